@@ -46,18 +46,20 @@ void AddHeight(const Letter& letter, bool takes_doubtful, FontRecord& measured) 
   }
 }
 
+// Letters of ordinary print may stand at even distances in a short line, so only a line whose
+// characters all have their places tells of a fixed pitch.
 void AddPitch(const TextLineRec& line, FontVotes& pitch) {
-  const auto add = [&pitch](int line_class) {
-    if (line_class == kFixedPitchLine) pitch.Add({1, 0, 1});
-    if (line_class == kProportionalLine) pitch.Add({0, 1, 1});
+  const auto add = [&pitch](const LineSpacing& spacing) {
+    if (spacing.is_typed) pitch.Add({1, 0, 1});
+    if (spacing.line_class == kProportionalLine) pitch.Add({0, 1, 1});
   };
-  add(line.spacing.line_class);
+  add(line.spacing);
   if (line.spacing.line_class == kProportionalLine) return;
   const TextLineRec* neighbour = line.previous;
   if (neighbour == nullptr || neighbour->spacing.line_class == kUndecidedLine) {
     neighbour = line.next;
   }
-  if (neighbour != nullptr) add(neighbour->spacing.line_class);
+  if (neighbour != nullptr) add(neighbour->spacing);
 }
 
 void AddWidth(const TextLineRec* line, const Letter& letter, FontRecord& measured) {

@@ -78,6 +78,22 @@ TEST_F(WordFont, SeesHowTextIsPrinted) {
   }
 }
 
+// Ordinary letters may stand at even distances as well.
+TEST_F(WordFont, OnlyTypedLinesHaveAFixedPitch) {
+  const testkit::TextPage page = DrawText("Hills turn minimum Handful say my it, print");
+  for (const bool is_typed : {false, true}) {
+    FontTableClear();
+    DrawnLine line(page);
+    LineSpacing& spacing = line.word(0)->line->spacing;
+    spacing.line_class = kFixedPitchLine;
+    spacing.is_typed = is_typed;
+    FontsOf(page, line, kFinalRun);
+    const FontRecord* font = FontRecordGet(kFirstFont);
+    ASSERT_NE(font, nullptr);
+    EXPECT_EQ(font->pitch.FirstLeads(), is_typed);
+  }
+}
+
 TEST_F(WordFont, AWordThatStandsOutIsAnotherFont) {
   const testkit::TextStyle plain = {.font = testkit::InstalledFont("Liberation Serif", "Regular")};
   for (const char* style : {"Bold", "Italic"}) {
