@@ -7,7 +7,9 @@
 //     page.EnableLanguage(HostLanguage::kEnglish);
 //     page.AddZone(page.Area());
 //     CLetterCont letters;
-//     if (DorvaneRec(page.Handle(), ..., &letters, ...) == 0) std::cout << TextOf(letters);
+//     if (DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0) == 0) {
+//       std::cout << TextOf(letters);
+//     }
 //   }
 //
 // Coordinates in this header are those of the image file, whatever size the engine's image has.

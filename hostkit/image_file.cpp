@@ -11,6 +11,7 @@
 #include <new>
 #include <span>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 
 #include "hostkit/host_api.h"
@@ -112,6 +113,13 @@ std::span<const uint8_t> Jpeg2000Codestream(std::span<const uint8_t> content) {
   return {};
 }
 
+// As which telephones save their photographs.
+bool IsHeif(std::span<const uint8_t> start) {
+  if (start.size() < 12) return false;
+  const std::string_view type(reinterpret_cast<const char*>(start.data()) + 4, 8);
+  return type == "ftypheic" || type == "ftypheix" || type == "ftypmif1";
+}
+
 // Leptonica reads all components at the size of the first one.
 bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
   constexpr int kToComponentCount = 40;
@@ -185,6 +193,7 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeeka
   // Short files would be read beyond their end in search of a format.
   if (start.size() == kLongestSignature) findFileFormatBuffer(start.data(), &format);
   if (format == IFF_LPDF) Fail(path_, "is a PDF; only images can be read");
+  if (IsHeif(start)) Fail(path_, "is a HEIC picture; only when saved as a JPEG can it be read");
   if (format == IFF_UNKNOWN) Fail(path_, "is not an image that can be read");
   if (format == IFF_JP2 && ComponentsDifferInSize(Content())) {
     Fail(path_,

@@ -37,6 +37,7 @@ constexpr std::string_view kUsageToLanguages =
     "Prints the text of image files, with an empty line between paragraphs and a form feed "
     "between\n"
     "pages. Without FILE it reads a sample page, and standard input for -.\n"
+    "Files may be PNG, JPEG, TIFF, BMP, GIF, WebP, JPEG 2000 or PNM.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
     "                                 in other languages reads well only when they are named, in\n"
