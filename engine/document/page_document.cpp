@@ -52,7 +52,7 @@ DocLine* DocLineNew(DocZone& zone) {
 
 void DocLineFree(DocLine* line) {
   line->whites.Clear(WhiteMarkupFree);
-  line->events.Clear([](LineAttrEvent* event) { g_records.events.Free(event); });
+  LineEventsClear(*line);
   g_records.lines.Free(line);
 }
 
@@ -72,6 +72,9 @@ LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position) {
   event->position = position;
   line.events.Append(event);
   return event;
+}
+void LineEventsClear(DocLine& line) {
+  line.events.Clear([](LineAttrEvent* event) { g_records.events.Free(event); });
 }
 
 FontChange* FontChangeNew() {
