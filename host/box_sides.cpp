@@ -119,6 +119,17 @@ class BoxSides {
     }
   }
 
+  // The upper side of a box, or a rule between rows: it runs on beside the text.
+  bool IsUnderlinedByRule(const DocLine& line) const {
+    const Rect text = LineBox(line);
+    const int32_t height = text.Height();
+    return std::ranges::any_of(strokes_[true], [&](const Stroke& stroke) {
+      return text.bottom - height / 2 <= stroke.first && stroke.first <= text.bottom + height &&
+             stroke.from <= text.left + near_ && text.right - near_ <= stroke.to &&
+             stroke.Length() > text.Width() + 2 * height;
+    });
+  }
+
   // All of its few letters are a side.
   bool HasReading(const DocLine& line) const {
     constexpr int32_t kMost = 6;
@@ -187,14 +198,16 @@ class BoxSides {
     }
   }
 
-  // A side ends at other sides, or at rules.
+  // A side ends at other sides, or at rules. No letter has a stroke of an inch.
   void Prune() {
+    const int32_t long_rule = std::min(CurrentPage().x_resolution, CurrentPage().y_resolution);
     for (bool is_changed = true; is_changed;) {
       is_changed = false;
       for (const bool is_horizontal : {true, false}) {
         const size_t removed = std::erase_if(strokes_[is_horizontal], [&](const Stroke& stroke) {
-          return !stroke.is_known && (!MeetsSide(stroke, stroke.from, is_horizontal) ||
-                                      !MeetsSide(stroke, stroke.to, is_horizontal));
+          return !stroke.is_known && stroke.Length() < long_rule &&
+                 (!MeetsSide(stroke, stroke.from, is_horizontal) ||
+                  !MeetsSide(stroke, stroke.to, is_horizontal));
         });
         is_changed |= removed > 0;
       }
@@ -243,6 +256,7 @@ class BoxSides {
     const int32_t across = InTenths(stroke.Middle(), !is_horizontal);
     rule.is_image_rule = true;
     rule.is_horizontal = is_horizontal;
+    rule.is_in_text_zone = true;  // it may underline a word
     rule.centre_x = is_horizontal ? along : across;
     rule.centre_y = is_horizontal ? across : along;
     rule.length = InTenths(stroke.Length(), is_horizontal);
@@ -272,6 +286,13 @@ class BoxSides {
   std::array<Strokes, 2> strokes_;  // upright ones, and those that lie
 };
 
+void RemoveUnderlines(DocLine& line) {
+  for (LineAttrEvent *event = line.events.first, *next; event != nullptr; event = next) {
+    next = event->next;
+    if (event->tag == 'U') LineAttrRemove(line, event);
+  }
+}
+
 }  // namespace
 
 void AddBoxSides(DocPage& page, const std::vector<Rect>& pictures) {
@@ -280,7 +301,12 @@ void AddBoxSides(DocPage& page, const std::vector<Rect>& pictures) {
   sides.AddRules();
   for (DocZone& zone : page.zones) {
     for (DocLine& line : zone.lines) {
-      if (!line.IsDeleted() && sides.HasReading(line)) DocLineDelete(line);
+      if (line.IsDeleted()) continue;
+      if (sides.HasReading(line)) {
+        DocLineDelete(line);
+      } else if (!line.events.IsEmpty() && sides.IsUnderlinedByRule(line)) {
+        RemoveUnderlines(line);
+      }
     }
   }
 }

@@ -12,7 +12,7 @@
 namespace dorvane {
 
 // Adds them to the page's rules, but for those in `pictures`, which are places on its image. What
-// was read in them leaves the page.
+// was read in them leaves the page, and text above one isn't underlined.
 void AddBoxSides(DocPage& page, const std::vector<Rect>& pictures);
 
 }  // namespace dorvane

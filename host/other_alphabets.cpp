@@ -178,7 +178,7 @@ void SetText(const Line& line, LetterCodes& codes) {
   ReplaceCharacters(*place.zone, start, place.CharCount(), characters);
 
   place.whites.Clear(WhiteMarkupFree);
-  LineEventsClear(place);
+  while (!place.events.IsEmpty()) LineAttrRemove(place, place.events.first);
   const std::span<const Letter> letters(line.letters);
   place.first_word = WordFrom(letters);
   for (size_t i = 1; i < letters.size(); ++i) {

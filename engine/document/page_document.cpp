@@ -52,7 +52,7 @@ DocLine* DocLineNew(DocZone& zone) {
 
 void DocLineFree(DocLine* line) {
   line->whites.Clear(WhiteMarkupFree);
-  LineEventsClear(*line);
+  line->events.Clear([](LineAttrEvent* event) { g_records.events.Free(event); });
   g_records.lines.Free(line);
 }
 
@@ -73,8 +73,9 @@ LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position) {
   line.events.Append(event);
   return event;
 }
-void LineEventsClear(DocLine& line) {
-  line.events.Clear([](LineAttrEvent* event) { g_records.events.Free(event); });
+void LineAttrRemove(DocLine& line, LineAttrEvent* event) {
+  line.events.Remove(event);
+  g_records.events.Free(event);
 }
 
 FontChange* FontChangeNew() {
