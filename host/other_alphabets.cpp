@@ -109,6 +109,8 @@ bool IsCapital(char16_t letter) {
   return letter % 2 == 0;
 }
 
+constexpr char16_t kUnknownCharacter = u'\xFFFD';
+
 // The codes for the letters of all lines on a page.
 class LetterCodes {
  public:
@@ -135,11 +137,11 @@ class LetterCodes {
     if (const auto known = std::ranges::find(letters_, letter); known != letters_.end()) {
       return static_cast<uint8_t>(known - letters_.begin());
     }
+    if (letter == kUnknownCharacter) return kUnrecognisedCode;
     const uint32_t wanted = IsCapital(letter) ? kCapital : kSmallLetter;
     for (const uint32_t mask : {wanted, uint32_t{kLetterClass}, uint32_t{0}}) {
-      constexpr size_t kFirstLetter = 0xC0;  // what stands before may mean something to writers
-      for (size_t code = kFirstLetter; code < letters_.size(); ++code) {
-        if (is_used_[code] || (mask != 0 && !CharClassTest(static_cast<int>(code), mask))) continue;
+      for (size_t code = 0x80; code < letters_.size(); ++code) {
+        if (!IsFree(code) || (mask != 0 && !CharClassTest(static_cast<int>(code), mask))) continue;
         is_used_[code] = true;
         letters_[code] = page_.other_letters[code] = letter;
         return static_cast<uint8_t>(code);
@@ -149,6 +151,13 @@ class LetterCodes {
   }
 
  private:
+  // Marks mean something to writers, even on other pages.
+  bool IsFree(size_t code) const {
+    constexpr char16_t kFirstLetter = 0xC0, kFirstMark = 0x2000;
+    const char16_t letter = letters_[code];
+    return !is_used_[code] && (letter == 0 || (letter >= kFirstLetter && letter < kFirstMark));
+  }
+
   DocPage& page_;
   std::array<bool, 256> is_used_ = {};
   std::array<char16_t, 256> letters_;
