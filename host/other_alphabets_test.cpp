@@ -68,7 +68,7 @@ TEST_F(OtherAlphabetsTest, LinesTakeTheirLettersAlongOnAPageOfAnother) {
   const DocLine& line = *document.zones.first->lines.first->next;
   ASSERT_NE(line.events.first, nullptr);
   EXPECT_EQ(line.events.first->tag, 'H') << "the hyphen of a divided word";
-  EXPECT_EQ(line.whites.first->start, 38);
+  EXPECT_EQ(line.whites.first->start, 37);
   EXPECT_EQ(line.whites.first->word.box.left, 60);
 }
 

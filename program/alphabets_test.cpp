@@ -56,7 +56,8 @@ TEST(Alphabets, EveryLineIsInTheOneThatKnowsIt) {
   const LETTER* letters = latin.GetText(&count);
   ASSERT_EQ(count, 16);
   EXPECT_EQ(latin.Alternative(letters[4], 0), u"д");
-  EXPECT_EQ(TextOf(TakenLines(latin, before)), "год\nмес\n");
+  CLetterCont taken = TakenLines(latin, before);
+  EXPECT_EQ(TextOf(taken), "год\nмес\n");
 }
 
 }  // namespace

@@ -50,7 +50,9 @@ class PrintedPage {
   std::string Weighed() {
     told_.End();
     const testkit::ZonedPage loaded(image_);
-    CurrentDocument().fonts[1].pitch = DocFont::kProportional;
+    DocFont& font = CurrentDocument().fonts[1];
+    font.char_width = 2000;
+    font.pitch = DocFont::kProportional;
     for (DocLine& line : CurrentDocument().page.zones.first->lines) line.main_font = 1;
     const DocZone& zone = *CurrentDocument().page.zones.first;
     std::string text;
