@@ -50,8 +50,9 @@ class Runs {
   void End(int32_t line) {
     Run& run = runs_[static_cast<size_t>(line)];
     const int32_t length = run.to - run.from + 1;
-    if (run.from >= 0 && length >= shortest_)
+    if (run.from >= 0 && length >= shortest_) {
       found.push_back({run.from, run.to, line, line, length});
+    }
     run.from = -1;
   }
 
@@ -102,6 +103,9 @@ class BoxSides {
     near_ = resolution / 50;
     const int32_t shortest = resolution / 8, thickest = resolution / 32;
     Find(shortest, thickest);
+    if (std::max(strokes_[0].size(), strokes_[1].size()) > kMostStrokes) {  // hatching, or a screen
+      strokes_ = {};
+    }
     TakeLettersOut(shortest);
     for (const bool is_horizontal : {true, false}) {
       for (Stroke& stroke : strokes_[is_horizontal]) {
@@ -140,6 +144,8 @@ class BoxSides {
   }
 
  private:
+  static constexpr size_t kMostStrokes = 5000;
+
   Rect BoxOf(const Stroke& stroke, bool is_horizontal) const {
     return is_horizontal ? Rect{stroke.from, stroke.first, stroke.to, stroke.last}
                          : Rect{stroke.first, stroke.from, stroke.last, stroke.to};
@@ -149,11 +155,11 @@ class BoxSides {
     const PageRecord& image = CurrentPage();
     Runs rows(image.height, shortest), columns(image.width, shortest);
     const int32_t bytes = (image.width + 7) / 8;
-    std::vector<uint8_t> above(static_cast<size_t>(bytes));  // columns that are open
+    std::vector<uint8_t> open_columns(static_cast<size_t>(bytes));  // whether any of eight is
     for (int32_t y = 0; y < image.height; ++y) {
       const uint8_t* const row = image.Row(y);
       for (int32_t i = 0; i < bytes; ++i) {
-        uint8_t& open = above[static_cast<size_t>(i)];
+        uint8_t& open = open_columns[static_cast<size_t>(i)];
         if ((row[i] | open) == 0) continue;
         open = 0;
         for (int32_t x = 8 * i; x < std::min(8 * i + 8, image.width); ++x) {
