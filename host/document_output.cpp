@@ -80,6 +80,7 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session,
     case DocumentFormat::kPostScript:
       SettingSet(Setting::kPsFitText, 1);
       SettingSet(Setting::kPsZonePictures, 1);
+      EvenOutFonts(CurrentDocument());
       is_written = GetText(stream, OutputFormat::kPostScript, page_count_ + 1);
       break;
     case DocumentFormat::kPdf:

@@ -10,6 +10,7 @@
 #include "engine/document/page_document.h"
 #include "engine/runtime/rect.h"
 #include "engine/zones/page_record.h"
+#include "host/box_sides.h"
 #include "host/unread_ink.h"
 
 namespace dorvane {
@@ -66,12 +67,6 @@ PictureCorners CornersOnImage(const Rect& box) {
 void AddPicture(const Rect& box) {
   DocExtraZone* const zone = DocExtraZoneNew(Page());
   zone->box = zone->working_box = InTenths(box);
-}
-
-void DeleteLine(DocLine& line) {
-  DocLine* const above = DocLinePrev(line);
-  if (above != nullptr) above->flags |= line.flags & kParagraphEnds;
-  line.first_position = -1;
 }
 
 Rect RuleBox(const DocRuleLine& rule) {
@@ -176,11 +171,16 @@ std::vector<Rect> PhotographsOfPage(PagePictures& host) {
   return photographs;
 }
 
+std::vector<Rect> PlacesOfPictures() {
+  std::vector<Rect> places;
+  for (const DocExtraZone& zone : Page().extra_zones) places.push_back(InPixels(zone.box));
+  return places;
+}
+
 // Logos, signatures and the like. Letters that were read in them leave the document.
 void FindDrawings() {
   constexpr int32_t kThick = 8;  // pixels: half a rule, and how far it may be off
-  std::vector<Rect> known;
-  for (const DocExtraZone& zone : Page().extra_zones) known.push_back(InPixels(zone.box));
+  std::vector<Rect> known = PlacesOfPictures();
   for (const DocRuleLine& rule : Page().rule_lines) {
     const Rect box = RuleBox(rule);
     known.push_back({box.left - kThick, box.top - kThick, box.right + kThick, box.bottom + kThick});
@@ -190,7 +190,7 @@ void FindDrawings() {
     for (const DocZone& zone : Page().zones) {
       for (DocLine& line : zone.lines) {
         const Rect box = LineBox(line);
-        if (!box.IsEmpty() && IsMostlyWithin(box, drawing) && stray.Are(line)) DeleteLine(line);
+        if (!box.IsEmpty() && IsMostlyWithin(box, drawing) && stray.Are(line)) DocLineDelete(line);
       }
     }
     AddPicture(drawing);
@@ -294,6 +294,7 @@ void DropNoiseInPhotographs(PagePictures& host) try {
 std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
   const std::vector<Rect> photographs = PhotographsOfPage(host);
   for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
+  AddBoxSides(Page(), PlacesOfPictures());
   FindDrawings();
   std::vector<DocumentPicture> pictures;
   for (DocExtraZone& zone : Page().extra_zones) {

@@ -21,6 +21,7 @@
 #include "host/fault_guard.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/other_alphabets.h"
 #include "host/progress.h"
 #include "host/upright_page.h"
 #include "host/word_pass.h"
@@ -121,6 +122,9 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
     result = SetRegionIntoDorvane(job_.page, page);
     if (result != HostResult::kOk) return Code(result);
     if (const uint32_t stopped = Recognise()) return stopped;
+  }
+  if (job_.other_alphabets != nullptr) {
+    TakeLinesOfOtherAlphabets(*job_.other_alphabets, CurrentDocument().page);
   }
   if (job_.drops_noise) DropNoiseLines();
   if (job_.pictures != nullptr) DropNoiseInPhotographs(*job_.pictures);

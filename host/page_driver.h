@@ -28,9 +28,10 @@ struct PageJob {
   CLetterCont* letters;
   bool has_dots;  // printed by a dot matrix
 
-  DocumentOutput* document = nullptr;  // takes the page in place of `letters`
-  double size_on_paper = 1;            // of the document's page: PageScan::size_on_paper
-  PagePictures* pictures = nullptr;    // null: only the engine's image
+  DocumentOutput* document = nullptr;      // takes the page in place of `letters`
+  CLetterCont* other_alphabets = nullptr;  // lines of its page, see TakeLinesOfOtherAlphabets
+  double size_on_paper = 1;                // of the document's page: PageScan::size_on_paper
+  PagePictures* pictures = nullptr;        // null: only the engine's image
 
   LettersFor letters_for = LettersFor::kHost;
 

@@ -109,4 +109,16 @@ void TakeSurerLines(CLetterCont& letters, CLetterCont& other) {
   letters = std::move(best);
 }
 
+CLetterCont TakenLines(CLetterCont& letters, CLetterCont& before) {
+  CLetterCont taken;
+  const std::vector<Line> old_lines = LinesOf(before);
+  size_t index = 0;
+  for (const Line line : LinesOf(letters)) {
+    const Line old = old_lines[index++];
+    if (std::ranges::equal(line, old, {}, &LETTER::code, &LETTER::code)) continue;
+    Append(letters, line, line.back().flags | kLetterLineEnd, taken);
+  }
+  return taken;
+}
+
 }  // namespace dorvane

@@ -1,6 +1,6 @@
 // Pages in languages of different alphabets. The engine reads a page with the letters of one code
 // page, so it reads such a page once for each, and every line stays as the reading has it that
-// knows it best. In a document, it's the page that is in one alphabet.
+// knows it best. A document is made of the surest reading, and of lines that others know better.
 #ifndef DORVANE_PROGRAM_ALPHABETS_H_
 #define DORVANE_PROGRAM_ALPHABETS_H_
 
@@ -20,6 +20,9 @@ double CertaintyOf(CLetterCont& letters);
 
 // Takes those lines of another reading of the page that are surer there.
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other);
+
+// Those lines that another reading has given.
+CLetterCont TakenLines(CLetterCont& letters, CLetterCont& before);
 
 }  // namespace dorvane
 

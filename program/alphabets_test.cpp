@@ -48,6 +48,7 @@ TEST(Alphabets, EveryLineIsInTheOneThatKnowsIt) {
   CLetterCont latin, cyrillic;
   Add({{u"year", 0}, {u"rop", 60}, {u"Mec", 0}, {u"end", 0}, {u"one", 50}}, latin);
   Add({{u"уеаг", 40}, {u"год", 0}, {u"мес", 0}, {u"епd", 30}, {u"опе", 0, 200}}, cyrillic);
+  CLetterCont before = latin;
   TakeSurerLines(latin, cyrillic);
   // The third is as sure in both and goes with the one before it; the last is another column.
   EXPECT_EQ(TextOf(latin), "year\nгод\nмес\nend\none\n");
@@ -55,6 +56,8 @@ TEST(Alphabets, EveryLineIsInTheOneThatKnowsIt) {
   const LETTER* letters = latin.GetText(&count);
   ASSERT_EQ(count, 16);
   EXPECT_EQ(latin.Alternative(letters[4], 0), u"д");
+  CLetterCont taken = TakenLines(latin, before);
+  EXPECT_EQ(TextOf(taken), "год\nмес\n");
 }
 
 }  // namespace

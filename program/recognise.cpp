@@ -48,9 +48,9 @@ constexpr std::string_view kUsageFromZones =
     "                                 it; may be repeated\n"
     "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
     "                                 engine's own tagged text; text if not given.\n"
-    "                                 ps is a picture of the page with its zones drawn in.\n"
-    "                                 Languages of different alphabets, as polish and russian,\n"
-    "                                 are read line by line in text, and page by page in these\n"
+    "                                 ps is a picture of the page with its zones drawn in. In "
+    "veld\n"
+    "                                 each page is in languages of one alphabet\n"
     "  --letters                      one letter a line: its box, also in these pixels, its\n"
     "                                 confidence in percent and what else it may be\n"
     "  -h, --help                     this text\n";
@@ -331,13 +331,15 @@ class FilePage {
     AddZones(options.zones, page_);
   }
 
-  // One of both takes the text.
-  void Read(CLetterCont* letters, DocumentOutput* document = nullptr) {
+  // Letters or a document take the text. `other_alphabets` are lines of the document's page.
+  void Read(CLetterCont* letters, DocumentOutput* document = nullptr,
+            CLetterCont* other_alphabets = nullptr) {
     FilePictures pictures(file_, page_, std::move(overview_));
     PageJob job = PictureJob(page_, letters);
     job.document = document;
+    job.other_alphabets = other_alphabets;
     job.finds_zones = finds_zones_;  // or else only those areas are wanted
-    // What looks like noise in one alphabet may be text in another. A document's page is in one.
+    // What looks like noise in one alphabet may be text in another. A document knows both.
     job.drops_noise = finds_zones_ && (has_one_alphabet_ || document != nullptr);
     if (job.drops_noise) job.pictures = &pictures;
     ReadPage(job, file_.path());
@@ -352,34 +354,38 @@ class FilePage {
   HostPage page_;
 };
 
-// A page of a document is in the alphabet that it's surest in. All of them have the letters of
-// English.
-std::vector<HostLanguage> LanguagesOfPage(const ImageFile& file, int32_t number,
-                                          const Options& options) {
+// A page of a document is read in the alphabet that it's surest in, and takes the lines that others
+// know better. All of them have the letters of English.
+void WritePage(const ImageFile& file, int32_t number, const Options& options,
+               DocumentOutput& document) {
   std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  if (alphabets.size() == 1) return alphabets.front();
+  if (alphabets.size() == 1) {
+    return FilePage(file, number, options, alphabets.front()).Read(nullptr, &document);
+  }
   const bool has_english = std::ranges::count(options.languages, HostLanguage::kEnglish) > 0;
-  std::vector<HostLanguage> best;
-  double most = -1;
-  for (std::vector<HostLanguage>& languages : alphabets) {
+  std::vector<CLetterCont> readings(alphabets.size());
+  size_t best = 0;
+  for (size_t i = 0; i < alphabets.size(); ++i) {
+    std::vector<HostLanguage>& languages = alphabets[i];
     if (has_english && std::ranges::count(languages, HostLanguage::kEnglish) == 0) {
       languages.push_back(HostLanguage::kEnglish);
     }
-    CLetterCont letters;
-    FilePage(file, number, options, languages).Read(&letters);
-    const double certainty = CertaintyOf(letters);
-    if (certainty <= most) continue;
-    most = certainty;
-    best = languages;
+    FilePage(file, number, options, languages).Read(&readings[i]);
+    if (CertaintyOf(readings[i]) > CertaintyOf(readings[best])) best = i;
   }
-  return best;
+  CLetterCont lines;
+  if (options.document != DocumentFormat::kVeld) {  // its text has one code page
+    CLetterCont surest = readings[best];
+    for (CLetterCont& other : readings) {
+      if (&other != &readings[best]) TakeSurerLines(surest, other);
+    }
+    lines = TakenLines(surest, readings[best]);
+  }
+  FilePage(file, number, options, alphabets[best]).Read(nullptr, &document, &lines);
 }
 
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
-  if (output.document) {
-    const std::vector<HostLanguage> languages = LanguagesOfPage(file, number, options);
-    return FilePage(file, number, options, languages).Read(nullptr, &*output.document);
-  }
+  if (output.document) return WritePage(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   FilePage page(file, number, options, alphabets.front());
   CLetterCont letters;

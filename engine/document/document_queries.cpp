@@ -99,6 +99,12 @@ DocLine* DocLinePrevActive(const DocLine& line) {
   return Back(line.previous, IsActive);
 }
 
+void DocLineDelete(DocLine& line) {
+  DocLine* const above = DocLinePrev(line);
+  if (above != nullptr) above->flags |= line.flags & kParagraphEnds;
+  line.first_position = -1;
+}
+
 int32_t ZoneLineSpan(const DocZone& zone) {
   return zone.text_box.Across();
 }
@@ -122,6 +128,31 @@ bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters,
       LexiconSetCharFilter(ZoneGetInt(zone.id, ZoneProperty::kLexiconSet));
   return std::ranges::none_of(characters, &DocChar::is_hosts) &&
          (filter.empty() || others.find_first_not_of(filter) == others.npos);
+}
+
+void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
+                       const EngineVector<DocChar>& characters) {
+  const auto place = zone.characters.begin() + first;
+  zone.characters.insert(zone.characters.erase(place, place + count), characters.begin(),
+                         characters.end());
+  const auto new_count = static_cast<int32_t>(characters.size());
+  const auto move = [&](int32_t& position) {
+    if (position >= first + count) {
+      position += new_count - count;
+    } else if (position >= first + new_count) {
+      position = first + new_count - 1;
+    }
+  };
+  for (DocLine& line : zone.lines) {
+    if (line.IsDeleted()) continue;
+    int32_t end = line.last_position + 1;
+    move(line.first_position);
+    move(end);
+    line.last_position = end - 1;
+    for (WhiteMarkup& white : line.whites) move(white.position);
+    for (LineAttrEvent& event : line.events) move(event.position);
+  }
+  for (FontChange& change : zone.font_changes) move(change.position);
 }
 
 DocFont* DocFontGet(int32_t font) {

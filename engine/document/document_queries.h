@@ -26,6 +26,9 @@ DocLine* DocLineLastActive(const DocZone& zone);
 DocLine* DocLineNextActive(const DocLine& line);
 DocLine* DocLinePrevActive(const DocLine& line);
 
+// Where it ended a paragraph, the one above does.
+void DocLineDelete(DocLine& line);
+
 // Lines are relative to their zone while it is analysed: how wide it is, and where its words start
 // and end, then.
 int32_t ZoneLineSpan(const DocZone& zone);
@@ -48,6 +51,10 @@ std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int3
 // Whether the rest of the page may tell that these characters are others. It may not where the host
 // has read them, or where the zone's filter refuses the others.
 bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters, std::string_view others);
+
+// Puts others in place of `count` from `first`. All that names a place behind them moves along.
+void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
+                       const EngineVector<DocChar>& characters);
 
 // Null for a font number that the document doesn't define.
 DocFont* DocFontGet(int32_t font);

@@ -380,6 +380,9 @@ struct DocPage {
   DocList<DocRuleLine> rule_lines;
   DocList<DocTable> tables;
 
+  // By code: what it stands for here, where that isn't what the code page says; 0 for all others.
+  std::array<char16_t, 256> other_letters = {};
+
   int32_t last_local_id = 0;  // of page-local paragraph records, counted downwards
   uint32_t flags = 0;         // DocPageFlag
   bool are_lines_relative = false;

@@ -73,6 +73,10 @@ LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position) {
   line.events.Append(event);
   return event;
 }
+void LineAttrRemove(DocLine& line, LineAttrEvent* event) {
+  line.events.Remove(event);
+  g_records.events.Free(event);
+}
 
 FontChange* FontChangeNew() {
   return g_records.font_changes.New();

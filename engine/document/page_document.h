@@ -142,6 +142,7 @@ void DocLineFree(DocLine* line);
 WhiteMarkup* WhiteMarkupNew(DocLine& line);  // behind the others
 void WhiteMarkupFree(WhiteMarkup* white);
 LineAttrEvent* LineAttrNew(DocLine& line, char tag, int32_t position);  // behind the others
+void LineAttrRemove(DocLine& line, LineAttrEvent* event);
 FontChange* FontChangeNew();
 void FontChangeFree(FontChange* change);
 DocTable* DocTableNew(DocPage& page);  // behind the others

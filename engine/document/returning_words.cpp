@@ -252,31 +252,6 @@ EngineVector<DocChar> LettersFrom(const PageWord& twin, const PageWord& word) {
   return moved;
 }
 
-void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
-                       const EngineVector<DocChar>& characters) {
-  const auto place = zone.characters.begin() + first;
-  zone.characters.insert(zone.characters.erase(place, place + count), characters.begin(),
-                         characters.end());
-  const auto new_count = static_cast<int32_t>(characters.size());
-  const auto move = [&](int32_t& position) {
-    if (position >= first + count) {
-      position += new_count - count;
-    } else if (position >= first + new_count) {
-      position = first + new_count - 1;
-    }
-  };
-  for (DocLine& line : zone.lines) {
-    if (line.IsDeleted()) continue;
-    int32_t end = line.last_position + 1;
-    move(line.first_position);
-    move(end);
-    line.last_position = end - 1;
-    for (WhiteMarkup& white : line.whites) move(white.position);
-    for (LineAttrEvent& event : line.events) move(event.position);
-  }
-  for (FontChange& change : zone.font_changes) move(change.position);
-}
-
 }  // namespace
 
 void MendReturningWords(DocPage& page) {

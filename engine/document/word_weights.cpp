@@ -67,10 +67,49 @@ bool IsAsHigh(int32_t height, int32_t usual) {
 
 enum Face { kSerifFace, kSansFace, kTypewriterFace, kFaceCount };
 
-Face FaceOf(const DocLine& line) {
+// Commands in prose are told as its face, but their letters stand in cells of one width. Those of
+// few letters, or of narrow ones alone, tell nothing.
+bool AreInCells(std::span<const DocChar> letters) {
+  constexpr size_t kFewest = 4;
+  constexpr int32_t kShare = 7;  // of a cell that letters may be off its middle
+  const auto is_mark = [](const DocChar& letter) {
+    return !CharClassTest(letter.code, kLetterOrDigit);  // at the ends, those of the prose around
+  };
+  while (!letters.empty() && is_mark(letters.front())) letters = letters.subspan(1);
+  while (!letters.empty() && is_mark(letters.back())) letters = letters.first(letters.size() - 1);
+  if (letters.size() < kFewest || letters.front().box.left < 0) return false;
+  const auto middle = [](const DocChar& letter) { return letter.box.left + letter.box.right; };
+  const auto count = static_cast<int32_t>(letters.size()) - 1;
+  const int32_t start = middle(letters.front()), width = middle(letters.back()) - start;
+  int32_t least_height = letters.front().box.Height();
+  for (int32_t i = 0; i <= count; ++i) {
+    const DocChar& letter = letters[static_cast<size_t>(i)];
+    if (std::abs((middle(letter) - start) * count - i * width) * kShare > width) return false;
+    if (CharClassTest(letter.code, kLetterOrDigit)) {
+      least_height = std::min(least_height, letter.box.Height());
+    }
+  }
+  return width >= 2 * count * least_height * 9 / 10;
+}
+
+Face FaceOf(const DocLine& line, std::span<const DocChar> word) {
   const DocFont& font = DocFontOrDefault(line.main_font);
-  if (font.pitch != DocFont::kProportional) return kTypewriterFace;
+  if (font.pitch != DocFont::kProportional || AreInCells(word)) return kTypewriterFace;
   return font.face_class == DocFontFaceClass::kS ? kSansFace : kSerifFace;
+}
+
+// Between white runs; `visit` gets the position and the characters.
+template <class Visit>
+void ForEachWord(const DocLine& line, Visit visit) {
+  int32_t first = line.first_position;
+  const auto end_at = [&](int32_t end) {
+    if (end > first) visit(first, ZoneCharacters(*line.zone, first, end - 1));
+    first = std::max(first, end);
+  };
+  for (const WhiteMarkup& white : line.whites) {
+    end_at(std::min(white.position, line.last_position + 1));
+  }
+  end_at(line.last_position + 1);
 }
 
 // What most letters of a code are like in one face. Without a height there are too few.
@@ -97,10 +136,13 @@ UsualLetters::UsualLetters(const DocPage& page) {
   EngineVector<int32_t> distances;
   for (const DocZone& zone : page.zones) {
     for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
-      for (const DocChar& letter : LineCharacters(*line)) {
-        const Measure measure = MeasureLetter(letter);
-        if (measure.weight > 0) letters[FaceOf(*line)][letter.code].push_back(measure);
-      }
+      ForEachWord(*line, [&](int32_t /*first*/, std::span<const DocChar> word) {
+        const Face face = FaceOf(*line, word);
+        for (const DocChar& letter : word) {
+          const Measure measure = MeasureLetter(letter);
+          if (measure.weight > 0) letters[face][letter.code].push_back(measure);
+        }
+      });
     }
   }
   for (size_t face = 0; face < letters.size(); ++face) {
@@ -155,25 +197,17 @@ int32_t LighterHalf(EngineVector<int32_t>& weights) {
 
 MeasuredLine MeasureWords(const DocLine& line, const UsualLetters& usual) {
   MeasuredLine words;
-  const Face face = FaceOf(line);
   EngineVector<int32_t> weights;
-  const auto add = [&](int32_t first, int32_t end) {
-    if (end <= first) return;
+  ForEachWord(line, [&](int32_t first, std::span<const DocChar> word) {
+    const Face face = FaceOf(line, word);
     weights.clear();
-    for (const DocChar& letter : ZoneCharacters(*line.zone, first, end - 1)) {
+    for (const DocChar& letter : word) {
       if (const int32_t weight = usual.Compare(letter, face)) weights.push_back(weight);
     }
     // A few letters of a headline may be as high as others in the text.
-    if (2 * std::ssize(weights) < end - first) weights.clear();
+    if (2 * weights.size() < word.size()) weights.clear();
     words.push_back({first, static_cast<int32_t>(weights.size()), LighterHalf(weights)});
-  };
-  int32_t first = line.first_position;
-  for (const WhiteMarkup& white : line.whites) {
-    const int32_t end = std::min(white.position, line.last_position + 1);
-    add(first, end);
-    first = std::max(first, end);
-  }
-  add(first, line.last_position + 1);
+  });
   return words;
 }
 

@@ -14,7 +14,8 @@
 namespace dorvane {
 namespace {
 
-// Letters are two upright strokes. Bold words are told, and come back, as "*this".
+// Letters are two upright strokes. Bold words are told, and come back, as "*this"; the last one of
+// a line may be a command in a typewriter's type, "=this", which is heavier and wider.
 class PrintedPage {
  public:
   ~PrintedPage() { PageDocumentNewPage(); }
@@ -25,6 +26,10 @@ class PrintedPage {
     int x = kLeft;
     for (std::string word; words >> word; x += testkit::ToldPage::kPitch) {
       if (x > kLeft) told_.Gap();
+      if (word.front() == '=') {
+        AddCommand(word.substr(1), x);
+        break;
+      }
       const bool is_bold = word.front() == '*';
       if (is_bold) word.erase(0, 1);
       told_.Word(word);
@@ -45,6 +50,10 @@ class PrintedPage {
   std::string Weighed() {
     told_.End();
     const testkit::ZonedPage loaded(image_);
+    DocFont& font = CurrentDocument().fonts[1];
+    font.char_width = 2000;
+    font.pitch = DocFont::kProportional;
+    for (DocLine& line : CurrentDocument().page.zones.first->lines) line.main_font = 1;
     const DocZone& zone = *CurrentDocument().page.zones.first;
     std::string text;
     const EngineVector<ZoneWeights> weights = WeighWords(CurrentDocument().page);
@@ -57,6 +66,18 @@ class PrintedPage {
 
  private:
   static constexpr int kLeft = 100;
+
+  void AddCommand(const std::string& word, int x) {
+    constexpr int kCell = 30;
+    const int top = baseline_ - testkit::ToldPage::kHeight;
+    for (const char letter : word) {
+      told_.Token('Y', {x, top, x + testkit::ToldPage::kWidth - 1, baseline_});
+      VeldCharAdd(static_cast<uint8_t>(letter));
+      image_.Fill({x, top, x + 5, baseline_});
+      image_.Fill({x + 9, top, x + 14, baseline_});
+      x += kCell;
+    }
+  }
 
   const testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
   testkit::ToldPage told_ = std::move(testkit::ToldPage().Zone(1, {kLeft, 100, 1900, 900}));
@@ -71,6 +92,15 @@ TEST(WordWeights, BoldWordsAreHeavierThanTheirLike) {
   page.Line("no other name is on the *anchor there");
   const std::string weighed = page.Weighed();
   EXPECT_TRUE(weighed.ends_with(" t c a *D *R *L c t a t n o n i o t *a t")) << weighed;
+}
+
+TEST(WordWeights, CommandsAreComparedWithCommands) {
+  PrintedPage page;
+  page.AddText();
+  page.Line("the captain does not care to =reada");
+  page.Line("the captain does not care to *reada");
+  const std::string weighed = page.Weighed();
+  EXPECT_TRUE(weighed.ends_with(" t c d n c t r t c d n c t *r")) << weighed;
 }
 
 // As where more ink or less light was: nothing is told of it.

@@ -101,6 +101,7 @@ TextEncoding EncodingOf(const DocPage& page) {
     const auto at = static_cast<size_t>(i);
     char16_t letter = is_vietnamese ? VietCodeToUnicode(code) : LetterIn(*code_page, code);
     if (has_commas) letter = CommaForCedilla(letter);
+    if (page.other_letters[at] != 0) letter = page.other_letters[at];
     encoding.letters[at] = letter;
     encoding.like[at] = code;
     if (letter == 0 || letter == LetterIn(western, code)) continue;
