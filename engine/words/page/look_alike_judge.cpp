@@ -78,9 +78,20 @@ Shape ShapeOf(const WordChunk& word, const Letter& letter) {
   return shape;
 }
 
+// What a character's shape is compared with: others of its type, but none of words that read the
+// same, as one that was misread would prove itself.
+struct Origin {
+  bool MayCompareWith(const Origin& other) const {
+    return run != other.run && is_typed == other.is_typed;
+  }
+
+  size_t run;     // the same for all that read the same, but for their case
+  bool is_typed;  // by a typewriter, whose l has a foot as a 1
+};
+
 struct ProvenShape {
   Shape shape;
-  size_t run;  // Run::name
+  Origin origin;
 };
 using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 
@@ -98,7 +109,7 @@ struct Character {
 // Letters and figures between two marks.
 struct Run {
   size_t begin, end;      // its characters
-  size_t name = 0;        // the same for all that read the same, but for their case
+  Origin origin = {};
   bool is_known = false;  // a number, or a word of a lexicon
   bool is_clear = false;  // not all of it looks like something else
   bool is_three = false;  // "Ill", which only a sentence starts with
@@ -108,6 +119,7 @@ struct Word {
   EngineVector<Character> characters;
   EngineVector<Run> runs;
   bool is_address = false;
+  bool is_typed = false;
 };
 
 struct {
@@ -181,12 +193,12 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
-  run.name = std::hash<std::string_view>()(text);
+  run.origin = {std::hash<std::string_view>()(text), word.is_typed};
   for (const Character& character : characters) {
     if (!run.is_known || !run.is_clear || !character.shape) continue;
     const auto [family, form] = *character.place;
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
-    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.name});
+    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
   }
   word.runs.push_back(run);
 }
@@ -222,16 +234,15 @@ Shape UsualDifferences() {
   return differences;
 }
 
-// From the few of a form that look most like it; none where the page has none in other words, as
-// one that was misread would prove itself.
+// From the few of a form that look most like it; none where the page has none to compare with.
 std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const Shape& shape,
-                                    size_t run, const Shape& usual) {
+                                    const Origin& origin, const Shape& usual) {
   constexpr size_t kNearest = 3;
   std::array<float, kNearest> nearest;
   nearest.fill(std::numeric_limits<float>::infinity());
   size_t count = 0;
   for (const ProvenShape& other : form) {
-    if (other.run == run) continue;
+    if (!origin.MayCompareWith(other.origin)) continue;
     ++count;
     float sum = 0;
     for (size_t i = 0; i < shape.size(); ++i) {
@@ -261,11 +272,11 @@ bool MayBe(const Place& place, size_t form) {
 // How strange the character looks as each form; none that the page doesn't show.
 using Strangeness = std::array<std::optional<float>, kMostForms>;
 
-Strangeness StrangenessOf(size_t family, const Shape& shape, size_t run, const Shape& usual) {
+Strangeness StrangenessOf(size_t family, const Shape& shape, const Origin& origin, const Shape& usual) {
   constexpr float kSame = 2;
   Strangeness strangeness;
   for (size_t form = 0; form < kFamilies[family].size(); ++form) {
-    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, run, usual);
+    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, origin, usual);
     if (difference) strangeness[form] = std::log2(*difference + kSame);
   }
   return strangeness;
@@ -307,7 +318,7 @@ PageShapes ShapesOfPage() {
     std::array<EngineVector<Strangeness>, kMostForms> proven;
     for (size_t form = 0; form < kMostForms; ++form) {
       for (const ProvenShape& one : g_judge.proven[family][form]) {
-        proven[form].push_back(StrangenessOf(family, one.shape, one.run, page.usual));
+        proven[form].push_back(StrangenessOf(family, one.shape, one.origin, page.usual));
       }
     }
     for (size_t first = 0; first < kMostForms; ++first) {
@@ -328,12 +339,13 @@ struct ShapePrices {
 
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
 // only an i without a dot is strange where all others have theirs.
-ShapePrices PricesOfShape(const Character& character, size_t run, const PageShapes& page) {
+ShapePrices PricesOfShape(const Character& character, const Origin& origin,
+                          const PageShapes& page) {
   constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f, kUnseenAsRead = 0.5f;
   ShapePrices result;
   if (!character.shape) return result;
   const size_t family = character.place->family;
-  const Strangeness strangeness = StrangenessOf(family, *character.shape, run, page.usual);
+  const Strangeness strangeness = StrangenessOf(family, *character.shape, origin, page.usual);
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
@@ -373,7 +385,7 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     return prices;
   }
   const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
-  const ShapePrices of_shape = PricesOfShape(character, run.name, page);
+  const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
     prices[form] = of_shape.prices[form];
@@ -563,6 +575,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 
 void NoteLookAlikes(const WordChunk& word) {
   Word noted;
+  noted.is_typed = word.line != nullptr && SpacingOf(word).is_typed;
   const bool starts_sentence = StartsSentence(word);
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
