@@ -108,7 +108,7 @@ struct Character {
 
 // Letters and figures between two marks.
 struct Run {
-  size_t begin, end;      // its characters
+  size_t begin, end;  // its characters
   Origin origin = {};
   bool is_known = false;  // a number, or a word of a lexicon
   bool is_clear = false;  // not all of it looks like something else
@@ -120,6 +120,7 @@ struct Word {
   EngineVector<Run> runs;
   bool is_address = false;
   bool is_typed = false;
+  bool is_number = false;  // as "1.03", "11:20"
 };
 
 struct {
@@ -272,7 +273,8 @@ bool MayBe(const Place& place, size_t form) {
 // How strange the character looks as each form; none that the page doesn't show.
 using Strangeness = std::array<std::optional<float>, kMostForms>;
 
-Strangeness StrangenessOf(size_t family, const Shape& shape, const Origin& origin, const Shape& usual) {
+Strangeness StrangenessOf(size_t family, const Shape& shape, const Origin& origin,
+                          const Shape& usual) {
   constexpr float kSame = 2;
   Strangeness strangeness;
   for (size_t form = 0; form < kFamilies[family].size(); ++form) {
@@ -375,16 +377,29 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
+bool IsStroke(const Character& character) {
+  return character.place && character.place->family == kStrokes;
+}
+
+// Whether a stroke follows a small letter, perhaps with others between them: "tell".
+bool FollowsSmallLetter(const Word& word, const Run& run, size_t place) {
+  while (place > run.begin && IsStroke(word.characters[place - 1])) --place;
+  return place > run.begin && word.characters[place - 1].kind == kSmall;
+}
+
+Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
                   kOtherRound = 1.5f, kUnsure = 3, kNumberOrWord = 4, kBareWord = 3;
+  const Character& character = word.characters[place];
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
     prices[character.kind] = 0;
     return prices;
   }
-  const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
+  const bool is_round = character.place->family == kRounds;
+  const bool has_flag =
+      character.reading == '1' && !(run.origin.is_typed && FollowsSmallLetter(word, run, place));
   const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
@@ -395,8 +410,8 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
       const bool is_short = run.end - run.begin == 2 && form == kFigure;  // "a1"
       prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
-      // In many types an I looks like an l, but a 1 has a flag.
-      prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
+      // In many types an I looks like an l, but a 1 has a flag. A typewriter's l has one, too.
+      prices[form] += kUnclear + (has_flag ? kOtherThanOne : 0);
     } else if (run.is_known && (!is_round || run.end - run.begin > 1)) {
       prices[form] += kBareWord;
     } else if (is_round) {
@@ -408,10 +423,6 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     }
   }
   return prices;
-}
-
-bool IsStroke(const Character& character) {
-  return character.place && character.place->family == kStrokes;
 }
 
 // Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
@@ -433,14 +444,27 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Whether a lexicon knows the run with an l there: "seal".
+// Whether a lexicon knows the run with an l there: "seal", or where all strokes are: "null".
 bool MakesWord(const Word& word, const Run& run, size_t place) {
   if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
-  std::string text;
+  std::string text, text_of_ls;
   for (size_t i = run.begin; i < run.end; ++i) {
-    text += i == place ? 'l' : word.characters[i].reading;
+    const Character& character = word.characters[i];
+    text += i == place ? 'l' : character.reading;
+    text_of_ls += IsStroke(character) && character.reading != 'i' ? 'l' : character.reading;
   }
-  return text.size() > 1 && LexiconsAcceptString(text);
+  return text.size() > 1 &&
+         (LexiconsAcceptString(text) || (run.is_clear && LexiconsAcceptString(text_of_ls)));
+}
+
+// "1st", "11th"
+bool IsOrdinal(const Word& word, const Run& run) {
+  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th"};
+  size_t place = run.begin;
+  while (place < run.end && IsStroke(word.characters[place])) ++place;
+  std::string ending;
+  for (size_t i = place; i < run.end; ++i) ending += word.characters[i].reading;
+  return place > run.begin && std::ranges::find(kEndings, ending) != std::end(kEndings);
 }
 
 // Few names begin with an I before a vowel, and hardly any word has one between small letters.
@@ -464,9 +488,10 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
   constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
-                  kWordWithin = -2, kCapitalOfAddress = 1.5f;
+                  kWordWithin = -2, kCapitalOfAddress = 1.5f, kInNumber = 2;
   const Character& character = word.characters[place];
-  float price = 0;
+  float price = word.is_number && kind != kFigure ? kInNumber : 0;
+  if (kind == kFigure && IsStroke(character) && IsOrdinal(word, run)) price += kWordWithin;
   if (kind == kCapitalLetter) {
     if (BeginsWord(word, run, place)) {
       price += kWordWithin;
@@ -539,7 +564,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   EngineVector<Step> steps;
   for (const Run& run : word.runs) {
     for (size_t place = run.begin; place < run.end; ++place) {
-      Step step{place, PricesOf(run, word.characters[place], page)};
+      Step step{place, PricesOf(word, run, place, page)};
       for (size_t form = 0; form < kMostForms; ++form) {
         const size_t kind = KindOfForm(form);
         step.total[form] += PriceOfPlace(word, run, place, kind);
@@ -571,6 +596,26 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   }
 }
 
+// "1.03" and "12/10", but neither "I/O" nor "O(1)"
+bool IsNumberWithMarks(const Word& word) {
+  constexpr std::string_view kMarksOfNumbers = ".,:";
+  bool is_clear = false, has_other_marks = false;
+  for (const Character& character : word.characters) {
+    if (character.kind == kKinds) {
+      has_other_marks |= kMarksOfNumbers.find(character.reading) == kMarksOfNumbers.npos;
+    } else if (!character.place) {
+      if (character.kind != kFigure) return false;
+      is_clear = true;
+    }
+  }
+  const auto has_figure = [&word](const Run& run) {
+    const auto characters = std::span(word.characters).subspan(run.begin, run.end - run.begin);
+    return std::ranges::find(characters, kFigure, &Character::kind) != characters.end();
+  };
+  return word.runs.size() > 1 && (is_clear || !has_other_marks) &&
+         std::ranges::all_of(word.runs, has_figure);
+}
+
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
@@ -590,6 +635,7 @@ void NoteLookAlikes(const WordChunk& word) {
   }
   AddRun(noted, begin, noted.characters.size(), starts_sentence);
   for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
+  noted.is_number = IsNumberWithMarks(noted);
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
   if (is_open) g_judge.words.push_back(std::move(noted));
