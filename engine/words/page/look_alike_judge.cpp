@@ -444,17 +444,14 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Whether a lexicon knows the run with an l there: "seal", or where all strokes are: "null".
+// Whether a lexicon knows the run with an l there: "seal".
 bool MakesWord(const Word& word, const Run& run, size_t place) {
   if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
-  std::string text, text_of_ls;
+  std::string text;
   for (size_t i = run.begin; i < run.end; ++i) {
-    const Character& character = word.characters[i];
-    text += i == place ? 'l' : character.reading;
-    text_of_ls += IsStroke(character) && character.reading != 'i' ? 'l' : character.reading;
+    text += i == place ? 'l' : word.characters[i].reading;
   }
-  return text.size() > 1 &&
-         (LexiconsAcceptString(text) || (run.is_clear && LexiconsAcceptString(text_of_ls)));
+  return text.size() > 1 && LexiconsAcceptString(text);
 }
 
 // "1st", "11th"

@@ -116,7 +116,6 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
       {{stroke, "s 900", "t 900"}, "1st"},
-      {{"n 900", "u 900", one, one}, "null"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
@@ -137,13 +136,16 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
 
 // Its l has a foot and a flag, as the 1 of the text around it.
 TEST_F(LookAlikeJudge, TypewritersAreComparedWithThemselves) {
+  family_ = "CMU Serif";
   for (const char* word : {"all", "will", "lot", "tell", "580,850", "2011", "6194", "1871"}) {
     Read(word, word);
   }
   family_ = "CMU Typewriter Text";
   is_typed_ = true;
-  for (const char* word : {"labelitem", "vfil", "skiplist"}) Read(word, word);
-  EXPECT_EQ(Settled(), "");
+  Read("labelitem", "labelitem");
+  Read("vfil", "vfi1");
+  Read("mylist", "my1ist");
+  EXPECT_EQ(Settled(), "1 is l\n1 is l\n");
 }
 
 // Then each has its part of the box, as in the page's text.
