@@ -78,9 +78,20 @@ Shape ShapeOf(const WordChunk& word, const Letter& letter) {
   return shape;
 }
 
+// What a character's shape is compared with: others of its type, but none of words that read the
+// same, as one that was misread would prove itself.
+struct Origin {
+  bool MayCompareWith(const Origin& other) const {
+    return run != other.run && is_typed == other.is_typed;
+  }
+
+  size_t run;     // the same for all that read the same, but for their case
+  bool is_typed;  // by a typewriter, whose l has a foot as a 1
+};
+
 struct ProvenShape {
   Shape shape;
-  size_t run;  // Run::name
+  Origin origin;
 };
 using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 
@@ -97,8 +108,8 @@ struct Character {
 
 // Letters and figures between two marks.
 struct Run {
-  size_t begin, end;      // its characters
-  size_t name = 0;        // the same for all that read the same, but for their case
+  size_t begin, end;  // its characters
+  Origin origin = {};
   bool is_known = false;  // a number, or a word of a lexicon
   bool is_clear = false;  // not all of it looks like something else
   bool is_three = false;  // "Ill", which only a sentence starts with
@@ -108,6 +119,8 @@ struct Word {
   EngineVector<Character> characters;
   EngineVector<Run> runs;
   bool is_address = false;
+  bool is_typed = false;
+  bool is_number = false;  // as "1.03", "11:20"
 };
 
 struct {
@@ -181,12 +194,12 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
-  run.name = std::hash<std::string_view>()(text);
+  run.origin = {std::hash<std::string_view>()(text), word.is_typed};
   for (const Character& character : characters) {
     if (!run.is_known || !run.is_clear || !character.shape) continue;
     const auto [family, form] = *character.place;
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
-    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.name});
+    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
   }
   word.runs.push_back(run);
 }
@@ -222,16 +235,15 @@ Shape UsualDifferences() {
   return differences;
 }
 
-// From the few of a form that look most like it; none where the page has none in other words, as
-// one that was misread would prove itself.
+// From the few of a form that look most like it; none where the page has none to compare with.
 std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const Shape& shape,
-                                    size_t run, const Shape& usual) {
+                                    const Origin& origin, const Shape& usual) {
   constexpr size_t kNearest = 3;
   std::array<float, kNearest> nearest;
   nearest.fill(std::numeric_limits<float>::infinity());
   size_t count = 0;
   for (const ProvenShape& other : form) {
-    if (other.run == run) continue;
+    if (!origin.MayCompareWith(other.origin)) continue;
     ++count;
     float sum = 0;
     for (size_t i = 0; i < shape.size(); ++i) {
@@ -261,11 +273,12 @@ bool MayBe(const Place& place, size_t form) {
 // How strange the character looks as each form; none that the page doesn't show.
 using Strangeness = std::array<std::optional<float>, kMostForms>;
 
-Strangeness StrangenessOf(size_t family, const Shape& shape, size_t run, const Shape& usual) {
+Strangeness StrangenessOf(size_t family, const Shape& shape, const Origin& origin,
+                          const Shape& usual) {
   constexpr float kSame = 2;
   Strangeness strangeness;
   for (size_t form = 0; form < kFamilies[family].size(); ++form) {
-    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, run, usual);
+    const auto difference = DifferenceFrom(g_judge.proven[family][form], shape, origin, usual);
     if (difference) strangeness[form] = std::log2(*difference + kSame);
   }
   return strangeness;
@@ -307,7 +320,7 @@ PageShapes ShapesOfPage() {
     std::array<EngineVector<Strangeness>, kMostForms> proven;
     for (size_t form = 0; form < kMostForms; ++form) {
       for (const ProvenShape& one : g_judge.proven[family][form]) {
-        proven[form].push_back(StrangenessOf(family, one.shape, one.run, page.usual));
+        proven[form].push_back(StrangenessOf(family, one.shape, one.origin, page.usual));
       }
     }
     for (size_t first = 0; first < kMostForms; ++first) {
@@ -328,12 +341,13 @@ struct ShapePrices {
 
 // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
 // only an i without a dot is strange where all others have theirs.
-ShapePrices PricesOfShape(const Character& character, size_t run, const PageShapes& page) {
+ShapePrices PricesOfShape(const Character& character, const Origin& origin,
+                          const PageShapes& page) {
   constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f, kUnseenAsRead = 0.5f;
   ShapePrices result;
   if (!character.shape) return result;
   const size_t family = character.place->family;
-  const Strangeness strangeness = StrangenessOf(family, *character.shape, run, page.usual);
+  const Strangeness strangeness = StrangenessOf(family, *character.shape, origin, page.usual);
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
@@ -363,17 +377,30 @@ ShapePrices PricesOfShape(const Character& character, size_t run, const PageShap
   return result;
 }
 
-Prices PricesOf(const Run& run, const Character& character, const PageShapes& page) {
+bool IsStroke(const Character& character) {
+  return character.place && character.place->family == kStrokes;
+}
+
+// Whether a stroke follows a small letter, perhaps with others between them: "tell".
+bool FollowsSmallLetter(const Word& word, const Run& run, size_t place) {
+  while (place > run.begin && IsStroke(word.characters[place - 1])) --place;
+  return place > run.begin && word.characters[place - 1].kind == kSmall;
+}
+
+Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
                   kOtherRound = 1.5f, kUnsure = 3, kNumberOrWord = 4, kBareWord = 3;
+  const Character& character = word.characters[place];
   Prices prices;
   prices.fill(kImpossible);
   if (!character.place) {
     prices[character.kind] = 0;
     return prices;
   }
-  const bool is_round = character.place->family == kRounds, is_one = character.reading == '1';
-  const ShapePrices of_shape = PricesOfShape(character, run.name, page);
+  const bool is_round = character.place->family == kRounds;
+  const bool has_flag =
+      character.reading == '1' && !(run.origin.is_typed && FollowsSmallLetter(word, run, place));
+  const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;
     prices[form] = of_shape.prices[form];
@@ -383,8 +410,8 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
       const bool is_short = run.end - run.begin == 2 && form == kFigure;  // "a1"
       prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
-      // In many types an I looks like an l, but a 1 has a flag.
-      prices[form] += kUnclear + (is_one ? kOtherThanOne : 0);
+      // In many types an I looks like an l, but a 1 has a flag. A typewriter's l has one, too.
+      prices[form] += kUnclear + (has_flag ? kOtherThanOne : 0);
     } else if (run.is_known && (!is_round || run.end - run.begin > 1)) {
       prices[form] += kBareWord;
     } else if (is_round) {
@@ -396,10 +423,6 @@ Prices PricesOf(const Run& run, const Character& character, const PageShapes& pa
     }
   }
   return prices;
-}
-
-bool IsStroke(const Character& character) {
-  return character.place && character.place->family == kStrokes;
 }
 
 // Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
@@ -431,6 +454,16 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
+// "1st", "11th"
+bool IsOrdinal(const Word& word, const Run& run) {
+  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th"};
+  size_t place = run.begin;
+  while (place < run.end && IsStroke(word.characters[place])) ++place;
+  std::string ending;
+  for (size_t i = place; i < run.end; ++i) ending += word.characters[i].reading;
+  return place > run.begin && std::ranges::find(kEndings, ending) != std::end(kEndings);
+}
+
 // Few names begin with an I before a vowel, and hardly any word has one between small letters.
 bool IsUnlikelyI(const Word& word, const Run& run, size_t place) {
   constexpr std::string_view kVowels = "aeiouy";
@@ -452,9 +485,10 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
   constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
-                  kWordWithin = -2, kCapitalOfAddress = 1.5f;
+                  kWordWithin = -2, kCapitalOfAddress = 1.5f, kInNumber = 2;
   const Character& character = word.characters[place];
-  float price = 0;
+  float price = word.is_number && kind != kFigure ? kInNumber : 0;
+  if (kind == kFigure && IsStroke(character) && IsOrdinal(word, run)) price += kWordWithin;
   if (kind == kCapitalLetter) {
     if (BeginsWord(word, run, place)) {
       price += kWordWithin;
@@ -527,7 +561,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   EngineVector<Step> steps;
   for (const Run& run : word.runs) {
     for (size_t place = run.begin; place < run.end; ++place) {
-      Step step{place, PricesOf(run, word.characters[place], page)};
+      Step step{place, PricesOf(word, run, place, page)};
       for (size_t form = 0; form < kMostForms; ++form) {
         const size_t kind = KindOfForm(form);
         step.total[form] += PriceOfPlace(word, run, place, kind);
@@ -559,10 +593,31 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   }
 }
 
+// "1.03" and "12/10", but neither "I/O" nor "O(1)"
+bool IsNumberWithMarks(const Word& word) {
+  constexpr std::string_view kMarksOfNumbers = ".,:";
+  bool is_clear = false, has_other_marks = false;
+  for (const Character& character : word.characters) {
+    if (character.kind == kKinds) {
+      has_other_marks |= kMarksOfNumbers.find(character.reading) == kMarksOfNumbers.npos;
+    } else if (!character.place) {
+      if (character.kind != kFigure) return false;
+      is_clear = true;
+    }
+  }
+  const auto has_figure = [&word](const Run& run) {
+    const auto characters = std::span(word.characters).subspan(run.begin, run.end - run.begin);
+    return std::ranges::find(characters, kFigure, &Character::kind) != characters.end();
+  };
+  return word.runs.size() > 1 && (is_clear || !has_other_marks) &&
+         std::ranges::all_of(word.runs, has_figure);
+}
+
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
   Word noted;
+  noted.is_typed = word.line != nullptr && SpacingOf(word).is_typed;
   const bool starts_sentence = StartsSentence(word);
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -577,6 +632,7 @@ void NoteLookAlikes(const WordChunk& word) {
   }
   AddRun(noted, begin, noted.characters.size(), starts_sentence);
   for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
+  noted.is_number = IsNumberWithMarks(noted);
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
   if (is_open) g_judge.words.push_back(std::move(noted));

@@ -27,6 +27,7 @@ class LookAlikeJudge : public testing::Test {
     testkit::Font font({.font = testkit::InstalledFont(family_), .points = 14}, 300);
     MadeWord word = MadeWord::Of(readings);
     word.line().references.x_height = 27;
+    word.line().spacing.is_typed = is_typed_;
     testkit::PrintLetters(word, printed, font, seed_, testkit::kCleanScan);
     NoteLookAlikes(*word);
   }
@@ -35,6 +36,7 @@ class LookAlikeJudge : public testing::Test {
 
   testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
   const char* family_ = "Liberation Serif";
+  bool is_typed_ = false;
   int seed_ = 0;
 };
 
@@ -113,6 +115,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"s 900", "q 900", stroke, "_ 900", "n 900"}, "sql_n"},
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
+      {{stroke, "s 900", "t 900"}, "1st"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
@@ -129,6 +132,20 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     EXPECT_EQ(judged, text);
     ReadingState::ForgetAll();
   }
+}
+
+// Its l has a foot and a flag, as the 1 of the text around it.
+TEST_F(LookAlikeJudge, TypewritersAreComparedWithThemselves) {
+  family_ = "CMU Serif";
+  for (const char* word : {"all", "will", "lot", "tell", "580,850", "2011", "6194", "1871"}) {
+    Read(word, word);
+  }
+  family_ = "CMU Typewriter Text";
+  is_typed_ = true;
+  Read("labelitem", "labelitem");
+  Read("vfil", "vfi1");
+  Read("mylist", "my1ist");
+  EXPECT_EQ(Settled(), "1 is l\n1 is l\n");
 }
 
 // Then each has its part of the box, as in the page's text.
