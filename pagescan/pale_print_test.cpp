@@ -105,5 +105,28 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
   }
 }
 
+TEST(PalePrint, GreyTextBelowBlackHeadingsIsRead) {
+  const struct {
+    const char* name;
+    const char *headings, *text;  // each leaves blank lines for the other
+  } kCases[] = {
+      {"letters that hang below their line", "Паром\n\n\n",
+       "\nНочью над рекой стоял туман, паромщик ждал\nрассвета. Утром торговцы привезли яблоки."},
+      {"a heading over each line", "The ferry on the river\n",
+       "\nThe northern bank at seven, loaded with crates"},
+  };
+  for (const auto& [name, headings, text] : kCases) {
+    SCOPED_TRACE(name);
+    constexpr int kCount = 8;
+    const PixPointer grey = Lines(text, kCount);
+    PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(picture.get(), 255);
+    pixSetMasked(picture.get(), Lines(headings, kCount).get(), 0);
+    pixSetMasked(picture.get(), grey.get(), 178);
+    pixSetResolution(picture.get(), 300, 300);
+    EXPECT_GE(ShownAndAdded(MakePageScan(std::move(picture)), grey.get()).first, 0.9);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
