@@ -20,11 +20,13 @@ struct ScanImage {
     image.stride = static_cast<size_t>(scan.row_bytes);
     image.bytes = std::move(scan.bits);
     photographs = std::move(scan.photographs);
+    is_level = scan.is_level;
   }
 
   testkit::PageImage image;
   int dpi = 0;
   std::vector<ShapeBox> photographs;
+  bool is_level = false;
 };
 
 }  // namespace dorvane

@@ -4,6 +4,7 @@
 //
 // It also tells how the page's text was planned: which gutters part columns (green) and which don't
 // (orange), and why.
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <iostream>
@@ -15,9 +16,11 @@
 #include "engine/api/session.h"
 #include "engine/prep/page_plan.h"
 #include "engine/runtime/settings.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
+#include "host/page_driver.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/overlay.h"
@@ -34,6 +37,14 @@ void Check(const std::string& name, int result) {
 Colour ColourOf(int zone) {
   if (ZoneGetClass(zone) == ZoneClass::kPicture) return kRed;
   return ZoneGetInt(zone, ZoneProperty::kInversion) != 0 ? kPurple : kBlue;
+}
+
+// The page as its zones lie on it.
+PageImage LevelPage() {
+  const PageRecord& page = CurrentPage();
+  PageImage image(page.width, page.height);
+  for (int y = 0; y < page.height; ++y) std::copy_n(page.Row(y), image.stride, image.Row(y));
+  return image;
 }
 
 void ShowPlan(Overlay& picture) {
@@ -53,19 +64,21 @@ void ShowPlan(Overlay& picture) {
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
                const std::filesystem::path& folder, const ZoningPage* truth = nullptr,
-               const std::vector<ShapeBox>& photographs = {}) {
+               const std::vector<ShapeBox>& photographs = {}, bool is_level = true) {
   Check(name, LoadPage(BitmapFromPage(image), dpi));
+  Check(name, D_Preprocess(static_cast<uint32_t>(OptionToLevel(is_level))));
   for (const auto& [left, top, width, height] : photographs) {
+    const Rect place = {left, top, left + width - 1, top + height - 1};
     CreateZone(kNewZone,
                {{ZoneProperty::kClass, ZoneClass::kPicture},
                 {ZoneProperty::kType, ZoneType::kSolidPicture}},
-               RectList{{left, top, left + width - 1, top + height - 1}});
+               RectList{CurrentPage().origin.WithinPage(place)});
   }
   constexpr uint32_t kOptions = 0x324004;
   const auto start = std::chrono::steady_clock::now();
   Check(name, D_Preprocess(kOptions));
   const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-  Overlay picture(image);
+  Overlay picture(LevelPage());
   int count = 0;
   for (const int zone : ZoneWalk(kEveryZone)) {
     if (ZoneGetClass(zone) == ZoneClass::kParked) continue;
@@ -92,7 +105,7 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
 
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
   const ScanImage scan(file);
-  DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs);
+  DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs, scan.is_level);
 }
 
 }  // namespace

@@ -185,6 +185,14 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
 }
 
+PrepOption OptionToLevel(bool is_level) {
+  constexpr int32_t kThirdOfDegree = 30;    // of 32768 in a full turn
+  constexpr int32_t kLeastConfidence = 25;  // percent; dust has a direction, too
+  SettingSet(Setting::kCoarseDeskewAngle, kThirdOfDegree);
+  SettingSet(Setting::kDeskewConfidence, kLeastConfidence);
+  return is_level ? PrepOption::kNone : PrepOption::kDeskew;
+}
+
 uint32_t PageDriver::FindZones(PrepOption turn) {
   LogStep("D_Preprocess");
   FreeZoneFilters();
@@ -194,12 +202,7 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
                                     PrepOption::kFindPictures | PrepOption::kFindInverted |
                                     PrepOption::kUninvert | PrepOption::kTestDotMatrix |
                                     PrepOption::kTestHeaderBand;
-  // Small print reads better once it's level, and rules are only found where they are nearly so.
-  constexpr int32_t kThirdOfDegree = 30;    // of 32768 in a full turn
-  constexpr int32_t kLeastConfidence = 25;  // percent; dust has a direction, too
-  SettingSet(Setting::kCoarseDeskewAngle, kThirdOfDegree);
-  SettingSet(Setting::kDeskewConfidence, kLeastConfidence);
-  PrepOption way = turn | (job_.is_level ? PrepOption::kNone : PrepOption::kDeskew);
+  PrepOption way = turn | OptionToLevel(job_.is_level);
   int prepared = 0;
   if (!job_.photographs.empty()) {  // their places are told on the page as it lies in the end
     prepared = D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));

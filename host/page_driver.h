@@ -44,6 +44,10 @@ struct PageJob {
   std::vector<HostRect> photographs = {};
 };
 
+// For pages whose zones are looked for: small print reads better once it's level, and rules are only
+// found where they are nearly so.
+PrepOption OptionToLevel(bool is_level);
+
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
 // an exception or a fault in Run the engine must be stopped.
 class PageDriver {

@@ -172,13 +172,13 @@ class PlaceAmongLines {
  private:
   void Add(const ShapeBox& letter) {
     const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
-    const int32_t little = 1 + letter.height / 10, close = letter.height / 4;
+    const int32_t little = 1 + letter.height / 10;
     bool is_near = false;
     for (auto dark =
              std::ranges::lower_bound(dark_letters_, letter.left - reach, {}, &ShapeBox::left);
          dark != dark_letters_.end() && dark->left <= letter.left + reach; ++dark) {
       const int32_t dark_foot = dark->top + dark->height;
-      if (dark->top > foot + close || dark_foot < letter.top - close) continue;
+      if (dark->top + little > foot || dark_foot < letter.top + little) continue;
       if (2 * dark->height < letter.height || dark->height > 2 * letter.height) continue;
       is_near = true;
       if (std::abs(dark->top - letter.top) <= little || std::abs(dark_foot - foot) <= little) {
@@ -194,6 +194,15 @@ class PlaceAmongLines {
   int32_t near_ = 0, between_ = 0;  // letters close to dark ones, and those on none of their lines
 };
 
+int32_t MedianHeight(const std::vector<ShapeBox>& letters) {
+  if (letters.empty()) return 0;
+  std::vector<int32_t> heights;
+  for (const ShapeBox& letter : letters) heights.push_back(letter.height);
+  const auto middle = heights.begin() + std::ssize(heights) / 2;
+  std::ranges::nth_element(heights, middle);
+  return *middle;
+}
+
 // How much farther the ink of a letter is from the right side of its box than from the left one, as
 // a part of the box.
 double OpennessToRight(const ShapeBox& letter, Pix* ink) {
@@ -208,22 +217,54 @@ double OpennessToRight(const ShapeBox& letter, Pix* ink) {
   return 1.0 * sum / (letter.width * letter.height);
 }
 
-// Most letters have their stem on the left and are open to the right; on a page that stands on its
-// head it's the other way about. That is told by the feet, which are on one line while the heads
-// are not. Figures and capitals tell nothing.
-// `errors` are the standard ones that the answer must exceed.
+// Full stops and commas stand close behind a letter, at its foot, in every alphabet; on a page that
+// stands on its head, close before it and at its head. Those that are mirrored do the opposite.
+// None if there are too few of them to tell.
+std::optional<bool> HasMirroredStops(Pix* ink) {
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  std::ranges::sort(shapes, {}, &ShapeBox::left);
+  const int32_t height = MedianHeight(shapes), reach = 2 * height;
+  int32_t usual = 0, mirrored = 0;
+  for (const ShapeBox& stop : shapes) {
+    if (3 * stop.width > height || 2 * stop.height > height) continue;
+    const int32_t middle = stop.top + stop.height / 2;
+    int32_t before = reach, behind = reach;  // how far the next letters are
+    bool is_low = false, is_high = false;
+    for (auto letter = std::ranges::lower_bound(shapes, stop.left - 2 * reach, {}, &ShapeBox::left);
+         letter != shapes.end() && letter->left < stop.left + stop.width + reach; ++letter) {
+      const int32_t below_top = middle - letter->top;
+      if (below_top < -height || below_top - letter->height > height || &*letter == &stop) continue;
+      const int32_t gap_before = stop.left - letter->left - letter->width;
+      const int32_t gap_behind = letter->left - stop.left - stop.width;
+      int32_t& gap = gap_before > gap_behind ? before : behind;
+      gap = std::min(gap, std::max(gap_before, gap_behind));
+      is_low |= 4 * below_top > 3 * letter->height;
+      is_high |= 4 * below_top < letter->height;
+    }
+    const auto [near, far] = std::minmax(before, behind);
+    if (near < 0 || 4 * near > height || 2 * far < height || is_low == is_high) continue;
+    ++((before < behind) == is_low ? usual : mirrored);
+  }
+  const int32_t more = usual - mirrored;
+  if (more * more < 4 * std::max(usual + mirrored, 4)) return std::nullopt;  // two standard errors
+  return more < 0;
+}
+
+// Where no stop tells, letters do: most have their stem on the left and are open to the right.
+// Those of other alphabets and of a page on its head, whose feet aren't on one line as often as
+// their heads, tell nothing, nor do figures and capitals. `errors` are the standard ones that the
+// answer must exceed.
 bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink,
                  double errors) {
-  const auto [fewer, more] = std::minmax(alignment.heads, alignment.feet);
-  if (2 * fewer > more || 5 * more < alignment.all) return false;
+  if (const std::optional<bool> are_mirrored = HasMirroredStops(ink)) return *are_mirrored;
+  if (2 * alignment.heads > alignment.feet || 5 * alignment.feet < alignment.all) return false;
   double sum = 0, squares = 0;
   for (const LetterPair& pair : pairs) {
     const double openness = OpennessToRight(pair.right, ink);
     sum += openness;
     squares += openness * openness;
   }
-  const double to_left = alignment.feet > alignment.heads ? -sum : sum;
-  return to_left > errors * std::sqrt(squares);
+  return -sum > errors * std::sqrt(squares);
 }
 
 // The ink on the rows of these letters, with its blurred edges. Not all of it stands in pairs:

@@ -14,10 +14,11 @@ namespace {
 constexpr l_int32 kWidth = 1500, kHeight = 1500, kPaperGrey = 240;
 
 // The ink of these lines, each of them repeated.
-PixPointer Lines(const std::string& line, int count) {
+PixPointer Lines(const std::string& line, int count, double line_spacing = 1.2) {
   std::string text;
   for (int i = 0; i < count; ++i) text += line + "\n";
-  const testkit::PageImage image = testkit::DrawText(text).image;
+  const testkit::PageImage image =
+      testkit::DrawPage({}, {{.runs = {{text}}, .line_spacing = line_spacing}}).image;
   PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
   for (int y = 0; y < std::min(image.height, kHeight); ++y) {
     for (int x = 0; x < std::min(image.width, kWidth); ++x) {
@@ -102,6 +103,31 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
     const auto [shown, added] = ShownAndAdded(MakePageScan(std::move(picture)), front.get());
     EXPECT_GE(shown, front.get() == none.get() ? 0 : 0.9);
     EXPECT_LE(added, 0.1);
+  }
+}
+
+TEST(PalePrint, GreyTextBelowBlackHeadingsIsRead) {
+  const struct {
+    const char* name;
+    const char *headings, *text;  // each leaves blank lines for the other
+    double line_spacing = 1.2;
+  } kCases[] = {
+      {"letters that hang below their line", "Паром\n\n\n",
+       "\nВдруг струг. Кругом гул, суд, труд. Друг руку.\nГрусть руки друг. Круг рук, друг. Сук, "
+       "груз."},
+      {"a heading over each line", "The ferry on the river\n",
+       "\nThe northern bank at seven, loaded with crates", 1.04},
+  };
+  for (const auto& [name, headings, text, line_spacing] : kCases) {
+    SCOPED_TRACE(name);
+    constexpr int kCount = 8;
+    const PixPointer grey = Lines(text, kCount, line_spacing);
+    PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(picture.get(), 255);
+    pixSetMasked(picture.get(), Lines(headings, kCount, line_spacing).get(), 0);
+    pixSetMasked(picture.get(), grey.get(), 178);
+    pixSetResolution(picture.get(), 300, 300);
+    EXPECT_GE(ShownAndAdded(MakePageScan(std::move(picture)), grey.get()).first, 0.9);
   }
 }
 

@@ -313,20 +313,34 @@ TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> star
 
 namespace {
 
-// Dirt, unlike the marks that stand on the baseline.
-bool IsSpeck(const Rect& letter, const TextCell& cell) {
-  const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(letter.MiddleX())));
-  return 3 * std::max(letter.Width(), letter.Height()) < cell.size &&
-         (letter.top > baseline || 8 * (baseline - letter.bottom) > cell.size);
+bool IsDot(const Rect& letter, const TextCell& cell) {
+  return 3 * std::max(letter.Width(), letter.Height()) < cell.size;
+}
+
+// Dirt, unlike the marks that stand on the baseline. Those keep close to a letter, or are many.
+bool IsSpeck(FragmentList::const_iterator letter, const TextCell& cell) {
+  const Rect& box = (*letter)->box;
+  if (!IsDot(box, cell)) return false;
+  const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(box.MiddleX())));
+  if (box.top > baseline || 8 * (baseline - box.bottom) > cell.size) return true;
+  const FragmentList& letters = cell.source->main;
+  const auto is_near = [&](const Rect& other) {
+    const int32_t gap = std::max(box.left - other.right, other.left - box.right);
+    return 4 * gap <= cell.size || IsDot(other, cell);
+  };
+  const auto next = std::next(letter);
+  return !(letter != letters.begin() && is_near((*std::prev(letter))->box)) &&
+         !(next != letters.end() && is_near((*next)->box));
 }
 
 }  // namespace
 
 Gutter ColumnsOf(const TextCell& cell) {
   Gutter columns = {cell.box.right, cell.box.left};
-  for (const auto& letter : cell.source->main) {
-    const Rect& box = letter->box;
-    if (IsSpeck(box, cell) || box.left < cell.box.left || box.right > cell.box.right) continue;
+  const FragmentList& letters = cell.source->main;
+  for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+    const Rect& box = (*letter)->box;
+    if (box.left < cell.box.left || box.right > cell.box.right || IsSpeck(letter, cell)) continue;
     columns = {std::min(columns.left, box.left), std::max(columns.right, box.right)};
   }
   return columns;
@@ -345,7 +359,7 @@ EngineVector<WordSpace> SpacesIn(const TextCell& cell) {
     if (starts_word) ++word;
     if (box.left < cell.box.left || box.right > cell.box.right) continue;
     if (starts_word && start == nullptr) start = letter->get();
-    if (IsSpeck(box, cell)) continue;
+    if (IsSpeck(letter, cell)) continue;
     if (start != nullptr && end != 0 && box.left > end) spaces.push_back({{end, box.left}, start});
     start = nullptr;
     end = std::max(end, box.right);

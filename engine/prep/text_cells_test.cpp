@@ -39,6 +39,29 @@ TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   EXPECT_TRUE(with_leader.ends_in_reference);
 }
 
+// Dirt between two columns may stand on the baseline. A full stop keeps close to its word.
+TEST(TextCells, ADotByItselfIsNoMark) {
+  const testkit::TextPage text = testkit::DrawPage({.width = 120, .height = 40, .margin = 10},
+                                                   {{.runs = {{"crates of"}}},
+                                                    {.runs = {{"."}}, .left = 38},
+                                                    {.runs = {{"twice. Yet"}}, .left = 44}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 1u);
+  const EngineVector<WordSpace> spaces = SpacesIn(cells[0]);
+  const auto is_in_space = [&spaces](const testkit::TrueChar& dot) {
+    return std::ranges::any_of(spaces, [&dot](const WordSpace& space) {
+      return space.gap.left < dot.box.left && space.gap.right > dot.box.right;
+    });
+  };
+  std::vector<bool> dots;
+  for (const testkit::TrueChar& letter : text.chars) {
+    if (letter.code == U'.') dots.push_back(is_in_space(letter));
+  }
+  EXPECT_EQ(dots, (std::vector<bool>{true, false}));
+}
+
 // A label of several lines stands beside them.
 TEST(TextCells, RowsHalfALineApartAreTwo) {
   constexpr double kSpacing = 1.1, kHalfALine = 5.5;
