@@ -51,8 +51,9 @@ bool LooksLikeOtherCase(int code) {
 // What has dots or accents, which may touch it, or the horns of Vietnamese.
 bool StandsOut(int code) {
   if (IsKappa(code)) return false;
-  return (VietnameseEnabled() && (code < 'a' || code > 'z')) ||
-         CharShapeTest(code, kSeparateParts) || CharShapeTest(CharAltCode(code), kSeparateParts);
+  const bool is_plain = ('a' <= code && code <= 'z') || ('A' <= code && code <= 'Z');
+  return (VietnameseEnabled() && !is_plain) || CharShapeTest(code, kSeparateParts) ||
+         CharShapeTest(CharAltCode(code), kSeparateParts);
 }
 
 bool Hangs(int code) {
