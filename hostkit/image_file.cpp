@@ -136,9 +136,10 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
   return false;
 }
 
-// How much memory a picture may take while it's decoded.
+// How much memory a picture may take while it's decoded, and its file before that.
+constexpr int64_t kMostBytes = 257'000'000;
+
 bool HasRoomFor(const StatedSize& size, int32_t bits) {
-  constexpr int64_t kMostBytes = 257'000'000;
   return bits == 0 || int64_t{size.width} * size.height <= 8 * kMostBytes / bits;
 }
 
@@ -206,7 +207,9 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(OpenSeeka
 }
 
 std::vector<uint8_t> ImageFile::Content() const try {
-  return ReadBytes(file_.get(), SizeOf(file_.get()));
+  const auto size = SizeOf(file_.get());
+  if (std::cmp_greater(size, kMostBytes)) Fail(path_, "is too large a file to be read");
+  return ReadBytes(file_.get(), size);
 } catch (const std::bad_alloc&) {
   Fail(path_, kTooLarge);
 }

@@ -290,6 +290,9 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
 
+  const std::string large = folder.Write("large.bmp", "BM" + std::string(10, '\0'));
+  std::filesystem::resize_file(large, 300'000'000);  // takes no room on the disk
+
   // Three components, the last two with half the columns and rows of the first.
   const auto jpeg2000 = [](bool has_boxes) {
     std::string file = has_boxes ? std::string("\0\0\0\x0CjP  \r\n\x87\n", 12) : "";
@@ -315,6 +318,7 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
       {folder.Write("changed.png", changed), "is a damaged image"},
       {folder.Write("bare.tif", std::string("II*\0\xFF\xFF\0\0\0\0\0\0\0\0", 14)),
        "is a damaged image"},
+      {large, "is too large a file to be read"},
       {folder.Path("wide.png"), "is 32000 x 10 pixels; a page has at most 31999 a side"},
   };
   for (const auto& [path, reason] : cases) {

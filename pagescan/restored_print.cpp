@@ -85,29 +85,41 @@ Notes NotesOfInk(const PixRows& ink, int32_t left, int32_t top) {
   return notes;
 }
 
+// Most of the work is done here. Newer processors sum up twice as many products at a time.
+#if defined(__x86_64__)
+[[gnu::target_clones("avx2", "default")]]
+#endif
 Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Notes*, 3>& rows,
                    int32_t x, int32_t step) {
   constexpr int32_t kMost = 8191;  // the sum of all products stays within 32 bits
   std::array<Notes, PrintRestorer::kAround> around;
-  for (size_t i = 0; i < around.size(); ++i) {
-    around[i] = rows[i / 3][x + (static_cast<int32_t>(i % 3) - 1) * step];
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const Notes* const middle = rows[i] + x;
+    around[3 * i] = middle[-step];
+    around[3 * i + 1] = middle[0];
+    around[3 * i + 2] = middle[step];
   }
   const PrintRestorer::Note* const values = around[0].data();
-  Notes notes;
+  std::array<int32_t, kNotes> sums = {};
   for (size_t i = 0; i < kNotes; i += 4) {  // the compiler sums up eight products at a time of each
     const int16_t *const a = layer.weights[i][0], *const b = layer.weights[i + 1][0],
                          *const c = layer.weights[i + 2][0], *const d = layer.weights[i + 3][0];
-    std::array<int32_t, 4> sums = {};
+    int32_t of_a = 0, of_b = 0, of_c = 0, of_d = 0;
     for (size_t k = 0; k < PrintRestorer::kAround * kNotes; ++k) {
-      sums[0] += values[k] * a[k];
-      sums[1] += values[k] * b[k];
-      sums[2] += values[k] * c[k];
-      sums[3] += values[k] * d[k];
+      of_a += values[k] * a[k];
+      of_b += values[k] * b[k];
+      of_c += values[k] * c[k];
+      of_d += values[k] * d[k];
     }
-    for (size_t k = 0; k < sums.size(); ++k) {
-      const int32_t note = sums[k] / PrintRestorer::kOneOfWeight + layer.biases[i + k];
-      notes[i + k] = static_cast<PrintRestorer::Note>(std::clamp(note, 0, kMost));
-    }
+    sums[i] = of_a;
+    sums[i + 1] = of_b;
+    sums[i + 2] = of_c;
+    sums[i + 3] = of_d;
+  }
+  Notes notes;
+  for (size_t i = 0; i < kNotes; ++i) {
+    const int32_t note = sums[i] / PrintRestorer::kOneOfWeight + layer.biases[i];
+    notes[i] = static_cast<PrintRestorer::Note>(std::min(std::max(note, 0), kMost));
   }
   return notes;
 }

@@ -63,7 +63,70 @@ IpStrel StrelFor(const Strel& element) {
   return {element.width, element.height, element.origin_x, element.origin_y, element.cells.data()};
 }
 
+// A line fits into the runs that are at least as long.
+void OpenRows(const Bitmap& source, Bitmap& opened, int length) {
+  BitmapRunWalk(source, opened, [length](const IpRun& run) { return run.Length() >= length; });
+}
+
+// A run of a column that is long enough crosses one of each `length` rows. So ink is looked for
+// only there, in 32 columns at a time, and followed up and down from it.
+void OpenColumns(const Bitmap& source, Bitmap& opened, int length) {
+  const PixelOrderScope order(opened, source.order());
+  const ptrdiff_t stride = source.stride() / 4, opened_stride = opened.stride() / 4;
+  const int height = source.height(), words = source.words_per_row();
+  const uint32_t last_word = PixelWord(IpLastWordMask(source.width()), source.order());
+  // Columns that are black from the row crossed to so many rows above and below it.
+  EngineVector<uint32_t> above(static_cast<size_t>(std::min(length, height))), below(above);
+  const auto follow = [length](const uint32_t* pixels, uint32_t ink, ptrdiff_t step, int rows,
+                               EngineVector<uint32_t>& black) {
+    int count = 0;
+    for (const int most = std::min(length, rows); ink != 0; ink &= *pixels) {
+      black[static_cast<size_t>(count++)] = ink;
+      if (count == most) break;
+      pixels += step;
+    }
+    return count;
+  };
+  for (int y = length - 1; y < height; y += length) {
+    for (int i = 0; i < words; ++i) {
+      const uint32_t* const pixels = source.Words(y) + i;
+      const uint32_t ink = i == words - 1 ? *pixels & last_word : *pixels;
+      if (ink == 0) continue;
+      const int up = follow(pixels, ink, -stride, y + 1, above);
+      const int down = follow(pixels, ink, stride, height - y, below);
+      if (up + down <= length) continue;
+      // Where the line fits that begins so many rows above.
+      const auto fits = [&](int rows) {
+        const int rest = length - 1 - rows;
+        return rows < up && rest < down
+                   ? above[static_cast<size_t>(rows)] & below[static_cast<size_t>(rest)]
+                   : 0;
+      };
+      uint32_t* const kept = opened.Words(y) + i;
+      uint32_t open = 0;
+      for (int rows = up - 1; rows >= 0; --rows) kept[-rows * opened_stride] |= open |= fits(rows);
+      open = 0;
+      for (int rows = down - 1; rows > 0; --rows) {
+        kept[rows * opened_stride] |= open |= fits(length - 1 - rows);
+      }
+    }
+  }
+}
+
 void Open(const Bitmap& source, Bitmap& destination, const IpStrel& element) {
+  const bool is_line =
+      std::min(element.width, element.height) == 1 &&
+      std::all_of(element.cells, element.cells + std::max(element.width, element.height),
+                  [](uint8_t cell) { return cell == kIpCellHit; });
+  if (is_line) {
+    assert(source.width() == destination.width() && source.height() == destination.height());
+    if (source && source.Words(0) == destination.Words(0)) {
+      return Open(BitmapClone(source), destination, element);
+    }
+    BitmapClear(destination);
+    return element.height == 1 ? OpenRows(source, destination, element.width)
+                               : OpenColumns(source, destination, element.height);
+  }
   Bitmap eroded = LibraryBitmap(source.width(), source.height());
   Run(IpErode, source, eroded, element);
   if (BitmapIsEmpty(eroded)) return BitmapClear(destination);

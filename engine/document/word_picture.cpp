@@ -44,15 +44,21 @@ float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left,
   const int first = std::max({left - box_.left, 0, -shift.x});
   const int end = std::min({right + 1 - box_.left, box_.Width(), other.box_.Width() - shift.x});
   const int last_row = std::min(box_.Height(), other.box_.Height() - shift.y) - 1;
+  constexpr int kAtOnce = 16;  // the compiler takes so many pixels together
   int64_t difference = 0, ink = 1;
   for (int y = std::max(0, -shift.y); y <= last_row; ++y) {
     const uint8_t* a = Row(y);
     const uint8_t* b = other.Row(y + shift.y) + shift.x;
     int difference_in_row = 0, ink_in_row = 0;
-    for (int x = first; x < end; ++x) {
+    const auto add = [&](int x) {
       difference_in_row += (a[x] - b[x]) * (a[x] - b[x]);
       ink_in_row += a[x] * a[x] + b[x] * b[x];
+    };
+    int x = first;
+    for (; x + kAtOnce <= end; x += kAtOnce) {
+      for (int i = 0; i < kAtOnce; ++i) add(x + i);
     }
+    for (; x < end; ++x) add(x);
     difference += difference_in_row;
     ink += ink_in_row;
   }

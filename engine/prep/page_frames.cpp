@@ -25,7 +25,7 @@ struct Sizes {
   }
   // A letter is never so much wider than high, nor so high.
   bool MayBeBox(const Rect& box) const {
-    return box.Width() >= x_inch / 2 && box.Height() >= y_inch / 6 &&
+    return box.Width() >= x_inch / 6 && box.Height() >= y_inch / 10 &&
            (2 * box.Width() >= 3 * box.Height() || box.Height() >= y_inch);
   }
   bool MayBeFrame(const Rect& box, int64_t ink) const {
@@ -51,7 +51,7 @@ void ClearCorners(Bitmap& ink) {
 struct StraightLines {
   StraightLines(const Bitmap& drawing, int32_t x_inch, int32_t y_inch)
       : across(MaskAfter(MorphOpenLine, drawing, x_inch / 8)),
-        down(MaskAfter(MorphOpenVLine, drawing, y_inch / 8)) {}
+        down(MaskAfter(MorphOpenVLine, drawing, y_inch / 10)) {}
 
   Bitmap across, down;
 };
@@ -60,7 +60,7 @@ struct StraightLines {
 bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
   const int32_t width = across.width(), height = across.height();
   const Bitmap wide = MaskAfter(MorphOpenLine, across, std::min(width, x_inch) / 2);
-  const Bitmap high = MaskAfter(MorphOpenVLine, down, std::min(height, y_inch) / 2);
+  const Bitmap high = MaskAfter(MorphOpenVLine, down, std::min(height / 2, y_inch / 10));
   return RectCountInk({0, 0, width - 1, height / 4}, wide) > 0 &&
          RectCountInk({0, height - 1 - height / 4, width - 1, height - 1}, wide) > 0 &&
          RectCountInk({0, 0, width / 4, height - 1}, high) > 0 &&
@@ -117,18 +117,6 @@ bool IsTickBox(const Bitmap& ink) {
   const int32_t reach = std::min(width, height) / 4;
   return RectCountInk({reach, reach, width - 1 - reach, height - 1 - reach}, ink) == 0 &&
          HasStrokeAtEachSide(ink, {0, 0, width - 1, height - 1});
-}
-
-RunShape ShapeOf(const CcrObject& object, const Bitmap& page) {
-  RunShape shape;
-  ExtractComponents(
-      {page, object.box},
-      {.with_shapes = true, .least_width = object.box.Width(), .least_height = object.box.Height()},
-      [&](const IpFoundComponent& component) {
-        shape = RunShapeFromRunList(component);
-        return IpNext::kStop;
-      });
-  return shape;
 }
 
 // The rules that run along or down nearly all of a drawing. They may be a little askew.
@@ -197,19 +185,22 @@ PageFrames FindPageFrames() {
   const Sizes sizes{x_inch, y_inch};
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
-  for (const CcrObject& object :
-       CcrExtract(page, {.least_width = kSmallest, .least_height = kSmallest},
-                  [&](const IpFoundComponent& found) {
-                    return sizes.MayBeFrame(BoxOf(found), found.pixel_count) ||
-                           sizes.MayBeChart(BoxOf(found), found.pixel_count);
-                  })) {
-    const bool is_small = sizes.MayBeTickBox(object.box);
-    if (is_small && !HasStrokeAtEachSide(page, object.box)) continue;  // as most letters
-    RunShape shape = ShapeOf(object, page);
+  // Most letters that are like a tick box in size have no strokes at all sides.
+  const auto may_be_drawing = [&](const IpFoundComponent& found) {
+    const Rect box = BoxOf(found);
+    return sizes.MayBeFrame(box, found.pixel_count)
+               ? !sizes.MayBeTickBox(box) || HasStrokeAtEachSide(page, box)
+               : sizes.MayBeChart(box, found.pixel_count);
+  };
+  CcrOptions options = {.least_width = kSmallest, .least_height = kSmallest};
+  if (CcrExtract(page, options, may_be_drawing).empty()) return frames;  // as on most pages
+  options.with_shapes = true;
+  for (CcrObject& object : CcrExtract(page, options, may_be_drawing)) {
+    RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
     Bitmap ink = BitmapForBox(shape.box);
     RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
-    if (is_small) {
+    if (sizes.MayBeTickBox(object.box)) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }

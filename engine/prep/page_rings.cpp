@@ -129,24 +129,50 @@ Bitmap LongRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
   return across;
 }
 
+// What a host's zone shows is the host's own.
+bool ReachesHostZone(const Rect& box) {
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneIsOfHost(zone) && RectsOverlap(ZoneGetBox(zone), box)) {
+      return true;
+    }
+  }
+  return false;
+}
+
 class RingSearch {
  public:
   RingSearch(const Bitmap& page, const PageRecord& record)
       : page_(page), x_inch_(record.x_resolution), y_inch_(record.y_resolution) {}
 
-  // The components that are large and sparse enough to have a ring.
-  CcrResult Candidates() const {
-    return CcrExtract(page_, {.least_width = LeastWidth(), .least_height = LeastHeight()},
-                      [](const IpFoundComponent& found) {
-                        return int64_t{3} * found.pixel_count < int64_t{found.width} * found.height;
-                      });
+  // Rings are looked for in components that are large and sparse enough to have one.
+  Rings FindRings() const {
+    Rings rings;
+    CcrOptions options = {.least_width = LeastWidth(), .least_height = LeastHeight()};
+    const auto may_have_ring = [](const IpFoundComponent& found) {
+      return 3 * int64_t{found.pixel_count} < RectArea(BoxOf(found)) &&
+             !ReachesHostZone(BoxOf(found));
+    };
+    if (CcrExtract(page_, options, may_have_ring).empty()) return rings;  // as on most pages
+    options.with_shapes = true;
+    ExtractComponents(page_, options, [&](const IpFoundComponent& found) {
+      if (may_have_ring(found)) {
+        const Rect box = BoxOf(found);
+        Bitmap drawing = BitmapForBox(box);
+        RunRecordsDraw(found, drawing, {.x0 = box.left, .y0 = box.top});
+        AddRings(drawing, box, rings);
+      }
+      return IpNext::kGoOn;
+    });
+    return rings;
   }
 
+ private:
   // Adds the rings that a drawing holds, which fills `box` of the page.
   void AddRings(const Bitmap& drawing, const Rect& box, Rings& rings) const {
     const Bitmap rules = LongRules(drawing, x_inch_, y_inch_);
     Bitmap strokes = BitmapClone(drawing);
     MaskRemove(strokes, rules);
+    if (BitmapIsEmpty(strokes)) return;  // as of frames
     Bitmap crossings = MaskClosedByBox(strokes, y_inch_ / 25, y_inch_ / 25);
     MaskKeep(crossings, rules);
     MaskAdd(strokes, crossings);
@@ -174,7 +200,6 @@ class RingSearch {
     }
   }
 
- private:
   int32_t LeastWidth() const { return x_inch_ * 2 / 5; }
   int32_t LeastHeight() const { return y_inch_ / 5; }
   int32_t ThickestStroke() const { return y_inch_ / 10; }
@@ -208,19 +233,6 @@ class RingSearch {
   const Bitmap& page_;
   const int32_t x_inch_, y_inch_;
 };
-
-// The component alone, in an image of its box.
-Bitmap DrawingOf(const CcrObject& object, const Bitmap& page) {
-  const Rect& box = object.box;
-  Bitmap drawing = BitmapForBox(box);
-  ExtractComponents({page, box},
-                    {.with_shapes = true, .least_width = box.Width(), .least_height = box.Height()},
-                    [&](const IpFoundComponent& component) {
-                      RunRecordsDraw(component, drawing, {.x0 = box.left, .y0 = box.top});
-                      return IpNext::kStop;
-                    });
-  return drawing;
-}
 
 void EraseFromPage(const RunShape& ink) {
   for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
@@ -301,25 +313,11 @@ class Stamp {
   const Rect box_;
 };
 
-// What a host's zone shows is the host's own.
-bool ReachesHostZone(const Rect& box) {
-  for (const int zone : ZoneWalk(kEveryZone)) {
-    if (ZoneIsOfHost(zone) && RectsOverlap(ZoneGetBox(zone), box)) {
-      return true;
-    }
-  }
-  return false;
-}
-
 }  // namespace
 
 void ErasePageRings() {
   const Bitmap page = PageView(CurrentPage());
-  const RingSearch search(page, CurrentPage());
-  Rings rings;
-  for (const CcrObject& object : search.Candidates()) {
-    if (!ReachesHostZone(object.box)) search.AddRings(DrawingOf(object, page), object.box, rings);
-  }
+  const Rings rings = RingSearch(page, CurrentPage()).FindRings();
   EngineVector<Stamp> over_print, pictures;
   for (const Ring& outer : rings) {
     for (const Ring& inner : rings) {
