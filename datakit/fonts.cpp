@@ -50,6 +50,8 @@ constexpr std::string_view kTraining[] = {
 };
 // Greek letters have more shapes than others: some fonts curl the ρ and give the η no tail.
 constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
+// Program text in mathematical manuals: its %, f and m are unlike those of all others.
+constexpr std::string_view kProgramText[] = {"CMU Typewriter Text"};
 // Templates don't know these, so they show how sure the engine may be of letters.
 constexpr std::string_view kUnknown[] = {
     "Gentium Plus", "Cardo", "Prociono",   "Quattrocento", "Yrsa",
@@ -109,6 +111,9 @@ std::vector<FontFile> TrainingFonts() {
 }
 std::vector<FontFile> GreekFonts() {
   return FacesOf(kGreekTraining);
+}
+std::vector<FontFile> ProgramTextFonts() {
+  return FacesOf(kProgramText);
 }
 std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();

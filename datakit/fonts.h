@@ -16,6 +16,10 @@ std::vector<testkit::FontFile> HeldOutFonts();
 // Beside the training fonts, for Greek letters alone.
 std::vector<testkit::FontFile> GreekFonts();
 
+// Beside the training fonts, for what English is printed with: they only add the templates that the
+// others lack.
+std::vector<testkit::FontFile> ProgramTextFonts();
+
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();
 

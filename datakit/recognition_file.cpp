@@ -25,15 +25,16 @@ void WriteStringSection(testkit::DataWriter& writer) {
   writer.U32(kReserved).U32(kPairs).U16(kDivisor);
 }
 
-// It's the last section, and begins with its version and the number of its sets.
+// It's the last section, and begins with its version and the number of its sets. Without its tag.
 std::string TemplateSectionOf(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   const std::string bytes((std::istreambuf_iterator<char>(file)), {});
-  testkit::DataWriter start;
-  start.U32('t').U32(5).U32(3);
+  testkit::DataWriter tag, start;
+  tag.U32('t');
+  start.Bytes(tag.bytes).U32(5).U32(3);
   const size_t place = bytes.find(start.bytes);
   if (place == bytes.npos) throw std::runtime_error("no templates in " + path);
-  return bytes.substr(place);
+  return bytes.substr(place + tag.bytes.size());
 }
 
 }  // namespace
@@ -55,10 +56,11 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
     WriteNetworkSection(writer.U32('n'));
   }
   WriteCharacterSection(writer.U32('s'), characters);
+  writer.U32('t');
   if (old_file.empty()) {
-    WriteTemplateSection(writer.U32('t'), characters, report);
+    WriteTemplateSection(writer, characters, report);
   } else {
-    writer.Bytes(TemplateSectionOf(old_file));
+    writer.Bytes(WithProgramText(TemplateSectionOf(old_file), characters, report));
   }
 }
 

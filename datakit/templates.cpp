@@ -1,6 +1,7 @@
 #include "datakit/templates.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdlib>
 #include <functional>
@@ -46,6 +47,7 @@ struct Sample {
   bool is_accented = false;
   bool is_foreign = false;        // others take no notice of it
   bool is_footnote_mark = false;  // nor do foreign ones
+  bool is_added = false;          // to templates that stay as they are
   int room = kFarAway;            // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
@@ -191,8 +193,9 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 // ones count as reaching less, so that there are more of them.
 int Radius(const Sample& sample) {
   constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kMostOfForeign = 30;
-  constexpr int kOfHalves = 24;
+  constexpr int kOfHalves = 24, kOfAdded = 24;
   if (sample.is_half) return kOfHalves;
+  if (sample.is_added) return kOfAdded;
   const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
   const int radius = std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
   return sample.is_foreign ? std::min(radius, kMostOfForeign) : radius;
@@ -221,7 +224,10 @@ std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) 
     const int reach = Radius(samples[i]) * percent / 100;
     for (size_t j = 0; j < samples.size(); ++j) {
       if (std::abs(samples[i].AspectClass() - samples[j].AspectClass()) > kAspects) continue;
-      if (SignatureDistance(samples[i].signature, samples[j].signature) > reach) continue;
+      if (DifferentPixels(samples[i].signature, samples[j].signature) > reach ||
+          SignatureDistance(samples[i].signature, samples[j].signature) > reach) {
+        continue;
+      }
       covered[i].push_back(static_cast<uint32_t>(j));
     }
   }
@@ -229,8 +235,8 @@ std::vector<std::vector<uint32_t>> FindCovered(std::span<const Sample> samples) 
 }
 
 // Takes the sample that stands for most samples of its character, then the one for most of the
-// others, until only noise is left.
-Templates Choose(std::span<const Sample> samples, size_t least_covered) {
+// others, until only noise is left. Usually each character gets one at least.
+Templates Choose(std::span<const Sample> samples, size_t least_covered, size_t least_of_first = 1) {
   const std::vector<std::vector<uint32_t>> covered = FindCovered(samples);
   std::vector<std::vector<uint32_t>> covered_by(samples.size());
   std::vector<size_t> gains(samples.size());
@@ -243,7 +249,8 @@ Templates Choose(std::span<const Sample> samples, size_t least_covered) {
   std::vector<bool> is_done(samples.size());
   while (true) {
     const auto best = std::max_element(gains.begin(), gains.end());
-    if (best == gains.end() || *best < (templates.empty() ? 1 : least_covered)) return templates;
+    const size_t least = templates.empty() ? least_of_first : least_covered;
+    if (best == gains.end() || *best < least) return templates;
     const auto chosen = static_cast<size_t>(best - gains.begin());
     Template item{.sample = samples[chosen]};
     for (const uint32_t i : covered[chosen]) {
@@ -412,9 +419,106 @@ void ReportByCharacter(const std::vector<Templates>& sets, const CodePageCharact
   report << std::endl;
 }
 
+// A template as the section has it.
+struct Written {
+  int Confidence(const Sample& other) const {
+    constexpr int kAspects = 2;
+    if (std::abs(sample.AspectClass() - other.AspectClass()) > kAspects) return 0;
+    const int distance = SignatureDistance(sample.signature, other.signature);
+    return distance < radius ? 1000 - 760 * distance / radius : 0;
+  }
+
+  Sample sample;
+  int radius = 0;
+};
+
+constexpr size_t kSetHeader = 8, kTemplateSize = 4 + kSignatureBytes;
+
+int NumberAt(std::string_view bytes, size_t place) {
+  return static_cast<uint8_t>(bytes[place]) << 8 | static_cast<uint8_t>(bytes[place + 1]);
+}
+
+std::vector<Written> ReadSet(std::string_view bytes) {
+  std::vector<Written> known;
+  for (; !bytes.empty(); bytes.remove_prefix(kTemplateSize)) {
+    std::array<uint8_t, kSignatureBytes> signature;
+    std::copy_n(bytes.begin() + 2, kSignatureBytes, signature.begin());
+    const auto aspect = static_cast<uint8_t>(bytes[kTemplateSize - 1]);
+    known.push_back({{.code = NumberAt(bytes, 0) & kTemplateCode,
+                      .signature = GlyphSignature::OfBytes(signature),
+                      .aspect = (aspect & 15) << 4},
+                     static_cast<uint8_t>(bytes[kTemplateSize - 2])});
+  }
+  return known;
+}
+
+// Templates for the samples of which the known ones aren't sure.
+Templates Lacking(Samples samples, const std::vector<Written>& known,
+                  const CodePageCharacters& characters) {
+  constexpr int kSureConfidence = 700;
+  constexpr size_t kLeastCovered = 3;
+  const std::vector<std::span<Sample>> parts = SplitByCode(samples);
+  std::vector<Templates> chosen(parts.size());
+  InParallel(parts.size(), [&](size_t i) {
+    const int code = parts[i][0].code;
+    Samples others, lacking;
+    for (const Written& item : known) {
+      const int other = item.sample.code;
+      const bool is_piece = other == kLeftPieceCode || other == kRightPieceCode;
+      if (is_piece || other == code || characters.LookAlike(other, code)) continue;
+      others.push_back(item.sample);
+    }
+    for (const Sample& sample : parts[i]) {
+      const bool is_read = std::ranges::any_of(known, [&](const Written& item) {
+        return item.sample.code == code && item.Confidence(sample) >= kSureConfidence;
+      });
+      if (!is_read) lacking.push_back(sample);
+    }
+    for (Sample& sample : lacking) sample.is_added = true;
+    MeasureRoom(lacking, others, 1);
+    if (!lacking.empty()) chosen[i] = Choose(lacking, kLeastCovered, kLeastCovered);
+  });
+  Templates templates;
+  for (const Templates& part : chosen) templates.insert(templates.end(), part.begin(), part.end());
+  return templates;
+}
+
 }  // namespace
 
-void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters& characters,
+std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
+                            std::ostream& report) {
+  CodePageCharacters english = characters;
+  std::erase_if(english.characters, [](const Character& character) {
+    return character.code >= kFirstMultiLetterCode ||
+           !IsOfEnglish(character.info.unicode, character);
+  });
+  Samples samples =
+      DrawSamples(english, {.fonts = ProgramTextFonts(), .plain = kPageSizes, .accented = {}});
+  OrderSamples(samples);
+
+  testkit::DataWriter writer;
+  constexpr size_t kSectionHeader = 8;
+  writer.Bytes(section.substr(0, kSectionHeader));
+  for (size_t place = kSectionHeader; place < section.size();) {
+    const std::string_view header = std::string_view(section).substr(place, kSetHeader);
+    const auto count = static_cast<size_t>(NumberAt(header, kSetHeader - 2));
+    const std::string_view old =
+        std::string_view(section).substr(place + kSetHeader, count * kTemplateSize);
+    place += kSetHeader + old.size();
+    const auto set = static_cast<SignatureSet>(NumberAt(header, 2));
+    Templates added;
+    if (set != SignatureSet::kCoarsePages) {
+      added = Lacking(SamplesOf(set, samples), ReadSet(old), characters);
+    }
+    writer.Bytes(header.substr(0, kSetHeader - 2)).U16(static_cast<uint32_t>(count + added.size()));
+    writer.Bytes(old);
+    for (const Template& item : added) Write(writer, item, Radius(item.sample));
+    report << added.size() << " templates added for program text" << std::endl;
+  }
+  return writer.bytes;
+}
+
+void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,
                           std::ostream& report) {
   constexpr uint32_t kVersion = 5, kHasTree = 0, kSpare = 0;
   // Fewer samples are noise. Small letters look different on each page, so more templates of them
@@ -444,6 +548,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
   std::ranges::copy(HalfLetters(sets[0]), std::back_inserter(sets[0]));
 
   const bool is_western = characters.code_page == kWesternCodePage;
+  testkit::DataWriter writer;
   writer.U32(kVersion).U32(static_cast<uint32_t>(sets.size()));
   for (uint32_t slot = 0; slot < sets.size(); ++slot) {
     const Templates& templates = sets[slot];
@@ -455,6 +560,7 @@ void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters&
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
   ReportByCharacter(sets, characters, report);
+  section.Bytes(WithProgramText(writer.bytes, characters, report));
 }
 
 }  // namespace dorvane::datakit

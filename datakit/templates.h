@@ -4,6 +4,7 @@
 #define DORVANE_DATAKIT_TEMPLATES_H_
 
 #include <ostream>
+#include <string>
 
 #include "datakit/property_table.h"
 #include "testkit/data_writer.h"
@@ -11,8 +12,13 @@
 namespace dorvane::datakit {
 
 // Section 't' of a recognition data file. Progress and what was made go to `report`.
-void WriteTemplateSection(testkit::DataWriter& writer, const CodePageCharacters& characters,
+void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,
                           std::ostream& report);
+
+// A section that is there already, with what program text needs beside its templates. Those stay as
+// they are, and a section that has both comes out unchanged.
+std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
+                            std::ostream& report);
 
 }  // namespace dorvane::datakit
 

@@ -1,0 +1,28 @@
+#include "datakit/recognition_file.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <iterator>
+#include <sstream>
+#include <string>
+
+namespace dorvane::datakit {
+namespace {
+
+// So data can be made anew from its own templates as often as one likes, and what is committed is
+// what the sources say.
+TEST(RecognitionFile, KeptTemplatesComeOutUnchanged) {
+  constexpr int kTurkish = 1254;
+  const std::string path = DORVANE_SOURCE_DIR "/data/turkish.shp";
+  std::ifstream file(path, std::ios::binary);
+  const std::string old_file((std::istreambuf_iterator<char>(file)), {});
+  ASSERT_FALSE(old_file.empty());
+  testkit::DataWriter writer;
+  std::ostringstream report;
+  WriteRecognitionFile(writer, kTurkish, report, path);
+  EXPECT_TRUE(writer.bytes == old_file) << report.str();
+}
+
+}  // namespace
+}  // namespace dorvane::datakit
