@@ -487,9 +487,11 @@ Templates Lacking(Samples samples, const std::vector<Written>& known,
 
 std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
                             std::ostream& report) {
+  constexpr std::u16string_view kStrokes = u"1Il|'";  // what other fonts have is close enough
   CodePageCharacters english = characters;
-  std::erase_if(english.characters, [](const Character& character) {
+  std::erase_if(english.characters, [=](const Character& character) {
     return character.code >= kFirstMultiLetterCode ||
+           kStrokes.find(static_cast<char16_t>(character.info.unicode)) != kStrokes.npos ||
            !IsOfEnglish(character.info.unicode, character);
   });
   Samples samples =
