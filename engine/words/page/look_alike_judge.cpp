@@ -381,10 +381,13 @@ bool IsStroke(const Character& character) {
   return character.place && character.place->family == kStrokes;
 }
 
-// Whether a stroke follows a small letter, perhaps with others between them: "tell".
-bool FollowsSmallLetter(const Word& word, const Run& run, size_t place) {
-  while (place > run.begin && IsStroke(word.characters[place - 1])) --place;
-  return place > run.begin && word.characters[place - 1].kind == kSmall;
+// Whether a stroke stands between small letters, perhaps with others beside it: "tells".
+bool StandsAmongSmallLetters(const Word& word, const Run& run, size_t place) {
+  size_t first = place, last = place;
+  while (first > run.begin && IsStroke(word.characters[first - 1])) --first;
+  while (last + 1 < run.end && IsStroke(word.characters[last + 1])) ++last;
+  return first > run.begin && word.characters[first - 1].kind == kSmall && last + 1 < run.end &&
+         word.characters[last + 1].kind == kSmall;
 }
 
 Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
@@ -398,8 +401,8 @@ Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes
     return prices;
   }
   const bool is_round = character.place->family == kRounds;
-  const bool has_flag =
-      character.reading == '1' && !(run.origin.is_typed && FollowsSmallLetter(word, run, place));
+  const bool has_flag = character.reading == '1' &&
+                        !(run.origin.is_typed && StandsAmongSmallLetters(word, run, place));
   const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;

@@ -143,7 +143,7 @@ TEST_F(LookAlikeJudge, TypewritersAreComparedWithThemselves) {
   family_ = "CMU Typewriter Text";
   is_typed_ = true;
   Read("labelitem", "labelitem");
-  Read("vfil", "vfi1");
+  Read("vfilter", "vfi1ter");
   Read("mylist", "my1ist");
   EXPECT_EQ(Settled(), "1 is l\n1 is l\n");
 }
