@@ -49,6 +49,19 @@ TEST(PageFrames, StayInPictures) {
   EXPECT_FALSE(is_left());
 }
 
+TEST(PageFrames, OfWordsInARowAreFound) {
+  Bitmap drawn(600, 300);
+  for (const Rect& box : {Rect{100, 100, 200, 140}, {200, 104, 280, 136}, {280, 100, 420, 140}}) {
+    RowsFillBox(drawn, box);
+    RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
+    RowsFillBox(drawn, {box.left + 12, 112, box.right - 12, 128});
+  }
+  const testkit::ZonedPage page(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  EXPECT_EQ(frames[0].ink.box, (Rect{100, 100, 420, 140}));
+}
+
 // Two boxes with a word each, one above the other, and what else is drawn.
 Bitmap LabelledBoxes(std::initializer_list<Rect> lines) {
   Bitmap page(1200, 1000);
