@@ -186,7 +186,8 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
       characters, [](const Character& character) { return character.kind == kFigure; });
   const bool has_full_stop =
       end < word.characters.size() && word.characters[end].reading == '.';  // "III. DISCUSSION"
-  run.is_three = text == "Ill" && (!starts_sentence || has_full_stop);
+  const bool is_quoted = begin > 0 && word.characters[begin - 1].kind == kKinds;  // "Ill"
+  run.is_three = text == "Ill" && ((!starts_sentence && !is_quoted) || has_full_stop);
   run.is_known = is_number || (!is_figures && !run.is_three && HasUsualCase(characters) &&
                                LexiconsAcceptString(text));
   run.is_clear =
