@@ -14,14 +14,6 @@ PixPointer Thickened(Pix* ink, int32_t by) {
   return Checked(pixDilateBrick(nullptr, ink, 2 * by + 1, 2 * by + 1));
 }
 
-int32_t UsualHeight(const std::vector<ShapeBox>& shapes) {
-  std::vector<int32_t> heights;
-  for (const ShapeBox& shape : shapes) heights.push_back(shape.height);
-  const auto middle = heights.begin() + static_cast<ptrdiff_t>(heights.size() / 2);
-  std::nth_element(heights.begin(), middle, heights.end());
-  return middle == heights.end() ? 0 : *middle;
-}
-
 // The shapes with long lines that run to an edge of the sheet, as few rules do. They take along the
 // letters that they cross. Null when there are none.
 PixPointer LinesToEdges(const std::vector<ShapeBox>& shapes, Pix* ink) {

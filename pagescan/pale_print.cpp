@@ -194,15 +194,6 @@ class PlaceAmongLines {
   int32_t near_ = 0, between_ = 0;  // letters close to dark ones, and those on none of their lines
 };
 
-int32_t MedianHeight(const std::vector<ShapeBox>& letters) {
-  if (letters.empty()) return 0;
-  std::vector<int32_t> heights;
-  for (const ShapeBox& letter : letters) heights.push_back(letter.height);
-  const auto middle = heights.begin() + std::ssize(heights) / 2;
-  std::ranges::nth_element(heights, middle);
-  return *middle;
-}
-
 // How much farther the ink of a letter is from the right side of its box than from the left one, as
 // a part of the box.
 double OpennessToRight(const ShapeBox& letter, Pix* ink) {
@@ -223,7 +214,7 @@ double OpennessToRight(const ShapeBox& letter, Pix* ink) {
 std::optional<bool> HasMirroredStops(Pix* ink) {
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
-  const int32_t height = MedianHeight(shapes), reach = 2 * height;
+  const int32_t height = UsualHeight(shapes), reach = 2 * height;
   int32_t usual = 0, mirrored = 0;
   for (const ShapeBox& stop : shapes) {
     if (3 * stop.width > height || 2 * stop.height > height) continue;

@@ -242,6 +242,15 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   return shapes;
 }
 
+int32_t UsualHeight(const std::vector<ShapeBox>& shapes) {
+  if (shapes.empty()) return 0;
+  std::vector<int32_t> heights;
+  for (const ShapeBox& shape : shapes) heights.push_back(shape.height);
+  const auto middle = heights.begin() + std::ssize(heights) / 2;
+  std::ranges::nth_element(heights, middle);
+  return *middle;
+}
+
 int64_t CountPixels(Pix* ink) {
   const int32_t words = pixGetWidth(ink) / 32, rest = pixGetWidth(ink) % 32;
   int64_t pixels = 0;

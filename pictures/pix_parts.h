@@ -117,6 +117,8 @@ struct ShapeBox {
 };
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
+int32_t UsualHeight(const std::vector<ShapeBox>& shapes);  // 0 when there are none
+
 int64_t CountPixels(Pix* ink);  // the black ones
 
 // That grey which this share of the pixels under a mask falls short of. The mask lies at this place
