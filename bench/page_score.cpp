@@ -32,6 +32,7 @@
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
 #include "testkit/rule_effects.h"
+#include "testkit/source_path.h"
 #include "testkit/utf8.h"
 
 namespace dorvane::testkit {
@@ -70,7 +71,7 @@ TruePage TruePageBeside(std::filesystem::path scan) {
 }
 
 TruePage TruePageOf(const std::filesystem::path& scan) {
-  TruePage page = TruePageBeside(DORVANE_SOURCE_DIR "/testdata/scans" / scan.filename());
+  TruePage page = TruePageBeside(testkit::SourcePath("testdata/scans/") + scan.filename().string());
   return page.text.empty() ? TruePageBeside(scan) : page;
 }
 
@@ -327,7 +328,7 @@ int Main(std::vector<std::string> arguments) {
     }
   }
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
-  SetHostDataFolder(data != nullptr ? data : DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(data != nullptr ? data : testkit::SourcePath("data"));
   Report report(options);
   Read(arguments, report);
   const bool has_pages = report.PrintGroups();

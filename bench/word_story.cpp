@@ -21,6 +21,7 @@
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
 #include "program/picture_job.h"
+#include "testkit/source_path.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -93,7 +94,7 @@ void TellStory(const Options& options) {
 int main(int argc, char** argv) try {
   using namespace dorvane;
   const testkit::Options options = testkit::ReadOptions({argv + 1, argv + argc});
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   testkit::TellStory(options);
   DorvaneQuit();
   return 0;

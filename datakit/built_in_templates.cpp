@@ -20,6 +20,7 @@
 #include "datakit/letter_reader.h"
 #include "datakit/property_table.h"
 #include "engine/classify/signature_data.h"
+#include "testkit/source_path.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -294,7 +295,7 @@ std::u32string CharactersToDraw(const CodePageCharacters& characters) {
 
 void WriteBuiltInTemplates(testkit::DataWriter& writer, std::ostream& report) {
   const CodePageCharacters characters = PropertyTable::Read().ForCodePage(1252);
-  const LetterReader loaded_data(DORVANE_SOURCE_DIR "/data/latin1.shp");
+  const LetterReader loaded_data(testkit::SourcePath("data/latin1.shp"));
   const std::vector<testkit::FontFile> fonts = TrainingFonts();
   const Samples samples = DrawSamples(fonts, CharactersToDraw(characters));
   report << samples.size() << " samples" << std::endl;

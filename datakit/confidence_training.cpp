@@ -160,7 +160,7 @@ void ReadPages(const std::vector<testkit::FontFile>& fonts, bool is_coarse, Use 
   constexpr size_t kWordsOnPage = 150, kPagesOfFont = 6;
   constexpr std::array kDpi = {300, 400}, kCoarseDpi = {200, 150};
   Babble babble;
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SettingSet(Setting::kResolutionMode,
              static_cast<int32_t>(is_coarse ? ResolutionMode::kCoarse : ResolutionMode::kNormal));
   SetConfidenceWitness(Judge::Take);

@@ -6,6 +6,7 @@
 
 #include "datakit/fonts.h"
 #include "datakit/letter_score.h"
+#include "testkit/source_path.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -16,7 +17,7 @@ TEST(LetterReader, ReadsLettersOfNewFonts) {
   // No language narrows the choice here, so accents cost some: an i is often taken for an í, and
   // accented letters for each other.
   constexpr double kAll = 0.95, kAllMarks = 0.9, kEachPlainOne = 0.8;
-  LetterReader reader(DORVANE_SOURCE_DIR "/data/latin1.shp");
+  LetterReader reader(testkit::SourcePath("data/latin1.shp"));
   CodePageCharacters characters = PropertyTable::Read().ForCodePage(1252);
   std::erase_if(characters.characters, [](const Character& c) { return c.code >= 0x80; });
   std::string offered;

@@ -15,6 +15,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/recognition_data.h"
 #include "engine/runtime/status.h"
+#include "testkit/source_path.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -164,7 +165,7 @@ class LoadedLanguage {
     WriteCharacterSection(characters, PropertyTable::Read().ForCodePage(language.code_page));
     testkit::DataStream character_stream(characters.bytes);
     EXPECT_EQ(CharsetSectionLoad(kDefaultLanguage, language.code_page, character_stream), 0);
-    std::ifstream file(DORVANE_SOURCE_DIR "/data/" + std::string(language.file), std::ios::binary);
+    std::ifstream file(testkit::SourcePath("data/") + std::string(language.file), std::ios::binary);
     const std::string bytes((std::istreambuf_iterator<char>(file)), {});
     testkit::DataStream stream(bytes);
     EXPECT_EQ(LoadLexiconFile(stream), language.id) << language.file;

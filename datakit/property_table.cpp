@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "datakit/languages.h"
+#include "testkit/source_path.h"
 #include "testkit/utf8.h"
 
 namespace dorvane::datakit {
@@ -422,7 +423,7 @@ PropertyTable::PropertyTable(std::string_view text) {
 }
 
 PropertyTable PropertyTable::Read() {
-  const std::string path = DORVANE_SOURCE_DIR "/datakit/characters.txt";
+  const std::string path = testkit::SourcePath("datakit/characters.txt");
   std::ifstream file(path, std::ios::binary);
   if (!file) Refuse("can't read " + path);
   std::ostringstream text;

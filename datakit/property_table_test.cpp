@@ -10,6 +10,7 @@
 #include "engine/classify/charset_table.h"
 #include "engine/classify/languages.h"
 #include "engine/runtime/status.h"
+#include "testkit/source_path.h"
 
 namespace dorvane::datakit {
 namespace {
@@ -53,7 +54,7 @@ class PropertyTableInEngine : public testing::Test {
 };
 
 std::string FileText(const std::string& path) {
-  std::ifstream file(DORVANE_SOURCE_DIR "/" + path, std::ios::binary);
+  std::ifstream file(testkit::SourcePath(path), std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
 }
 

@@ -7,6 +7,8 @@
 #include <sstream>
 #include <string>
 
+#include "testkit/source_path.h"
+
 namespace dorvane::datakit {
 namespace {
 
@@ -14,7 +16,7 @@ namespace {
 // what the sources say.
 TEST(RecognitionFile, KeptTemplatesComeOutUnchanged) {
   constexpr int kTurkish = 1254;
-  const std::string path = DORVANE_SOURCE_DIR "/data/turkish.shp";
+  const std::string path = testkit::SourcePath("data/turkish.shp");
   std::ifstream file(path, std::ios::binary);
   const std::string old_file((std::istreambuf_iterator<char>(file)), {});
   ASSERT_FALSE(old_file.empty());

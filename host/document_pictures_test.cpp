@@ -4,6 +4,7 @@
 #include "hostkit/host_setup.h"
 #include "hostkit/page_pictures.h"
 #include "testkit/read_page.h"
+#include "testkit/source_path.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
@@ -30,7 +31,7 @@ class KnownPhotographs : public PagePictures {
 
 // A caption may stand between two photographs that touch, and a number on one.
 TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   constexpr char kText[] = "The harbour of the old town\nwas built by hand";
   constexpr char kMarks[] = "x z n r v";
   constexpr char kCaption[] = "Boats in winter\nB4";
@@ -69,7 +70,7 @@ TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
 
 // Without them, the columns would end where both have a blank place.
 TEST(Photographs, ColumnsGoOnBesideThem) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   constexpr char kText[] =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across.";

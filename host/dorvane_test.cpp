@@ -17,6 +17,7 @@
 #include "hostkit/host_setup.h"
 #include "testkit/failing_heap.h"
 #include "testkit/read_page.h"
+#include "testkit/source_path.h"
 #include "testkit/temporary_folder.h"
 #include "testkit/text_page.h"
 
@@ -83,8 +84,7 @@ class DorvaneTest : public testing::Test {
  protected:
   void SetUp() override {
     for (const char* name : {"charsettable.chr", "latin1.shp", "english.lng"}) {
-      std::filesystem::copy(std::filesystem::path(DORVANE_SOURCE_DIR "/data") / name,
-                            data_.Path(name));
+      std::filesystem::copy(testkit::SourcePath("data/") + name, data_.Path(name));
     }
     SetHostDataFolder(data_.Path(""));
   }

@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <set>
 
+#include "testkit/source_path.h"
+
 namespace dorvane {
 namespace {
 
@@ -16,7 +18,7 @@ TEST(LanguageTable, NamesEveryFileOfTheData) {
   for (const LanguageRow& row : kLanguageTable) {
     if (row.file != nullptr) named.insert(row.file);
   }
-  for (const auto& file : std::filesystem::directory_iterator(DORVANE_SOURCE_DIR "/data")) {
+  for (const auto& file : std::filesystem::directory_iterator(testkit::SourcePath("data"))) {
     EXPECT_TRUE(named.contains(file.path().filename()))
         << file.path() << " is never read: no row of host/language_table.h names it";
   }

@@ -16,6 +16,7 @@
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
+#include "testkit/source_path.h"
 #include "testkit/wear.h"
 
 namespace dorvane {
@@ -27,7 +28,7 @@ using testkit::ReadingScore;
 
 TEST(Reading, DrawnPagesAreReadAlmostWithoutMistakes) {
   constexpr double kMostWrongPercent[] = {0.3, 0.8, 0.8, 5, 3};
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   std::array<ReadingScore, std::size(kMostWrongPercent)> scores;
   for (const ReadingPage& page :
        testkit::DrawReadingPages(std::getenv("DORVANE_LONG") != nullptr)) {
@@ -52,7 +53,7 @@ PixPointer Askew(Pix* picture, int degrees) {
 
 // As scans in colour that say nothing about their resolution, and with JPEG's noise.
 TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   constexpr testkit::DocumentFile kFile = {
       .name = "scan", .dpi = 200, .stated_dpi = 0, .jpeg_quality = 75};
   for (const testkit::DocumentKind& kind : testkit::AllDocumentKinds()) {
@@ -74,7 +75,7 @@ TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
 // Columns, tables, notes and pictures. Each page comes as one of several files, or with
 // DORVANE_LONG as all of them.
 TEST(Reading, PagesAreReadInTheirOrder) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const bool all = std::getenv("DORVANE_LONG") != nullptr;
   size_t number = 0;
   for (const testkit::DocumentKind& kind : testkit::DocumentsInOrder()) {
@@ -95,7 +96,7 @@ TEST(Reading, PagesAreReadInTheirOrder) {
 
 // One language of each code page, or with DORVANE_LONG all of them.
 TEST(Reading, EveryLanguageIsRead) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const bool all = std::getenv("DORVANE_LONG") != nullptr;
   std::set<int> code_pages;
   for (const testkit::LanguagePages& language : testkit::AllLanguagePages()) {
@@ -117,7 +118,7 @@ TEST(Reading, EveryLanguageIsRead) {
 
 // A host gets the letters of the language's code page.
 TEST(Reading, OnlyReadersGetTheCommasOfRomanian) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page = testkit::DrawText("Dimineața în grădină");
   const PageScan scan = testkit::ScanOf(page.image, page.dpi);
   EXPECT_EQ(testkit::ReadPage(scan, {}, {HostLanguage::kRomanian}).text, "Dimineaţa în grădină\n");
@@ -135,7 +136,7 @@ testkit::PageImage QuarterTurned(const testkit::PageImage& image) {
 
 // Whichever way a page lies in the scanner, it's read, and its letters tell where they are there.
 TEST(Reading, PagesMayLieAnyWay) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   std::vector<std::pair<testkit::TextPage, HostLanguage>> pages;
   pages.emplace_back(testkit::DrawReadingPages(false)[0].page, HostLanguage::kEnglish);
   pages.emplace_back(testkit::DrawText("Invoice"), HostLanguage::kEnglish);
@@ -170,7 +171,7 @@ TEST(Reading, PagesMayLieAnyWay) {
 
 // Its pixels are twice as high as wide.
 TEST(Reading, AFaxMayLieOnItsSide) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "The wheel stopped again.\nNobody knew why.\n";
   const testkit::TextPage page = testkit::DrawText(text, {.points = 14}, 200);
   testkit::PageImage fax(page.image.width, page.image.height / 2);
@@ -185,7 +186,7 @@ TEST(Reading, AFaxMayLieOnItsSide) {
 
 // Read in full, it would take longer than a page of text.
 TEST(Reading, DustIsGivenUpSoon) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   testkit::PageImage page(2480, 1700);
   std::mt19937 random(1);
   const auto below = [&random](int end) {
@@ -200,7 +201,7 @@ TEST(Reading, DustIsGivenUpSoon) {
 }
 
 TEST(Reading, APageMayHaveTwoLanguages) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string english = "The wheel stopped, and then began to move again.\n";
   const struct {
     HostLanguage other;
@@ -222,7 +223,7 @@ TEST(Reading, APageMayHaveTwoLanguages) {
 
 // Some of these touch, and are read as one.
 TEST(Reading, EveryLetterHasABoxOfItsOwn) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page = testkit::DrawText(
       "The staff will fill the first office.", {.font = testkit::InstalledFont("Liberation Sans")});
   const std::vector<ReadLetter> letters =
@@ -234,7 +235,7 @@ TEST(Reading, EveryLetterHasABoxOfItsOwn) {
 }
 
 TEST(Reading, ForeignNamesKeepTheirAlphabet) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kRussian, "Сервер Linux или Mac OS, почта maria@post.com, при 20 °C.\n"},
       {HostLanguage::kRussian, "Насос AB-410, кабель USB-B и танк Т-34.\n"},
@@ -257,7 +258,7 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 // Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
 // of a whole word did.
 TEST(Reading, RussianWordsKeepTheirCase) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Открыть предварительный просмотр рядом с помощью списка ввода.\n";
   for (const double points : {9, 11}) {
     const testkit::TextPage page = testkit::DrawText(
@@ -271,7 +272,7 @@ TEST(Reading, RussianWordsKeepTheirCase) {
 
 // It stands beside the letter, as an apostrophe does.
 TEST(Reading, GreekCapitalsKeepTheirAccent) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Όχι, είπε. Ύστερα «Έφυγε» ο Ήλιος. Ώρα δύο. Είδε την 'Αθήνα' εκεί.\n";
   for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans", "Lato"}) {
     const testkit::TextPage page =
@@ -286,7 +287,7 @@ TEST(Reading, GreekCapitalsKeepTheirAccent) {
 
 // The φ of many fonts is a ring on a high stem, as the one of formulas is.
 TEST(Reading, TheGreekPhHasTwoForms) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page = testkit::DrawText(
       "Οι ϕίλοι ϕεύγουν.\n", {.font = testkit::InstalledFont("DejaVu Serif"), .points = 11});
   EXPECT_EQ(
@@ -297,7 +298,7 @@ TEST(Reading, TheGreekPhHasTwoForms) {
 
 // Worn, it looks like the 0 and the O that other languages have.
 TEST(Reading, GreekSentencesMayBeginWithAnO) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Ο καλύτερος τρόπος.\n";
   for (const double points : {9, 10, 11, 12}) {
     const testkit::TextPage page =
@@ -314,7 +315,7 @@ TEST(Reading, GreekSentencesMayBeginWithAnO) {
 // A Greek semicolon is a raised full stop. The second accent of a Vietnamese letter stands beside
 // the first, and one letter has the code of a dash.
 TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kGreek, "Βαγόνι 6· πόρτα 2.\n"},
       {HostLanguage::kVietnamese, "Sáng hôm ấy trời mưa. Cần mấy ấm nước?\n"},
@@ -332,7 +333,7 @@ TEST(Reading, DotsAndAccentsAreToldByTheirPlace) {
 
 // Each accent is told by its own shape, whatever the font.
 TEST(Reading, VietnameseLettersKeepBothAccents) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Có thể cần một số chỗ để trở về hệ thống.\n";
   for (const char* family : {"DejaVu Serif", "DejaVu Sans", "Lato"}) {
     const testkit::TextPage page =
@@ -345,7 +346,7 @@ TEST(Reading, VietnameseLettersKeepBothAccents) {
 }
 
 TEST(Reading, VietnameseLettersThatTouchKeepTheirDotBelow) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Bạn có một loại ngoại lệ.\n";
   const testkit::TextPage page = testkit::DrawText(
       text, {.font = testkit::InstalledFont("Lato"), .points = 9, .tracking = -0.8});
@@ -358,7 +359,7 @@ TEST(Reading, VietnameseLettersThatTouchKeepTheirDotBelow) {
 
 // The dots of an ä may be as small as specks, also where letters touch.
 TEST(Reading, LettersThatTouchKeepTheirWornDots) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Det är här.\n";
   testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont("DejaVu Serif"),
                                                     .points = 10,
@@ -377,7 +378,7 @@ TEST(Reading, LettersThatTouchKeepTheirWornDots) {
 
 // The engine has no codes for most accented capitals.
 TEST(Reading, VietnameseCapitalsKeepTheirCase) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::pair<const char*, std::string> kCases[] = {
       {"Lato", "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM\n"},
       {"Lato", "Ông Bảy ra đồng.\n"},
@@ -395,7 +396,7 @@ TEST(Reading, VietnameseCapitalsKeepTheirCase) {
 
 // The engine has no code for the capital, and reads it as the small letter.
 TEST(Reading, VietnameseZonesKeepToTheirCharacters) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page =
       testkit::DrawText("MỤC LỤC", {.font = testkit::InstalledFont("Lato")});
   for (const auto& [allowed, text] :
@@ -412,7 +413,7 @@ TEST(Reading, VietnameseZonesKeepToTheirCharacters) {
 
 // No lexicon knows all compounds, and in small print the halves of an m look like an r and an n.
 TEST(Reading, UnknownWordsKeepTheirM) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Kommentarnummeret og Harmsimau.\n";
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Serif"),
                                     .points = 9};
@@ -429,7 +430,7 @@ TEST(Reading, UnknownWordsKeepTheirM) {
 // A middle dot looks like a full stop, and a lost one breaks its word. A comma looks like the quote
 // that opens a German quotation, and a zero like a word of many languages.
 TEST(Reading, LanguagesKeepTheirSmallThings) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::pair<HostLanguage, std::string> kCases[] = {
       {HostLanguage::kCatalan, "El col·legi vol una instal·lació nova. Quina il·lusió!\n"},
       {HostLanguage::kCatalan, "Comanda de l'11/06/2024: 3 llums, 10 cargols i\n0 peces.\n"},
@@ -456,7 +457,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
 
 // In some fonts the rings of a percent sign stand apart from its stroke, and look like ordinals.
 TEST(Reading, PercentSignsAreNoOrdinals) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "El 7% de la casa, 50% y 12,5% del total; 100% puro.\n";
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 10}, 200);
@@ -468,7 +469,7 @@ TEST(Reading, PercentSignsAreNoOrdinals) {
 
 // Marks that no lexicon helps with.
 TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const std::string text :
        {"It was I. The cost: $1,250.00 or 37% of 1/2 & more @ home? E-mail: a.b@c.org!",
         "He is 5' 10\" tall, a 3.5\" disk is not. I'll say it's '10' or \"20\"."}) {
@@ -484,7 +485,7 @@ TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
 
 // A long dash is thinner for its length than any other character.
 TEST(Reading, DashesDoNotGetLost) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const int dpi : {200, 300, 600}) {
     const testkit::TextPage page =
         testkit::DrawText("The first gate broke — nobody knew why — and fell.", {}, dpi);
@@ -496,7 +497,7 @@ TEST(Reading, DashesDoNotGetLost) {
 
 // So is an upright bar, though it may pass for an I.
 TEST(Reading, BarsDoNotGetLost) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const double points : {9, 11, 14}) {
     const testkit::TextPage page =
         testkit::DrawText("Tea | Coffee | Milk and sugar", {.points = points});
@@ -509,7 +510,7 @@ TEST(Reading, BarsDoNotGetLost) {
 
 // Such as the number of page 1. Without serifs an I, an l and a bar look the same.
 TEST(Reading, AStrokeMayBeALine) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
     for (const char* stroke : {"I", "l", "1", "|"}) {
       const testkit::TextPage page =
@@ -524,7 +525,7 @@ TEST(Reading, AStrokeMayBeALine) {
 
 // Marks alone are too low for a line, and dirt would look like them.
 TEST(Reading, MarksMayBeALine) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
   for (const char* family : {"Liberation Serif", "Liberation Sans"}) {
@@ -544,7 +545,7 @@ TEST(Reading, MarksMayBeALine) {
 }
 
 TEST(Reading, SmallStarsAndBulletsMayBeALine) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",
                     below = "In the morning the water was gone.\nOnly mud was left of the road.\n";
   const std::pair<const char*, std::string> cases[] = {{"Caladea", "*\n"},
@@ -564,7 +565,7 @@ TEST(Reading, SmallStarsAndBulletsMayBeALine) {
 
 // The dots stand so far from their letters that zoning parts them.
 TEST(Reading, LargeLettersKeepTheirDots) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const double points : {48, 68}) {
     const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
                                       .points = points};
@@ -577,7 +578,7 @@ TEST(Reading, LargeLettersKeepTheirDots) {
 
 // A zone that lies askew, and the lines of an open book. Letters are found where they are printed.
 TEST(Reading, LinesNeedNotRunLevel) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::ReadingPage straight = testkit::DrawReadingPages(false).front();
   for (const testkit::Wear& wear : {testkit::Wear{.skew = 3}, testkit::Wear{.curve = 60},
                                     testkit::Wear{.skew = 1, .curve = 110}}) {
@@ -602,7 +603,7 @@ TEST(Reading, LinesNeedNotRunLevel) {
 // What is thin beside the headline is no dirt. The line is also read upside down, as too few of its
 // letters show which way up they stand.
 TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 8},
                            large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 20};
   const auto without_spaces = [](std::string text) {
@@ -619,7 +620,7 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
 }
 
 TEST(Reading, ABraceMayEndAListing) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextStyle small = {.font = testkit::InstalledFont("Caladea"), .points = 9};
   const testkit::TextPage page = testkit::DrawPage(
       {.width = 400, .height = 150},
@@ -630,7 +631,7 @@ TEST(Reading, ABraceMayEndAListing) {
 }
 
 TEST(Reading, FoldsBesideTheTextAreNone) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "The first gate broke in the night,\nand nobody knew why it fell.\n";
   testkit::TextPage page =
       testkit::DrawPage({.width = 400, .height = 100}, {{.runs = {{text}}, .left = 100}});
@@ -640,7 +641,7 @@ TEST(Reading, FoldsBesideTheTextAreNone) {
 }
 
 TEST(Reading, CaptionsBesideEachOtherAreReadOneByOne) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const char* const kText =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across with their shoes in their hands. Nobody paid.";
@@ -672,7 +673,7 @@ TEST(Reading, CaptionsBesideEachOtherAreReadOneByOne) {
 }
 
 TEST(Reading, FractionsAreNoPercentSigns) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";
   for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
@@ -683,7 +684,7 @@ TEST(Reading, FractionsAreNoPercentSigns) {
 
 // No lexicon knows them, and none may turn them into the words that it knows.
 TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text =
       "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
       "Sort by <name> | <size> when a + b > 12 and b < 5.\n"
@@ -702,7 +703,7 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
       "I think I am ill, and I will call Olga or Otto. On 11 May 2011 I paid 1 or 10 dollars.\n";
   constexpr const char* kFields[] = {"47 I 20 O I5", "SOLD", "BOIL 1O0", "12 .............. 70",
                                      "\"12\" 3'4 5;6"};
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   for (const char* font : {"Liberation Sans", "Liberation Serif"}) {
     for (const char* field : kFields) {
       const testkit::TextPage drawn =

@@ -17,6 +17,7 @@
 #include "program/picture_job.h"
 #include "testkit/leaflet.h"
 #include "testkit/read_page.h"
+#include "testkit/source_path.h"
 
 namespace dorvane {
 namespace {
@@ -52,7 +53,7 @@ std::string ReadDocument(unsigned document) {
 // Every so often, one that was read before must come out as it did then.
 void ReadDocuments(unsigned first, unsigned step, unsigned end, unsigned& current) {
   constexpr unsigned kAgainAfter = 5;  // so that each kind of output has its turn
-  SetHostDataFolder(DORVANE_SOURCE_DIR "/data");
+  SetHostDataFolder(testkit::SourcePath("data"));
   unsigned earlier = first, count = 0;
   std::string earlier_text;
   for (current = first; current < end; current += step, ++count) {

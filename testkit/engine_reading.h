@@ -15,6 +15,7 @@
 #include "engine/zones/zone_table.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/data_writer.h"
+#include "testkit/source_path.h"
 #include "testkit/text_page.h"
 
 namespace dorvane::testkit {
@@ -23,7 +24,7 @@ inline const std::string& DataFile(const char* name) {
   static std::map<std::string, std::string> files;
   std::string& data = files[name];
   if (data.empty()) {
-    std::ifstream file(std::string(DORVANE_SOURCE_DIR "/data/") + name, std::ios::binary);
+    std::ifstream file(SourcePath("data/") + name, std::ios::binary);
     data.assign(std::istreambuf_iterator<char>(file), {});
   }
   return data;

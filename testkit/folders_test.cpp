@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "testkit/source_path.h"
+
 namespace dorvane::testkit {
 namespace {
 
@@ -39,7 +41,7 @@ Source ReadSource(const fs::path& root, const fs::path& path) {
 }
 
 std::vector<Source> ReadSources() {
-  const fs::path root = DORVANE_SOURCE_DIR;
+  const fs::path root = SourcePath("");
   std::vector<Source> sources;
   for (auto i = fs::recursive_directory_iterator(root); i != end(i); ++i) {
     const fs::path path = i->path().lexically_relative(root);
@@ -54,7 +56,7 @@ std::vector<Source> ReadSources() {
 // The row of each folder. A row begins as "| `engine/output/`, `engine/layout/` |".
 std::map<std::string, int> RowsOfTable() {
   std::map<std::string, int> rows;
-  std::ifstream file(DORVANE_SOURCE_DIR "/README.md");
+  std::ifstream file(SourcePath("README.md"));
   int row = 0;
   for (std::string line; std::getline(file, line); ++row) {
     if (!line.starts_with("| `")) continue;

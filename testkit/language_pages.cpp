@@ -4,6 +4,7 @@
 #include <iterator>
 #include <stdexcept>
 
+#include "testkit/source_path.h"
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -12,7 +13,7 @@ namespace {
 constexpr int kVietnamesePage = 1258;  // code page 1252 with other letters
 
 std::string ReadText(std::string_view language, PageContent content) {
-  const std::string path = std::string(DORVANE_SOURCE_DIR "/testdata/languages/") +
+  const std::string path = SourcePath("testdata/languages/") +
                            (content == PageContent::kFigures ? "figures/" : "") +
                            std::string(language) + ".txt";
   std::ifstream file(path);

@@ -1,7 +1,7 @@
 // Reads the zones of a ZonedPage word by word, with the recognition data of English: all of reading
 // without the page's text, but for what the judge of look-alikes says of it in the end.
 //
-//   WordReader reader(DORVANE_SOURCE_DIR "/data");
+//   WordReader reader;
 //   ZonedPage page(DrawText("Hello, world").image);
 //   EXPECT_EQ(reader.Read(page.AddPageZone()), "Hello, world\n");
 #ifndef DORVANE_TESTKIT_WORD_READER_H_
@@ -37,6 +37,7 @@
 #include "testkit/data_writer.h"
 #include "testkit/overlay_layers.h"
 #include "testkit/page_blobs.h"
+#include "testkit/source_path.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -53,7 +54,7 @@ class WordReader {
   };
 
   // Throws when the data can't be loaded.
-  explicit WordReader(const std::string& data_folder) {
+  explicit WordReader(const std::string& data_folder = SourcePath("data")) {
     StatusInit();
     SettingsDefaults();
     LanguagesInit();

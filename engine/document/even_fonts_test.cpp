@@ -52,7 +52,7 @@ std::string Looks(const DocZone& zone) {
 }
 
 TEST(EvenFonts, LinesHaveOneFaceAndSize) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   const struct {
     const char* what;
     std::vector<Words> lines;

@@ -43,7 +43,7 @@ class FinalisationTest : public testing::Test {
 
 // Characters are 8 quarters of a default character wide here, so a white of 60 is a wide one.
 TEST_F(FinalisationTest, NoiseAtTheEdgesOfLinesGoes) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();  // knows letters and digits
   const struct {
     const char* what;

@@ -88,7 +88,7 @@ class FormatAnalysis : public testing::Test {
     return kinds;
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   testkit::ToldPage page_;
   int baseline_ = 140;
 };

@@ -32,7 +32,7 @@ TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
       {"a dotted frame", {{"I", kSure}, {"I", kSure}}, '.', false},
       {"an entry of a list", {{"York", kSure}, {"11", kSure}}, '.', true},
   };
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [what, words, leader, stays] : cases) {
     testkit::ToldPage page;

@@ -135,7 +135,7 @@ class ParagraphAnalysis : public testing::Test {
   };
   std::vector<Found> found_;
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   testkit::ToldPage page_;
   int baseline_ = 140;
 };

@@ -48,7 +48,7 @@ void Tell(const testkit::TextPage& page, std::string_view readings, int confiden
 }
 
 TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const std::string known = "the harbour came back each month, an open fjord ";
   const struct {

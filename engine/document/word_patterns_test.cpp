@@ -23,7 +23,7 @@ class WordPatterns : public testing::Test {
   }
   void TearDown() override { PageDocumentNewPage(); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 
   static DocZone& Zone() { return *CurrentDocument().page.zones.first; }
 };

@@ -79,7 +79,7 @@ class PrintedPage {
     }
   }
 
-  const testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  const testkit::WordReader reader_;
   testkit::ToldPage told_ = std::move(testkit::ToldPage().Zone(1, {kLeft, 100, 1900, 900}));
   testkit::PageImage image_{2000, 1000};
   int baseline_ = 100;

@@ -49,7 +49,7 @@ std::string TextOfOutput(std::string_view output) {
 }
 
 TEST(AnalysedText, EachCharacterIsWrittenOnce) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const unsigned pages = std::getenv("DORVANE_LONG") != nullptr ? 20'000 : 150;
   size_t blocks = 0;

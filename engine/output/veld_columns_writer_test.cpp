@@ -85,7 +85,7 @@ TEST_F(VeldColumnsWriterTest, LoadsAsItWasWritten) {
 }
 
 TEST_F(VeldColumnsWriterTest, AnyPageLoadsAsItWasWritten) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (unsigned seed = 0; seed < 100; ++seed) {
     const testkit::RandomPage page(seed);

@@ -36,7 +36,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Liberation Sans", "Italy and I saw all 1 or 11 of No.1 here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
   };
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const auto& test : cases) {
     const testkit::TextPage page =
         testkit::DrawText(test.text, {.font = testkit::InstalledFont(test.family), .points = 11});
@@ -54,7 +54,7 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
       "One of `INSERT`, `UPDATE`, `DELETE`, `EXCLUSIVE` or `true` is set.\n",
       "This is `style=\"filled\"`, as in the `--reinstall` of `btree_gin` or `nodeflate`.\n",
   };
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const auto& [prose, typed] : {std::pair("Liberation Serif", "Liberation Mono"),
                                      {"Lato", "DejaVu Sans Mono"},
                                      {"Liberation Sans", "Nimbus Mono PS"}}) {
@@ -77,7 +77,7 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
 
 // In some types a hyphen has nearly as much white before it as a narrow blank is wide.
 TEST(WordGaps, HyphensBelongToTheirWords) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle plain = {.font = testkit::InstalledFont("Caladea"), .points = 11};
   testkit::TextStyle before_hyphen = plain;
   before_hyphen.tracking = 1.2;
@@ -90,7 +90,7 @@ TEST(WordGaps, HyphensBelongToTheirWords) {
 
 // Typed words often stand on a panel that is a little wider than they are.
 TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
                                     .points = 11},
                            typed = {.font = testkit::InstalledFont("Liberation Mono"),
@@ -105,7 +105,7 @@ TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
 
 // In a tight line a blank of prose is much narrower than a free place of the typed word before it.
 TEST(WordGaps, ATypedWordInQuotesEndsAtABlank) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
                                     .points = 10},
                            typed = {.font = testkit::InstalledFont("Liberation Mono"),
@@ -122,7 +122,7 @@ TEST(WordGaps, ATypedWordInQuotesEndsAtABlank) {
 TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
   const std::string text =
       "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n";
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const char* family : {"Nimbus Sans", "Liberation Serif"}) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text) << family;

@@ -13,7 +13,7 @@ namespace dorvane {
 namespace {
 
 TEST(AccentPieces, TellTheFormsOfALetterApart) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char* readings;
@@ -35,7 +35,7 @@ TEST(AccentPieces, TellTheFormsOfALetterApart) {
 
 // The dots of an ö may touch: what has two pieces then is no ó where lexicons know the word.
 TEST(AccentPieces, KnownWordsKeepAccentsThatTouch) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     std::vector<std::string> letters;
@@ -51,7 +51,7 @@ TEST(AccentPieces, KnownWordsKeepAccentsThatTouch) {
 }
 
 TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const int x_height : {20, 30}) {
     testkit::MadeWord word({"\xE2 800"});
@@ -64,7 +64,7 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
 }
 
 TEST(AccentPieces, AccentsThatTouchStandOut) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 1}) {
     testkit::MadeWord word({"\xE1 800 a 790"});
@@ -77,7 +77,7 @@ TEST(AccentPieces, AccentsThatTouchStandOut) {
 }
 
 TEST(AccentPieces, AStemWithADotIsAnI) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   testkit::MadeWord word({"x 700"});
   word.line().references = {.is_known = true, .baseline = 11, .x_height = 8};
@@ -100,7 +100,7 @@ TEST(AccentPieces, AStemWithADotIsAnI) {
 }
 
 TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     std::vector<std::string> letters;

@@ -9,7 +9,7 @@ namespace dorvane {
 namespace {
 
 TEST(LetterOpening, TellsLookAlikesApart) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   const std::vector<std::string> h = {"##......", "##......", "##......", "##......",
                                       "##.####.", "###...##", "##....##", "##....##",
                                       "##....##", "##....##", "##....##", "##....##"};

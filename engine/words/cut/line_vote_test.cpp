@@ -30,7 +30,7 @@ class LineVoting : public testing::Test {
 
   static int Verdict() { return StatusGet(StatusWord::kLineVote); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TextPage HalfTurn(const TextPage& page) {

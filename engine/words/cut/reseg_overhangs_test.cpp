@@ -10,7 +10,7 @@ namespace {
 
 // The word's image doesn't show it, and cuts have no rows there.
 TEST(ResegOverhangs, ADotOutsideTheWordIsNone) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   testkit::DrawnLine line(testkit::DrawText("in"));
   WordChunk& word = *line.word(0);

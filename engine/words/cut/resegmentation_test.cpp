@@ -18,7 +18,7 @@ namespace {
 
 // In this font, at this size, r touches the letter behind it.
 TEST(Resegmentation, PartsLettersThatTouch) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "forty words carry the party forward\n";
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea"), .points = 11});
@@ -41,7 +41,7 @@ class PieceCounter : public ReadingListener {
 
 // A word that a lexicon knows need not be cut in all other ways, too.
 TEST(Resegmentation, EndsWithAWordThatIsKnown) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "the government explained another country\n";
   const testkit::TextStyle tight = {
       .font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.5};
@@ -52,7 +52,7 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
 
 // Nor need fair letters be cut where the lexicons know hardly any word.
 TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text =
       "uestibulumque lapis penetrabile concipit unus\n"
       "nomina apostolici fulgent bis sena senatus\n"
@@ -72,7 +72,7 @@ TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
 
 // Read as English, Russian letters are never words, however they are cut.
 TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextPage page = testkit::DrawText(
       "Когда дым рассеялся, на берегу уже никого не было. Старый рыбак\n"
       "медленно поднялся, отряхнул колени и посмотрел на воду. Река текла\n"
@@ -87,7 +87,7 @@ TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
 
 // An earlier search may have found that nothing of it belongs to the line.
 TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   SetRecognitionResolution(300, 300);
   const testkit::TextPage page = testkit::DrawText("dart");
@@ -119,7 +119,7 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
                 {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont(font, style), .points = points, .tracking = tracking};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
@@ -127,7 +127,7 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
 }
 
 TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const auto& [style, text] : {std::pair("Regular", "by the track; there it was\n"),
                                     std::pair("Bold", "they are back: why?\n")}) {
     const testkit::TextStyle tight = {
@@ -138,7 +138,7 @@ TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
 
 // In faint print the tail of the y read as a full stop.
 TEST(Resegmentation, SerifsAreNoMarks) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "Verney Papers, KENT\n";
   const testkit::TextStyle faint = {
       .font = testkit::InstalledFont("Lato"), .points = 10, .weight = -0.2, .tracking = 1.5};
@@ -149,7 +149,7 @@ TEST(Resegmentation, SerifsAreNoMarks) {
 
 // Dirt beside a letter, too large to be removed at once.
 TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "in any country\n";
   testkit::TextPage page = testkit::DrawText(text, {.points = 11});
   const auto n = std::find_if(page.chars.rbegin(), page.chars.rend(),
@@ -175,7 +175,7 @@ TEST(Resegmentation, ReadsWornLetters) {
       {"a long distance from here\n", "Liberation Serif", 11, U't', 20, 20, 60, 35, false},
   };
   for (const auto& [text, font, points, letter, left, top, right, bottom, has_gained] : kCases) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     testkit::TextPage page =
         testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points});
     for (const testkit::TrueChar& c : page.chars) {
@@ -192,7 +192,7 @@ TEST(Resegmentation, ReadsWornLetters) {
 
 // It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
 TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   testkit::TextPage page = testkit::DrawText("V\n", {.points = 10, .weight = -0.2});
   const Rect& box = page.chars[0].box;
   const int gap = box.top + 35 * box.Height() / 100;
@@ -202,7 +202,7 @@ TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
 
 // In small print a comma is as small as dirt.
 TEST(Resegmentation, KeepsTheCommasOfNumbers) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "from 74,313 to 57,427 and 31,991\n";
   const struct {
     const char* font;
@@ -216,7 +216,7 @@ TEST(Resegmentation, KeepsTheCommasOfNumbers) {
 
 // In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.
 TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea", "Bold Italic"),
                                     .points = 14};
   const std::string text = "it is difficult to lift\n";
@@ -235,7 +235,7 @@ TEST(Resegmentation, PartsHeavyItalics) {
       {"Liberation Serif", "Bold Italic", 0.05, -0.2, "at night it is in sight\n"},
       {"Liberation Serif", "Bold Italic", 0.05, -0.2, "by the end of the day, it fell.\n"}};
   for (const auto& [font, style, weight, tracking, text] : kCases) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
                                       .points = 8,
                                       .weight = weight,
@@ -248,7 +248,7 @@ TEST(Resegmentation, PartsHeavyItalics) {
 
 // The search took the question mark and both strokes of the quote for one letter.
 TEST(Resegmentation, KeepsTheMarksBehindAMark) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextPage page =
       testkit::DrawText("\u201CWhy should it?\u201D asked Mr. Jackson, who kept the only shop.\n",
                         {.font = testkit::InstalledFont("Lato"), .points = 14});
@@ -264,7 +264,7 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
       "where they had been told to stay until\n"
       "the books were sold in 1926 or later.\n";
   for (const char* weight : {"Regular", "Bold"}) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     const testkit::TextStyle tight = {
         .font = testkit::InstalledFont("Liberation Mono", weight), .points = 11, .tracking = -1.4};
     const testkit::ZonedPage page(testkit::DrawText(text, tight).image);
@@ -277,7 +277,7 @@ TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
   const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
                                     .points = 11};
   for (const char* family : {"Liberation Serif", "Caladea", "DejaVu Sans", "Lato"}) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     const testkit::TextStyle prose = {
         .font = testkit::InstalledFont(family), .points = 11, .tracking = -0.6};
     testkit::TextBlock block;
@@ -296,7 +296,7 @@ TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
 // An underscore is a hyphen at another place. It touches the letter before it, or lies as low as
 // dirt.
 TEST(Resegmentation, KeepsUnderscores) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "ask total_final_9.txt, ending_07.pdf and plan_email@filter.net\n";
   for (const auto& [font, points] : {std::pair("Caladea", 10), std::pair("DejaVu Serif", 11)}) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(font),

@@ -125,7 +125,7 @@ TEST(Specks, FilledLettersKeepTheirFullStop) {
 
 // The 4 of some types hangs below the line, and its baseline then runs too low.
 TEST(Specks, APointBesideAHangingFigureDoesNotFloat) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   SetRecognitionResolution(300, 300);
   const testkit::TextPage page = testkit::DrawText("4.1", {.points = 12});
@@ -156,7 +156,7 @@ class SpecksAmongText : public testing::Test {
     return Read(dirty);
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   const std::string text_ =
       "This is still a thin little thing.\nIt will sit in his big ship, sir.\n";
   const testkit::TextPage page_ =

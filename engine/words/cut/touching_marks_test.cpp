@@ -15,7 +15,7 @@ namespace {
 
 // The tails of t, l and d run into the marks behind them.
 TEST(TouchingMarks, StandBehindTheirLetters) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle style = {
       .font = testkit::InstalledFont("Caladea", "Italic"), .points = 11, .tracking = -0.4};
   const std::string text = "at last, the mill, they said.\n";
@@ -34,7 +34,7 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
                 {"Liberation Serif", "Bold Italic", 9, 0, "if this is right, it is his.\n"},
                 {"Charis SIL", "Italic", 8, 0, "six mills, pl. and al. alike.\n"}};
   for (const auto& [font, style, points, weight, text] : kCases) {
-    testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+    testkit::WordReader reader;
     const testkit::TextStyle heavy = {.font = testkit::InstalledFont(font, style),
                                       .points = points,
                                       .weight = weight,
@@ -45,7 +45,7 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
 
 // When the word was cut anew, the full stop under the arm went with the f.
 TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   testkit::Font font({.font = testkit::InstalledFont("P052", "Italic"), .points = 9}, 300);
   testkit::MadeWord word({"c 900", "f 750", ") 600"});
@@ -64,7 +64,7 @@ TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
 }
 
 TEST(TouchingMarks, AFootIsNoMark) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char* mark;
@@ -89,7 +89,7 @@ TEST(TouchingMarks, AFootIsNoMark) {
 }
 
 TEST(TouchingMarks, ACommaMayEndAboveTheFootOfItsLetter) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   testkit::MadeWord word({"g 900", ", 600"});
   word.line().references = {.is_known = true, .baseline = 20, .x_height = 30};
@@ -101,7 +101,7 @@ TEST(TouchingMarks, ACommaMayEndAboveTheFootOfItsLetter) {
 
 // The arm of the r reaches over the comma, so that a cut between them crosses ink.
 TEST(TouchingMarks, ACommaUnderAnArmIsNoFoot) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   testkit::MadeWord word({"r 900", ", 600"});
   word.line().references.is_known = true;

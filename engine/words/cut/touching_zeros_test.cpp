@@ -12,7 +12,7 @@ namespace dorvane {
 namespace {
 
 TEST(TouchingZeros, HalvesOfZerosAreNoBracketsAroundAnX) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     std::vector<std::string> letters;

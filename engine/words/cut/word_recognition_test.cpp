@@ -27,7 +27,7 @@ class WordRecognition : public testing::Test {
     reader_.SelectEnglish();
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 std::string Lower(std::string text) {

@@ -61,7 +61,7 @@ class HostWords : public testing::Test {
   }
 
  private:
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(HostWords, TheFocusGoesWhereTheHostWants) {

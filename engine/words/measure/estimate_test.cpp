@@ -34,7 +34,7 @@ class EstimateTest : public testing::Test {
     }
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 constexpr char kText[] =

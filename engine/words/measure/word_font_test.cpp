@@ -41,7 +41,7 @@ class WordFont : public testing::Test {
     return fonts;
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(WordFont, SeesHowTextIsPrinted) {

@@ -62,7 +62,7 @@ class CaseJudge : public testing::Test {
     return word.Text();
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   uint16_t pieces_ = 1;
 };
 

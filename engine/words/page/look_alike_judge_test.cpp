@@ -34,7 +34,7 @@ class LookAlikeJudge : public testing::Test {
 
   static std::string Settled() { return testkit::SettledText(JudgeLookAlikes()); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   const char* family_ = "Liberation Serif";
   bool is_typed_ = false;
   int seed_ = 0;

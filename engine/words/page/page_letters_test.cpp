@@ -32,7 +32,7 @@ class PageLettersOf : public testing::Test {
 
   static std::string Settled() { return testkit::SettledText(SettlePageLetters()); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   int seed_ = 0;
 };
 

@@ -84,7 +84,7 @@ class PageMarks : public testing::Test {
     return read;
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {

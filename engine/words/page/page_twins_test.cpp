@@ -29,7 +29,7 @@ class PageTwinsOf : public testing::Test {
 
   static std::string Settled() { return testkit::SettledText(SettlePageTwins()); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
   int seed_ = 0;
 };
 

@@ -31,7 +31,7 @@ class WordCompletion : public testing::Test {
 
   static constexpr uint32_t kAllDone = kPassesDone | kWordVerified | kPunctuationDone |
                                        kFontPassDone | kLetterPassDone | kMatchedLexicon;
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(WordCompletion, AWordIsDoneWhenEveryPassIs) {

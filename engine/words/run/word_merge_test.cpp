@@ -30,7 +30,7 @@ void PutBehind(testkit::MadeWord& word, testkit::MadeWord& other, int gap) {
 // A mark takes its neighbour with it even when that one must be read again. What follows is a word
 // of its own.
 TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   testkit::MadeWord word = testkit::MadeWord::Of("x"), unread = testkit::MadeWord::Of("x"),
@@ -49,7 +49,7 @@ TEST(WordMerge, AWordBehindUnreadInkKeepsItsLetters) {
 
 // Together they would still have the form of a number. A 1 leaves white in front of wider digits.
 TEST(WordMerge, NumbersEndAtSpaces) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const struct {
@@ -73,7 +73,7 @@ TEST(WordMerge, NumbersEndAtSpaces) {
 
 // "(pl. )": hardly nearer to its word than to the next.
 TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   for (const char* before : {"(pl.", "pl."}) {
@@ -86,7 +86,7 @@ TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
 }
 
 TEST(WordMerge, SlashesStandInWideGaps) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   for (const char* behind : {"/qz", "qz"}) {
@@ -100,7 +100,7 @@ TEST(WordMerge, SlashesStandInWideGaps) {
 }
 
 TEST(WordMerge, SpacedCharactersAreWordsUnlessTheyMakeOneTogether) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string apart =
       "1 2 3 4 5\nA B C D\n7 C 9 K\nRow 1 A\n10 11 12 13\np q r\n1.10 or 11\n";
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans")};

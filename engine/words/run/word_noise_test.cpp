@@ -17,7 +17,7 @@ namespace {
 
 // In the last run a word that no lexicon knows is text if its letters are.
 TEST(WordNoise, LettersOfAnUnknownWordAreText) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   struct Case {
@@ -56,7 +56,7 @@ TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
 // Each of them is a word, so small that it would be dirt if it stood alone; so is "..." at either
 // end of a line.
 TEST(WordNoise, SpacedFullStopsAreText) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const char* family : {"Liberation Sans", "Lato"}) {
     const std::string text = reader.ReadTrueLines(testkit::DrawText(
         "Well . . . I do not know . . . maybe.\n... The next day came and went ...\n",
@@ -67,7 +67,7 @@ TEST(WordNoise, SpacedFullStopsAreText) {
 
 // They reach far beyond the small letters beside them.
 TEST(WordNoise, ANarrowLetterMayEndItsLine) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "a b c d e f\nRow a j\nmeans x = f\n";
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(
                 text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11})),
@@ -76,7 +76,7 @@ TEST(WordNoise, ANarrowLetterMayEndItsLine) {
 
 // Nothing but its height tells it from a scratch.
 TEST(WordNoise, AOneMayStandFarFromTheWordsOfItsRow) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string gap(30, ' ');
   const std::string rows = "Leeds United" + gap + "1\nYork Rovers" + gap + "  1\n";
   for (const char* family : {"Liberation Sans", "Liberation Serif"}) {
@@ -88,7 +88,7 @@ TEST(WordNoise, AOneMayStandFarFromTheWordsOfItsRow) {
 
 // In such a line most characters are no higher than the strokes of a letter.
 TEST(WordNoise, DashesMayStandAroundAPageNumber) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   for (const double points : {10, 12}) {
     const std::string text = reader.ReadTrueLines(testkit::DrawText(
         "– 8 –\n", {.font = testkit::InstalledFont("Liberation Serif"), .points = points}));
@@ -97,7 +97,7 @@ TEST(WordNoise, DashesMayStandAroundAPageNumber) {
 }
 
 TEST(WordNoise, BulletsStandBeforeText) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const struct {
@@ -125,7 +125,7 @@ TEST(WordNoise, BulletsStandBeforeText) {
 
 // A full stop would stand there, too.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   testkit::TextPage page = testkit::DrawText("TRENCHES             27\n", {.points = 14});
   const Rect &left = page.chars[7].box, &right = page.chars[8].box;
   const int middle = (left.right + right.left) / 2;

@@ -14,7 +14,7 @@ namespace {
 
 // The foot of an italic f fills most of the space before it.
 TEST(WordSplit, WordsPartBeforeAnItalicF) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text =
       "reviewing the facts about\nsummer in Oklahoma, for instance, and\nfascination for editors\n"
       "only a few of them\n";
@@ -25,7 +25,7 @@ TEST(WordSplit, WordsPartBeforeAnItalicF) {
 
 // And so does the foot of any j.
 TEST(WordSplit, WordsPartBeforeAJ) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "an object, jumps at jilt, jars and jam\n";
   const testkit::TextPage page =
       testkit::DrawText(text, {.font = testkit::InstalledFont("Caladea", "Italic"), .points = 8});
@@ -35,7 +35,7 @@ TEST(WordSplit, WordsPartBeforeAJ) {
 // All figures are equally wide, and a 1 leaves much of that white. Numbers are no words that would
 // speak for a cut.
 TEST(WordSplit, CodesStayWhole) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "TL-7710 Pruning shears\nTL-7101 Hand rake\nGX-1018 Food 2.5KG\n";
   for (const double points : {9, 10, 11}) {
     const testkit::TextPage page =
@@ -46,7 +46,7 @@ TEST(WordSplit, CodesStayWhole) {
 
 // Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
 TEST(WordSplit, APieceThatIsNoWordIsCutAgain) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const testkit::TextPage page = testkit::DrawText("inch half  of them were");
@@ -70,7 +70,7 @@ TEST(WordSplit, APieceThatIsNoWordIsCutAgain) {
 
 // In a tight line, words tell a blank that is hardly wider than the gaps between letters.
 TEST(WordSplit, WordsTellNarrowBlanks) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 1.6};
@@ -92,7 +92,7 @@ TEST(WordSplit, WordsTellNarrowBlanks) {
 
 // Where a line has wide blanks, too, several narrow ones may be left in what counts as one word.
 TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 2.2};
@@ -120,7 +120,7 @@ TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
 
 // An italic J reaches back below a narrow blank.
 TEST(WordSplit, WordsPartBehindAFullStop) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
   const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 0.4};

@@ -14,7 +14,7 @@ namespace dorvane {
 namespace {
 
 TEST(WordStages, TellAListenerWhatBecomesOfAWord) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextPage page = testkit::DrawText("a quiet harbour\n", {});
   const Rect word = page.Boxes(&testkit::TrueChar::word)[1];
   std::ostringstream text;

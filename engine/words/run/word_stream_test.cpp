@@ -18,14 +18,14 @@ using testkit::PageImage;
 using testkit::WordReader;
 
 TEST(WordStream, ReadsDrawnLines) {
-  WordReader reader(DORVANE_SOURCE_DIR "/data");
+  WordReader reader;
   const std::string text = "The quick brown fox jumps over\nthe lazy dog and runs away\n";
   EXPECT_EQ(reader.ReadTrueLines(DrawText(text)), text);
   EXPECT_EQ(reader.live_records(), 0);
 }
 
 TEST(WordStream, CancelledRunsLeaveNothing) {
-  WordReader reader(DORVANE_SOURCE_DIR "/data");
+  WordReader reader;
   static int steps_left;
   steps_left = 12;
   SetInteractionHook([](TraceStepCode) {

@@ -12,7 +12,7 @@ namespace {
 
 // No lexicon knows them.
 TEST(BarHeight, TellsTheLettersOfNames) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "Hadi Kahn had Zack, Ilan and Iulia\n";
   for (const char* family : {"DejaVu Sans", "Lato", "Liberation Sans"}) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 12};

@@ -19,7 +19,7 @@ namespace {
 // Each word is drawn as it is and read with one character for the bracket at its end.
 TEST(BracketPairs, OneTellsTheOther) {
   SetRecognitionResolution(300, 300);
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char *drawn, *next;
@@ -49,7 +49,7 @@ TEST(BracketPairs, OneTellsTheOther) {
 // All that is left of a worn bracket's ends is a pixel.
 TEST(BracketPairs, BarsWithEndsAreBrackets) {
   SetRecognitionResolution(300, 300);
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [text_before, has_ends] :
        {std::pair("", false), {"", true}, {"row", false}, {"row", true}}) {
@@ -78,7 +78,7 @@ TEST(BracketPairs, BarsWithEndsAreBrackets) {
 
 // In a dictionary: "[L. salire, to leap.]"
 TEST(BracketPairs, ANoteMayBeLong) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char *opening, *last;

@@ -20,7 +20,7 @@ class LetterContext : public testing::Test {
     reader_.SelectEnglish();
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {

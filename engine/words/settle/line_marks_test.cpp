@@ -70,7 +70,7 @@ class LineOfWords {
 };
 
 TEST(LineMarks, JoinsWhatBelongsTogether) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   const struct {
     std::vector<std::vector<std::string>> words;
@@ -94,7 +94,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 
 // The first stroke of the quotation mark stands over the comma.
 TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   const struct {
     int top, x_height;
@@ -114,13 +114,13 @@ TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
 
 // With spelling off nobody knows the quotes of the language.
 TEST(LineMarks, QuotesWithoutALanguageStayPlain) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   EXPECT_EQ(LineOfWords({{"'", "'", "N", "o", "'", "\x92"}, {"'", "t", "i", "s"}}).Read(),
             "\"No\" 'tis");
 }
 
 TEST(LineMarks, DashesThatTouchAreOneLongOne) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   LineOfWords words({{"a", "-", "-"}});
   Letter* dash = words.line().first_word->letters->next;
@@ -130,7 +130,7 @@ TEST(LineMarks, DashesThatTouchAreOneLongOne) {
 }
 
 TEST(LineMarks, PartsOfAWornDashAreOfUnevenLength) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   for (const auto& [left_part, expected] : {std::pair(10,
                                                       "a\x97"
@@ -144,7 +144,7 @@ TEST(LineMarks, PartsOfAWornDashAreOfUnevenLength) {
 }
 
 TEST(LineMarks, DashesNarrowerThanALetterAreHyphens) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x97", "b", "\x96", "c", "\x96", "d"}});
   Letter* dash = words.line().first_word->letters->next->next->next->next->next;
@@ -156,7 +156,7 @@ TEST(LineMarks, DashesNarrowerThanALetterAreHyphens) {
 
 // With a fixed pitch a hyphen is as wide as a letter.
 TEST(LineMarks, TypedHyphensAreNoDashes) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x97", "b", "-", "c", "-", "d"}});
   WordChunk& word = *words.line().first_word;
@@ -174,7 +174,7 @@ TEST(LineMarks, TypedHyphensAreNoDashes) {
 
 // "(0-9)" with a wide hyphen, but "here - and" in the same width.
 TEST(LineMarks, MediumDashesJoinWords) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   LineOfWords words({{"a", "-", "b"}, {"-"}, {"-", "c"}, {"d", "-", "e"}});
   words.line().references = {.is_known = true, .baseline = 130, .x_height = 20};
@@ -189,7 +189,7 @@ TEST(LineMarks, MediumDashesJoinWords) {
 }
 
 TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   LineOfWords words({{"a", "\x92", "?", "\x92"}});
   WordChunk& word = *words.line().first_word;
@@ -202,7 +202,7 @@ TEST(LineMarks, NoQuotesJoinAcrossAnUnreadLetter) {
 
 // They're as high as small letters, and brackets are higher.
 TEST(LineMarks, LowBracketsSideBySideAreAngleQuotes) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   for (const int x_height : {20, 31}) {
     LineOfWords words({{"{", "(", "N", "o", ")", ")"}, {"(", "a", ")"}});
@@ -217,7 +217,7 @@ TEST(LineMarks, LowBracketsSideBySideAreAngleQuotes) {
 
 // The Russian letter of a soft sign and a stem, whose ink doesn't touch.
 TEST(LineMarks, StemsJoinTheirSoftSign) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   StatusSet(StatusWord::kCodePage, 1251);
   const struct {
     std::string stem;  // empty: not read
@@ -239,7 +239,7 @@ TEST(LineMarks, StemsJoinTheirSoftSign) {
 
 // Three words: "aa" from 0 to 37, "b" from 60 to 77 and "c" from 100 to 117, all down to row 130.
 TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
-  const WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char* what;

@@ -24,7 +24,7 @@ class LookAlikeWords : public testing::Test {
     ReadingState::ForgetAll();
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {

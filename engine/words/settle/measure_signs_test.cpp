@@ -11,7 +11,7 @@ namespace dorvane {
 namespace {
 
 TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string text = "keep at 20 ± 2 kg\n12 ÷ 4 + 6 is nine\n50 µg, pixel pipes";
   for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
     EXPECT_EQ(reader.ReadTrueLines(
@@ -23,7 +23,7 @@ TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
 
 // Its bowl may have lost the top.
 TEST(MeasureSigns, AWornPWithinAWordIsNoMicro) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   testkit::TextPage page = testkit::DrawText("Fishponds 13", {.points = 11});
   const Rect& p = page.chars[4].box;
   page.image.Fill({p.left + p.Width() * 2 / 5, p.top, p.left + p.Width() / 2 + 1, p.MiddleY()},

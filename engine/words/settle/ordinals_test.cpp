@@ -79,7 +79,7 @@ TEST_F(Ordinals, ANumeroSignIsOneCharacter) {
 }
 
 TEST(UnderlinedLetter, IsReadWithoutItsLine) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const testkit::TextStyle style = {.font = testkit::InstalledFont("DejaVu Sans"), .points = 11};
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("see N\u00BA 12 and N\u00BA 5", style)),
             "see N\u00B0 12 and N\u00B0 5\n");

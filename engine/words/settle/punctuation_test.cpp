@@ -51,7 +51,7 @@ class Punctuation : public testing::Test {
     return text;
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 constexpr std::string_view kBothCases = "cCoOpPsSuUvVwWxXzZ";

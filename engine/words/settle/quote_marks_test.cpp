@@ -14,7 +14,7 @@ namespace {
 
 // Its strokes ran together. Within a word it's an apostrophe, however wide.
 TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [read, height, text] : {std::tuple("no'", 8, "no\""),
                                            {"no'", 25, "no'"},
@@ -31,7 +31,7 @@ TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
 }
 
 TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [width, text] : {std::pair(20, "<<"), {12, "\xAB"}}) {
     testkit::MadeWord word = testkit::MadeWord::Of("<<");
@@ -44,7 +44,7 @@ TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
 // In "Leeds.”" the quote may begin right above the end of the full stop. But a ! stands on its
 // point.
 TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [left, text] : {std::pair(5, ".\""), {2, "!'"}}) {
     testkit::MadeWord word({"! 700", "' 700"});
@@ -62,7 +62,7 @@ TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
 }
 
 TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [top, text] : {std::pair(0, "''No"), {20, "'\x01No"}}) {
     testkit::MadeWord word({"' 700", "~ 200", "N 700", "o 700"});
@@ -73,7 +73,7 @@ TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
 }
 
 TEST(QuoteMarks, StraightStrokesHighAboveTheLineAreQuotes) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   SetRecognitionResolution(300, 300);
   const struct {

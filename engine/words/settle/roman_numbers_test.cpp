@@ -12,7 +12,7 @@ namespace dorvane {
 namespace {
 
 TEST(RomanNumbers, AreReadWithCapitals) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char* read;

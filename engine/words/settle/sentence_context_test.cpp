@@ -17,7 +17,7 @@ class SentenceContext : public testing::Test {
  protected:
   void SetUp() override { reader_.SelectEnglish(); }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 TEST_F(SentenceContext, ARoundCapitalByItselfIsNoZero) {

@@ -12,7 +12,7 @@ namespace dorvane {
 namespace {
 
 TEST(ZeroWidth, TellsCodesFromFormulas) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   const std::string codes = "A03 B07 F05 CO2 SO2 FLO-2\n1011 Hill Road, Apt. 0B";
   for (const char* family : {"Liberation Sans", "Lato", "DejaVu Serif"}) {
     EXPECT_EQ(reader.ReadTrueLines(
@@ -23,7 +23,7 @@ TEST(ZeroWidth, TellsCodesFromFormulas) {
 }
 
 TEST(ZeroWidth, NumbersHaveWideZerosRatherThanCapitals) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const bool is_number : {false, true}) {
     testkit::MadeWord word({is_number ? "7 900" : "C 900", "8 900", "2 900", "0 800 O 700"});
@@ -34,7 +34,7 @@ TEST(ZeroWidth, NumbersHaveWideZerosRatherThanCapitals) {
 }
 
 TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const int wider : {0, 10}) {
     testkit::MadeWord word({"C 900", "0 800 O 800", "M 900", "2 900"});
@@ -46,7 +46,7 @@ TEST(ZeroWidth, TellsNothingWhereCapitalsAreAsNarrowAsFigures) {
 
 // Of "OOO" and "000", which nothing else tells apart, neither is as wide as most are.
 TEST(ZeroWidth, CapitalsAmongThemselvesMayBeNarrow) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const int wider : {2, 5}) {
     testkit::MadeWord word({"0 800 O 700", "0 800 O 700"}), number = testkit::MadeWord::Of("274");
@@ -59,7 +59,7 @@ TEST(ZeroWidth, CapitalsAmongThemselvesMayBeNarrow) {
 }
 
 TEST(ZeroWidth, TellsNothingInTypedLines) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const double pitch : {0.0, 23.0}) {
     testkit::MadeWord word({"F 900", "0 800 O 800", "2 900"});

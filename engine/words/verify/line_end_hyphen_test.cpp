@@ -15,7 +15,7 @@ using testkit::MadeWord;
 
 // The last word of a line and the first one of the next.
 TEST(LineEndHyphen, HalvesThatAreOneWordGetItsVerdict) {
-  const testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  const testkit::WordReader reader;
   reader.SelectEnglish();
   SetRecognitionResolution(300, 300);
   const struct {

@@ -20,7 +20,7 @@ std::string Verified(const std::vector<std::string>& letters) {
 
 TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
   constexpr int kManyWords = 30;
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   const std::vector<std::string> bene = {"b 832", "e 367 o 129", "n 303", "e 455"};
   const std::vector<std::string> line = {"1 706 l 700", "i 900", "n 900", "e 900"};
@@ -41,7 +41,7 @@ TEST(TextLanguage, LexiconsOnlyMendTextThatTheyKnow) {
 
 TEST(TextLanguage, LettersOfOtherAlphabetsReadAsAMixture) {
   constexpr int kManyWords = 60;
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char* text;

@@ -13,7 +13,7 @@ namespace dorvane {
 namespace {
 
 TEST(TextProof, IsTwoCharacters) {
-  testkit::WordReader reader(DORVANE_SOURCE_DIR "/data");
+  testkit::WordReader reader;
   reader.SelectEnglish();
   struct Case {
     std::vector<std::vector<std::string>> words;

@@ -22,7 +22,7 @@ class WordVerification : public testing::Test {
     reader_.SelectEnglish();
   }
 
-  testkit::WordReader reader_{DORVANE_SOURCE_DIR "/data"};
+  testkit::WordReader reader_;
 };
 
 constexpr uint32_t kVerdicts = kMatchedLexicon | kFitsPattern | kVerdictOpen;
