@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <numeric>
 #include <vector>
 
@@ -19,7 +20,8 @@ constexpr PrintRestorer kRestorer = {
 };
 
 constexpr size_t kNotes = PrintRestorer::kNotes;
-constexpr int32_t kInkSide = PrintRestorer::kInkSide, kInkReach = kInkSide / 2;
+constexpr int32_t kSquare = PrintRestorer::kSquare, kInkSide = PrintRestorer::kInkSide,
+                  kInkReach = (kInkSide - kSquare) / 2;
 constexpr int32_t kLongestStep = std::ranges::max(PrintRestorer::kSteps);
 
 using Notes = std::array<PrintRestorer::Note, kNotes>;
@@ -54,7 +56,7 @@ class NotedRows {
   Notes* BeginRow(int32_t y, bool has_notes) {
     Notes* const row = Row(y);
     bool& had_notes = had_notes_[Number(y)];
-    if (had_notes) std::fill_n(row, width_ - 2 * kLongestStep, Notes{});
+    if (had_notes) std::memset(row, 0, (width_ - 2 * kLongestStep) * sizeof(Notes));
     had_notes = has_notes;
     return row;
   }
@@ -124,12 +126,14 @@ Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Not
   return notes;
 }
 
+// The ink of a square, at twice its resolution.
 void Draw(const Notes& notes, int32_t x, int32_t y, const PixRows& restored) {
+  constexpr size_t kSide = PrintRestorer::kDrawnSide;
   for (size_t i = 0; i < PrintRestorer::kDrawn; ++i) {
     const int32_t bias = kRestorer.drawn_biases[i] * PrintRestorer::kOneOfWeight;
     if (std::inner_product(notes.begin(), notes.end(), kRestorer.drawn[i], bias) > 0) {
-      const auto down = static_cast<int32_t>(i / 2), right = static_cast<int32_t>(i % 2);
-      SET_DATA_BIT(restored[2 * y + down], 2 * x + right);
+      const auto down = static_cast<int32_t>(i / kSide), right = static_cast<int32_t>(i % kSide);
+      SET_DATA_BIT(restored[2 * kSquare * y + down], 2 * kSquare * x + right);
     }
   }
 }
@@ -140,15 +144,18 @@ PixPointer RestoredPrint(Pix* ink) {
   constexpr int32_t kNear = 2 * PrintRestorer::kNear + 1;
   constexpr int32_t kSpare = 64;  // rows are read by two words
   constexpr size_t kLayers = PrintRestorer::kLayers;
-  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
-  const PixPointer near = Checked(pixDilateBrick(nullptr, ink, kNear, kNear));
+  // In squares; those at the right and lower edges may be cut.
+  const int32_t width = (pixGetWidth(ink) + 1) / kSquare,
+                height = (pixGetHeight(ink) + 1) / kSquare;
   const PixPointer seen =
-      Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kInkReach, 0));
-  PixPointer restored = Checked(pixCreate(2 * width, 2 * height, 1));
-  pixSetResolution(restored.get(), 2 * pixGetXRes(ink), 2 * pixGetYRes(ink));
+      Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kSpare, 0));
+  const PixPointer whole = Checked(pixAddBorderGeneral(ink, 0, kSquare, 0, kSquare, 0));
+  const PixPointer near_pixels = Checked(pixDilateBrick(nullptr, whole.get(), kNear, kNear));
+  const PixPointer near = Checked(pixReduceRankBinary2(near_pixels.get(), 1, nullptr));
+  PixPointer restored = Checked(pixCreate(2 * kSquare * width, 2 * kSquare * height, 1));
   const PixRows near_rows(near.get()), seen_rows(seen.get()), restored_rows(restored.get());
 
-  // Calls note(x) for the pixels near ink of a row.
+  // Calls note(x) for the squares near ink of a row.
   const auto for_each_near = [&](int32_t y, auto note) {
     IpVisitRuns(near_rows[y], {0, width - 1}, true, [&](IpRun run) {
       for (int32_t x = run.first; x <= run.last; ++x) note(x);
@@ -163,7 +170,8 @@ PixPointer RestoredPrint(Pix* ink) {
     int32_t y = first;
     Notes* row = noted[0].BeginRow(y, is_on_page(y));
     if (is_on_page(y)) {
-      for_each_near(y, [&](int32_t x) { row[x] = NotesOfInk(seen_rows, x, y); });
+      for_each_near(y,
+                    [&](int32_t x) { row[x] = NotesOfInk(seen_rows, kSquare * x, kSquare * y); });
     }
     for (size_t i = 0; i < kLayers; ++i) {
       const int32_t step = PrintRestorer::kSteps[i];
@@ -179,6 +187,10 @@ PixPointer RestoredPrint(Pix* ink) {
       for_each_near(y, [&](int32_t x) { Draw(row[x], x, y, restored_rows); });
     }
   }
+  restored = Checked(pixRemoveBorderGeneral(restored.get(), 0,
+                                            pixGetWidth(restored.get()) - 2 * pixGetWidth(ink), 0,
+                                            pixGetHeight(restored.get()) - 2 * pixGetHeight(ink)));
+  pixSetResolution(restored.get(), 2 * pixGetXRes(ink), 2 * pixGetYRes(ink));
   return restored;
 }
 
