@@ -61,7 +61,7 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
 
 bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
   constexpr int32_t kMargin = 24;  // pixels; shows what is around the area
-  constexpr int32_t kFinest = 1, kCoarsest = 3;
+  constexpr int32_t kFinest = 1, kCoarsest = 5;
   const int32_t left = std::max(area.left - kMargin, 0), top = std::max(area.top - kMargin, 0);
   const int32_t width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
   const PixPointer part = Clipped(grey, left, top, area.left + width + kMargin - left,
@@ -70,7 +70,7 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
     return Clipped(smooth, area.left - left, area.top - top, width, height);
   };
   for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
-    PixPointer smooth = Smoothed(part.get(), reach);
+    PixPointer smooth = Checked(pixBlockconvGray(part.get(), nullptr, reach, reach));
     if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
     const Pix* const with_panels = smooth.get();
     smooth = WithoutPanels(std::move(smooth), PanelPrint::kLight);
