@@ -218,7 +218,7 @@ class DotFinder {
 
   // Whether the pixels of an inner cell hardly differ from those so far away.
   bool IsSameAt(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
-    constexpr int32_t kLittle = 10;  // a part of the contrast
+    constexpr int32_t kLittle = 16;  // a part of the contrast
     const int32_t contrast = Contrast(cell_x, cell_y);
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
