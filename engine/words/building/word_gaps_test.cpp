@@ -7,6 +7,8 @@
 #include <string>
 #include <utility>
 
+#include "engine/lines/recognition_resolution.h"
+#include "testkit/blob_chain.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -127,6 +129,41 @@ TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text) << family;
   }
+}
+
+// A few letters keep a pitch by chance, but not beneath the places of the line above.
+TEST(WordGaps, AShortLineGoesOnWithTheTypedOneAboveIt) {
+  const std::string text =
+      "The true branch is empty, and the other one is made in any case\n"
+      "\\ifnum 1=2 this is printed when both are alike\n\\fi\n"
+      "\\ifx this is printed when both are unlike\nfill\n";
+  testkit::WordReader reader;
+  for (const char* family : {"Liberation Mono", "Nimbus Mono PS", "DejaVu Sans Mono"}) {
+    const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                      .points = 11},
+                             typed = {.font = testkit::InstalledFont(family), .points = 10};
+    const size_t listing = text.find('\n') + 1;
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage(
+                  {.width = 1800, .height = 400},
+                  {{.runs = {{text.substr(0, listing), prose}, {text.substr(listing), typed}}}})),
+              text)
+        << family;
+  }
+}
+
+// The small number before a line of a program belongs to no place.
+TEST(WordGaps, ANumberBesideTypedLettersStandsApart) {
+  SetRecognitionResolution(300, 300);
+  TextLineRec line{};
+  line.references.places = {.pitch = 20, .start = 200};
+  Blob* const first = testkit::MakeBlobChain(
+      {{161, 108, 173, 127}, {177, 108, 189, 127}, {205, 100, 219, 130}, {223, 100, 238, 130}});
+  KnownSpacing known;
+  const WordGaps gaps(line, first, known);
+  EXPECT_FALSE(gaps.IsBetween(0, 1));
+  EXPECT_TRUE(gaps.IsBetween(1, 2));
+  EXPECT_FALSE(gaps.IsBetween(2, 3));
+  BlobFreeChain(first);
 }
 
 }  // namespace
