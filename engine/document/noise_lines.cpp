@@ -32,7 +32,7 @@ class LineProof {
 
   bool IsText() const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
-    constexpr int64_t kFair = 60, kFairLetters = 30, kFairWithoutStrokes = 20;
+    constexpr int64_t kFair = 60, kFairLetters = 35, kFairWithoutStrokes = 20;
     if (count_ < kFew || is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
     return of_letters_ >= kFairLetters * count_ &&
            (count_ < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count_);

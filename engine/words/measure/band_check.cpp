@@ -239,24 +239,29 @@ bool MayBeColonBehindLetter(const Letter& letter) {
   return 2 * ink_rows >= 3 * letter.stroke_width;
 }
 
-// Two dots above each other are a colon at any height: beside old figures, which have several, the
-// lines of a word are uncertain.
-bool IsClearColon(const Guess& guess, const Letter& letter) {
-  constexpr int kClear = 800;
-  return guess.Text() == ":" && guess.confidence >= kClear && letter.piece_count == 2 &&
-         !letter.HasFlags(kCutLeft | kCutRight);
+// Each typeface sets an asterisk, a caret and a tilde at another height. And two dots above each
+// other are a colon at any, as is a dot above a comma: the lines of a word are uncertain beside old
+// figures, which have several, and where the mark is of another type than the word.
+bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
+  constexpr std::string_view kSigns = "*^~", kOfTwoPieces = ":;";
+  constexpr int kClear = 700;
+  if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
+  return kSigns.find(guess.text[0]) != kSigns.npos ||
+         (kOfTwoPieces.find(guess.text[0]) != kOfTwoPieces.npos && guess.confidence >= kClear &&
+          letter.piece_count == 2);
 }
 
 // A mark at a place where none of its kind stands.
-bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
+bool IsMisplaced(const Guess& guess, const Letter& letter, const LetterRows& rows) {
   const int32_t top = letter.box.top, bottom = letter.box.bottom;
   const bool is_cut = letter.HasFlags(kCutLeft | kCutRight);
   const bool starts_low = rows.above_mean_line != 0 && top > rows.above_mean_line;
-  switch (code) {
+  switch (guess.FirstCode()) {
     case '"':
-    case '^':
     case '`':
       return bottom > rows.middle;
+    case '^':
+      return is_cut && bottom > rows.middle;
     case '~':  // in some fonts an accent, in others as high as a hyphen
       return bottom > (rows.middle + rows.baseline) / 2;
     case '(':
@@ -274,6 +279,7 @@ bool IsMisplaced(int code, const Letter& letter, const LetterRows& rows) {
              bottom < (rows.middle + rows.mean_line) / 2 || top > (rows.middle + rows.baseline) / 2;
     case ':':
     case ';':
+      if (MayStandAnywhere(guess, letter)) return false;
       return (is_cut && !MayBeColonBehindLetter(letter)) ||
              (rows.above_mean_line != 0 && top < rows.above_mean_line);
     case '[':
@@ -378,7 +384,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
       if ((guess->marks & (kLoweredByBands | kRaisedOrLoweredMarks)) != 0) continue;
-      if (IsClearColon(*guess, *letter)) continue;
+      if (MayStandAnywhere(*guess, *letter)) continue;
       const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
                             LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
       Judgement judgement(*guess);
@@ -445,7 +451,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");
-    if (IsClearColon(*guess, letter) || !IsMisplaced(guess->FirstCode(), letter, rows)) continue;
+    if (!IsMisplaced(*guess, letter, rows)) continue;
     GuessSetText(*guess, {});
     GuessSetConfidence(*guess, 0, 0);
   }
@@ -455,7 +461,8 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   bool has_changed = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const int code = guess->FirstCode();
-    if (!IsJudgedByPlace(code) || CharIsOfBothCases(code) || IsClearColon(*guess, letter)) continue;
+    if (!IsJudgedByPlace(code) || CharIsOfBothCases(code) || MayStandAnywhere(*guess, letter))
+      continue;
     const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50
                                                             : 100;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "testkit/made_word.h"
+#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -33,6 +34,33 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
     word.letter(0).box.bottom = bottom;
     LetterPositionCheck(*word, bands, word.letter(0));
     EXPECT_EQ(word.Text(), is_there ? mark : "") << mark << ' ' << top << '-' << bottom;
+  }
+}
+
+// A sign of program text may stand at any height, and a semicolon be of larger type than its word.
+TEST(BandCheck, ClearSignsStandAnywhere) {
+  constexpr int kFloor = 90;
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.x = {.value = 10, .lower_limit = 9, .upper_limit = 11, .tolerance = 4, .count = 1};
+  bands.base = {.value = 30, .lower_limit = 29, .upper_limit = 31, .tolerance = 4, .count = 1};
+  const struct {
+    const char* reading;
+    int32_t top, bottom;
+    bool is_there;
+  } kCases[] = {
+      {"~ 700", 0, 6, true},  {"^ 700", 14, 22, true}, {"* 700", 14, 26, true},
+      {"; 700", 2, 36, true}, {"; 500", 2, 20, false}, {"- 700", 0, 3, false},
+  };
+  for (const auto& [reading, top, bottom, is_there] : kCases) {
+    testkit::MadeWord word({reading});
+    Letter& letter = word.letter(0);
+    letter.box.top = top;
+    letter.box.bottom = bottom;
+    letter.piece_count = 2;
+    LetterBandCheck(*word, letter, kFloor, bands, false, false);
+    EXPECT_EQ(letter.guesses != nullptr, is_there) << reading;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "engine/words/page/case_judge.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
@@ -19,15 +20,16 @@
 namespace dorvane {
 namespace {
 
-// How many times as high capitals are, by the lines that show both kinds.
+// How many times as high as small letters capitals are in prose, and in typed words.
 struct {
-  EngineVector<float> ratios;
+  std::array<EngineVector<float>, 2> ratios;  // by the lines that show both kinds
 } g_case;
 const ReadingState g_case_state(g_case);
 
-float RatioOfPage() {
-  constexpr float kUsualRatio = 1.4f;
-  return g_case.ratios.empty() ? kUsualRatio : Median(g_case.ratios);
+float RatioOfPage(bool is_typed) {
+  constexpr std::array<float, 2> kUsualRatios = {1.4f, 1.3f};
+  EngineVector<float>& ratios = g_case.ratios[is_typed];
+  return ratios.empty() ? kUsualRatios[is_typed] : Median(ratios);
 }
 
 bool IsSingle(const Letter& letter) {
@@ -85,14 +87,27 @@ Case CaseProvenBy(const Letter& letter) {
 struct Heights {
   float small = 0, capital = 0;
   float Of(Case kind) const { return kind == Case::kSmall ? small : capital; }
+  bool IsNone() const { return small == 0 && capital == 0; }
 };
 
-Heights HeightsIn(const TextLineRec& line, bool proven_words_only) {
+// What may tell them. An h or an l is nearly as high as a capital.
+enum class Proof { kKnownWords, kAllWords, kTallSmallLetters };
+
+bool IsTallSmallLetter(const Letter& letter) {
+  return IsSingle(letter) && FirstReadingIs(&letter, kSmallLetter) &&
+         CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine;
+}
+
+Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof) {
   EngineVector<float> small, capital;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    if (proven_words_only && (word->flags & kMatchedLexicon) == 0) continue;
+    if (SpacingOf(*word).is_typed != is_typed ||
+        (proof == Proof::kKnownWords && (word->flags & kMatchedLexicon) == 0)) {
+      continue;
+    }
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      const Case kind = CaseProvenBy(*letter);
+      const bool is_tall = proof == Proof::kTallSmallLetters && IsTallSmallLetter(*letter);
+      const Case kind = is_tall ? Case::kCapital : CaseProvenBy(*letter);
       const auto height = static_cast<float>(letter->box.Height());
       if (kind != Case::kNone) (kind == Case::kSmall ? small : capital).push_back(height);
     }
@@ -102,14 +117,16 @@ Heights HeightsIn(const TextLineRec& line, bool proven_words_only) {
 
 constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
 
-// Nothing where the line has no letter that tells.
-Heights HeightsOf(const TextLineRec& line) {
-  Heights heights = HeightsIn(line, true);
-  if (heights.small == 0 && heights.capital == 0) heights = HeightsIn(line, false);
+// Of the line's words in one type. Nothing where it has no letter that tells.
+Heights HeightsOf(const TextLineRec& line, bool is_typed) {
+  Heights heights;
+  for (const Proof proof : {Proof::kKnownWords, Proof::kAllWords, Proof::kTallSmallLetters}) {
+    if (heights.IsNone()) heights = HeightsIn(line, is_typed, proof);
+  }
   if (heights.small == 0) {
-    heights.small = heights.capital / RatioOfPage();
+    heights.small = heights.capital / RatioOfPage(is_typed);
   } else if (heights.capital <= kLeastRatio * heights.small) {
-    heights.capital = heights.small * RatioOfPage();
+    heights.capital = heights.small * RatioOfPage(is_typed);
   }
   return heights;
 }
@@ -117,7 +134,7 @@ Heights HeightsOf(const TextLineRec& line) {
 // A word may be set in another size than its line, and "Physics" in small capitals: its own letters
 // behind the first tell.
 Heights HeightsFor(const WordChunk& word, const Heights& of_line) {
-  constexpr float kOtherSize = 0.15f;
+  constexpr float kOtherSize = 0.08f;
   EngineVector<float> sizes;
   bool has_capital = false;
   const Letter* first = word.letters;
@@ -165,11 +182,9 @@ float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
   return (top + 1 - static_cast<float>(letter.box.bottom - baseline) / step) / 2;
 }
 
+// It looks the same in both, so that it's as sure as it was.
 void ReadInOtherCase(Letter& letter) {
-  const StyleMarks style = letter.guesses->style;
-  Guess* other = GuessInsert(letter, CodeText(CharAltCode(letter.FirstCode())), &style,
-                             letter.guesses->confidence, kFromVerification);
-  if (other != nullptr) LetterMakeFirstGuess(letter, other, 0);
+  GuessChangeText(*letter.guesses, CodeText(CharAltCode(letter.FirstCode())));
 }
 
 // Whether the letters beside it are capitals, or those before it at the end of a word.
@@ -182,9 +197,7 @@ bool StandsAmongCapitals(const Letter* before, const Letter* second_before, cons
 // Whether a letter of the word shows how high its type is. Words of several types may share a line.
 bool TellsItsSize(const WordChunk& word) {
   const auto tells = [](const Letter& letter) {
-    return CaseProvenBy(letter) != Case::kNone ||
-           (IsSingle(letter) && FirstReadingIs(&letter, kSmallLetter) &&
-            CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine);  // "kWh"
+    return CaseProvenBy(letter) != Case::kNone || IsTallSmallLetter(letter);  // "kWh"
   };
   const Letter* letter = word.letters;
   while (letter != nullptr && !tells(*letter)) letter = letter->next;
@@ -240,29 +253,39 @@ void JudgeDotless(WordChunk& word) {
        second_before = before, before = letter, letter = letter->next) {
     if (letter->piece_count != 1) continue;
     if (letter->Text() == "i" && StandsAmongCapitals(before, second_before, *letter)) {
-      LetterReadAs(*letter, "I", kFromVerification);
+      GuessChangeText(*letter->guesses, "I");
     } else if (letter->Text() == "j" && before == word.letters && before->Text() == "I") {
-      LetterReadAs(*letter, "J", kFromVerification);
+      GuessChangeText(*letter->guesses, "J");
+    }
+  }
+}
+
+void NoteRatios(const TextLineRec& line) {
+  for (const bool is_typed : {false, true}) {
+    const Proof proof = is_typed ? Proof::kAllWords : Proof::kKnownWords;  // few are in lexicons
+    const Heights heights = HeightsIn(line, is_typed, proof);
+    if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
+      g_case.ratios[is_typed].push_back(heights.capital / heights.small);
     }
   }
 }
 
 }  // namespace
 
-void NoteCaseHeights(const TextLineRec& line) {
-  const Heights heights = HeightsIn(line, true);
-  if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
-    g_case.ratios.push_back(heights.capital / heights.small);
-  }
-}
-
 void JudgeCase(WordChunk& word) {
   if (word.line == nullptr) return;
-  const Heights heights = HeightsOf(*word.line);
-  if (heights.small > 0) JudgeWord(word, heights);
+  const bool is_typed = SpacingOf(word).is_typed;
+  Heights around = HeightsOf(*word.line, is_typed);
+  if (around.small == 0) around = HeightsOf(*word.line, !is_typed);
+  if (around.small > 0) JudgeWord(word, around);
   JudgeFirstByNext(word);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);
+}
+
+void JudgeCase(TextLineRec& line) {
+  NoteRatios(line);
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) JudgeCase(*word);
 }
 
 }  // namespace dorvane

@@ -2,9 +2,9 @@
 // s and S.
 //
 // It speaks when all words of a line are read, and nobody after it asks again. What counts is how
-// high a letter is beside those of the same type that have a shape of their own in each case, so
-// that "getItem", "OpenSSL" and "iPod" stand as they are printed. Only where that doesn't tell do
-// its neighbours.
+// high a letter is beside those that have a shape of their own in each case, so that "getItem",
+// "OpenSSL" and "iPod" stand as they are printed. Only where that doesn't tell do its neighbours.
+// Prose is compared with prose and typed words with typed ones, as both may share a line.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_CASE_JUDGE_H_
 #define DORVANE_ENGINE_WORDS_PAGE_CASE_JUDGE_H_
 
@@ -12,11 +12,9 @@
 
 namespace dorvane {
 
-// Of a line whose words are finished.
-void NoteCaseHeights(const TextLineRec& line);
-
-// For a finished word, as others are measured by it, and once more when all of its line are.
-void JudgeCase(WordChunk& word);
+// What the host has read stays.
+void JudgeCase(TextLineRec& line);  // whose words are finished
+void JudgeCase(WordChunk& word);    // a finished one, as those read after it are measured by it
 
 }  // namespace dorvane
 

@@ -55,8 +55,7 @@ class CaseJudge : public testing::Test {
     number->next = word.get();
     word->previous = first.get();
     word->line = &first.line();
-    NoteCaseHeights(first.line());
-    JudgeCase(*word);
+    JudgeCase(first.line());
     word->line = &word.line();
     first->next = number->next = word->previous = nullptr;
     return word.Text();
@@ -95,6 +94,30 @@ TEST_F(CaseJudge, NeighboursTellWhereTheHeightDoesNot) {
   };
   for (const auto& [before, read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights, before), text) << before;
+  }
+}
+
+// Prose whose letters are as high as the capitals of the typed words beside it.
+TEST_F(CaseJudge, TypedWordsAreMeasuredByEachOther) {
+  const struct {
+    const char *read, *heights, *text;
+  } kCases[] = {{"-os", ".Xx", "-Os"}, {"-Os", ".xx", "-os"}, {"fOO", "Xxx", "foo"}};
+  for (const auto& [read, heights, text] : kCases) {
+    MadeWord prose = MadeWord::Of("near"), typed = MadeWord::Of("near 2"),
+             word = MadeWord::Of(read);
+    Print(prose, "XXXX");
+    Print(typed, "xxxx.X");
+    Print(word, heights);
+    typed->own_spacing = word->own_spacing = {.is_typed = true};
+    prose->flags |= kMatchedLexicon;
+    prose->next = typed.get();
+    typed->next = word.get();
+    word->line = typed->line = &prose.line();
+    JudgeCase(prose.line());
+    prose->next = typed->next = nullptr;
+    word->line = &word.line();
+    typed->line = &typed.line();
+    EXPECT_EQ(word.Text(), text);
   }
 }
 

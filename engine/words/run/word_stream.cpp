@@ -166,10 +166,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
-  NoteCaseHeights(*line);
-  for (WordChunk* word = line->first_word; word != nullptr; word = word->next) {
-    if (!IsHostsWord(*word)) JudgeCase(*word);
-  }
+  JudgeCase(*line);
   NoteForComparisons(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;
