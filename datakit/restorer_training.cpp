@@ -244,8 +244,9 @@ Result Run(const Net& net, const ThinScan& scan, Net* gradients) {
 // No other common print has hairlines as thin as that of TeX, so there is most to learn from it.
 std::vector<testkit::FontFile> FontsToRestore() {
   constexpr size_t kTimes = 4;
-  constexpr std::string_view kThinFamilies[] = {"Latin Modern Roman", "Latin Modern Sans",
-                                                "Latin Modern Mono"};
+  constexpr std::string_view kThinFamilies[] = {"Latin Modern Roman", "Latin Modern Roman Slanted",
+                                                "Latin Modern Sans", "Latin Modern Mono",
+                                                "Latin Modern Mono Slanted"};
   std::vector<testkit::FontFile> fonts = TrainingFonts();
   const size_t others = fonts.size();
   for (const testkit::FontFile& font :
@@ -347,6 +348,8 @@ class Trainer {
 
 // The numbers of a PrintRestorer, in its order.
 void Write(const Net& net, testkit::DataWriter& writer) {
+  // An uncertain stroke is drawn: a letter too thick reads better than one in pieces.
+  constexpr float kForInk = 0.3f;
   int written = 0;
   const auto write = [&](float value, int one) {
     constexpr int kNumbersALine = 20, kLargest = 880;  // sums of larger ones could overflow
@@ -368,7 +371,7 @@ void Write(const Net& net, testkit::DataWriter& writer) {
     write_notes(net.biases[layer], PrintRestorer::kOneOfNote);
   }
   for (const Notes& notes : net.drawn) write_notes(notes, PrintRestorer::kOneOfWeight);
-  for (const float bias : net.drawn_biases) write(bias, PrintRestorer::kOneOfNote);
+  for (const float bias : net.drawn_biases) write(bias + kForInk, PrintRestorer::kOneOfNote);
   writer.Bytes("\n");
 }
 

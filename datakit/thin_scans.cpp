@@ -185,7 +185,7 @@ std::u32string ThinScans::Word(Random& random) const {
   constexpr size_t kLongest = 9;
   if (random.Below(4) != 0) {
     std::u32string word = words_[random.Below(words_.size())];
-    if (random.Below(8) == 0 && word[0] >= U'a' && word[0] <= U'z') word[0] -= U'a' - U'A';
+    if (random.Below(4) == 0 && word[0] >= U'a' && word[0] <= U'z') word[0] -= U'a' - U'A';
     return word;
   }
   const Letters& letters = letters_[random.Below(letters_.size())];

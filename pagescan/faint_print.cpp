@@ -65,7 +65,7 @@ void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
 
 FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   constexpr int32_t kLeastHeight = 7, kRoomyHeight = 14, kLargeHeight = 16;  // pixels
-  constexpr double kSomePieces = 0.055, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.15;
+  constexpr double kSomePieces = 0.07, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.15;
   const double pieces = PiecesPerLetter(shapes, text_height);
   if (text_height < kLeastHeight || pieces <= kSomePieces) return FaintPrint::kNone;
   const double thin = ShareOfThinStrokes(ink);
