@@ -122,11 +122,12 @@ struct Result {
   size_t wrong = 0, pixels = 0;  // drawn ones
 };
 
-// A scan by squares, of which it has `width` a row.
-class Squares {
- public:
-  explicit Squares(const ThinScan& scan)
-      : scan_(scan), width(scan.width / kSquare), count(scan.ink.size() / (kSquare * kSquare)) {
+// A scan by the squares that the network goes over.
+struct Squares {
+  static constexpr size_t kSquare = PrintRestorer::kSquare;
+
+  explicit Squares(const ThinScan& of)
+      : scan(of), width(scan.width / kSquare), count(scan.ink.size() / (kSquare * kSquare)) {
     static_assert(PrintRestorer::kNear + 2 * kSquare < ThinScan::kMargin);
     constexpr size_t kNear = PrintRestorer::kNear;
     std::vector<uint8_t> is_near(count);
@@ -148,26 +149,22 @@ class Squares {
   void ForEachInk(size_t square, auto visit) const {
     constexpr size_t kSide = PrintRestorer::kInkSide, kReach = (kSide - kSquare) / 2;
     const size_t first =
-        (square / width * kSquare - kReach) * scan_.width + square % width * kSquare - kReach;
+        (square / width * kSquare - kReach) * scan.width + square % width * kSquare - kReach;
     for (size_t i = 0; i < PrintRestorer::kInk; ++i) {
-      if (scan_.ink[first + i / kSide * scan_.width + i % kSide]) visit(i);
+      if (scan.ink[first + i / kSide * scan.width + i % kSide]) visit(i);
     }
   }
 
   // Where a pixel of a square stands in the print.
   size_t PlaceInPrint(size_t square, size_t i) const {
     constexpr size_t kSide = PrintRestorer::kDrawnSide;
-    return (square / width * kSide + i / kSide) * 2 * scan_.width + square % width * kSide +
+    return (square / width * kSide + i / kSide) * 2 * scan.width + square % width * kSide +
            i % kSide;
   }
 
- private:
-  static constexpr size_t kSquare = PrintRestorer::kSquare;
-  const ThinScan& scan_;
-
- public:
-  const size_t width, count;
-  std::vector<size_t> near;
+  const ThinScan& scan;
+  size_t width, count;       // of a row, and of all
+  std::vector<size_t> near;  // those near ink
 };
 
 // Restores a scan. What its mistakes tell about the weights goes into `gradients`, if there are
