@@ -7,6 +7,7 @@
 #include <span>
 
 #include "pictures/pix_pointer.h"
+#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
@@ -15,6 +16,8 @@ namespace dorvane {
 // The picture in grey, on white paper where it's transparent, maybe made smaller. Null for damaged
 // files, and for those that don't have 8 bits a channel; one that is made smaller may have 16.
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1);
+
+StatedSize SizeOfPng(std::span<const uint8_t> content);
 
 }  // namespace dorvane
 

@@ -13,6 +13,7 @@ namespace dorvane {
 
 struct StatedSize {
   int32_t width = 0, height = 0;  // 0 when that can't be told
+  bool has_grey_rows = false;     // it can become grey row by row
   int32_t bits = 0;               // of memory for each pixel while the whole picture is decoded
   int32_t least_bits = 0;         // while one that is made smaller is
   size_t least_bytes = 0;         // that the file has when nothing of it is missing; 0: any number
