@@ -21,6 +21,7 @@
 #include "pictures/jpeg_orientation.h"
 #include "pictures/plain_pixels.h"
 #include "pictures/small_webp.h"
+#include "pictures/stated_size.h"
 #include "pictures/tiff_pages.h"
 
 namespace dorvane {
@@ -147,7 +148,7 @@ constexpr int32_t kMostTimes = 8;  // smaller; so much JPEGs can become while th
 // A page of A3 at 600 dpi is read as it is. More than the most for what can't be read at all.
 int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes) {
   constexpr int64_t kMostGreys = 72'000'000, kMostColours = 40'000'000;
-  constexpr int32_t kInk = 2;
+  constexpr int32_t kInk = 2;  // see SmallerIfInk()
   const bool becomes_grey = colours == Colours::kMayBecomeGrey;
   const int64_t pixels = int64_t{size.width} * size.height;
   const auto fits = [&](int32_t times) {
@@ -158,8 +159,7 @@ int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes
            (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostColours));
   };
   int32_t times = 1;
-  while (times <= kMostTimes && !fits(times))
-    times = size.bits <= kInk ? 2 * kMostTimes : 2 * times;
+  while (times <= kMostTimes && !fits(times)) times *= 2;
   return times;
 }
 
@@ -237,15 +237,18 @@ ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
     size = StatedSizeOf(content);
     if (content.size() < size.least_bytes) return {};
   }
-  const int32_t times = TimesTooLarge(size, colours, content.size());
   const auto refuse_unless = [&](bool has_room) {
     if (has_room) return;
     Fail(NameOf(number), "can't be read at its size of " + std::to_string(size.width) + " x " +
                              std::to_string(size.height) +
                              " pixels: its kind of file has to be decoded as a whole");
   };
-  refuse_unless(times <= kMostTimes &&
-                std::max(size.width, size.height) <= kMostTimes * kLongestPageSide);
+  const auto is_side = [](int32_t side) {
+    return side >= 0 && side <= kMostTimes * kLongestPageSide;
+  };
+  refuse_unless(is_side(size.width) && is_side(size.height));
+  const int32_t times = TimesTooLarge(size, colours, content.size());
+  refuse_unless(times <= kMostTimes);
 
   const bool becomes_grey = colours == Colours::kMayBecomeGrey || times > 1;
   if (is_tiff_) return SmallerIfInk({ReadTiffPage(file_.get(), image, colours, times), times});
@@ -270,8 +273,15 @@ ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
 
 ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   const QuietLibraries quiet;
+  constexpr int64_t kMostColours = 18'000'000;  // pixels, of which documents make some copies
   Picture picture = Decode(number, Colours::kKeep);
   if (!picture.pixels) Fail(NameOf(number), "is a damaged image");
+  while (pixGetDepth(picture.pixels.get()) == 32 &&
+         int64_t{pixGetWidth(picture.pixels.get())} * pixGetHeight(picture.pixels.get()) >
+             kMostColours) {
+    picture.pixels = Checked(pixScaleAreaMap2(picture.pixels.get()));
+    picture.times_smaller *= 2;
+  }
   return picture;
 }
 

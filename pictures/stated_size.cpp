@@ -60,8 +60,8 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
                        &samples, nullptr) != 0) {
     return {};
   }
-  const int32_t stored = bits * samples,
-                shown = samples > 1 ? 32 + 8 : bits;  // and grey in the end
+  const int32_t stored = bits * samples;
+  const int32_t shown = samples > 1 ? 32 + 8 : bits;  // and grey in the end
   if (format == IFF_PNM) {
     size.bits = shown;
     size.least_bytes = LeastBytesOfPnm(content, size, stored);

@@ -132,10 +132,10 @@ PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
   GreyRows rows(static_cast<int32_t>(width), static_cast<int32_t>(height), times_smaller);
   std::array<char, 1024> problem;
   TIFFRGBAImage image;
+  std::vector<uint32_t> colours(size_t{width} * at_once);
   if (!rows.HasRoom() || !TIFFRGBAImageBegin(&image, tiff, 1, problem.data())) return nullptr;
   TakeResolution(tiff, rows.picture());
   image.req_orientation = image.orientation;
-  std::vector<uint32_t> colours(size_t{width} * at_once);
   bool is_sound = true;
   for (uint32_t top = 0; is_sound && top < height; top += at_once) {
     const uint32_t count = std::min(at_once, height - top);
@@ -199,14 +199,16 @@ StatedSize SizeOfTiffPage(std::FILE* file, int32_t image) {
   const TiffPointer opened = OpenTiff(file);
   TIFF* const tiff = opened.get();
   if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return {};
-  const int32_t stored = Field(tiff, TIFFTAG_BITSPERSAMPLE) * Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
-  const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 1;
+  constexpr uint32_t kMostStored = 1 << 16;
+  const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
+  const auto stored =
+      static_cast<int32_t>(std::min(samples * Field(tiff, TIFFTAG_BITSPERSAMPLE), kMostStored));
   constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
   StatedSize size = {.width = static_cast<int32_t>(Width(tiff)),
                      .height = static_cast<int32_t>(Height(tiff)),
                      .has_grey_rows = HasRowsOfColours(tiff) || HasRowsOfGreys(tiff),
                      .bits = HasOpacity(tiff)                   ? kBlended
-                             : has_colours || TIFFIsTiled(tiff) ? 32 + 8
+                             : samples > 1 || TIFFIsTiled(tiff) ? 32 + 8
                                                                 : stored};
   if (!size.has_grey_rows) {
     const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
