@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdlib>
 
+#include "ipcore/ip_row_scan.h"
 #include "pagescan/even_light.h"
 
 namespace dorvane {
@@ -77,8 +78,14 @@ class LinedGrounds {
   // Where at least four lines run side by side, as far from each other.
   std::vector<ShapeBox> Find(Pix* drawing) const {
     const int32_t width = pixGetWidth(drawing), step = text_height_;
-    PixPointer lines = Checked(pixCloseSafeBrick(nullptr, drawing, kWorn, 1));
-    lines = Checked(pixOpenBrick(nullptr, lines.get(), 4 * text_height_, 1));
+    const PixPointer closed = Checked(pixCloseSafeBrick(nullptr, drawing, kWorn, 1));
+    const PixPointer lines = Checked(pixCreateTemplate(drawing));
+    for (int32_t y = 0; y < pixGetHeight(drawing); ++y) {
+      IpVisitRuns(PixRow(closed.get(), y), {0, width - 1}, true, [&](IpRun run) {
+        if (run.Length() < 4 * text_height_) return;
+        pixRasterop(lines.get(), run.first, y, run.Length(), 1, PIX_SET, nullptr, 0, 0);
+      });
+    }
     const PixPointer grounds = Checked(pixCreateTemplate(drawing));
     for (int32_t x = step / 2; x < width; x += step)
       MarkGrounds(x, step, lines.get(), grounds.get());
