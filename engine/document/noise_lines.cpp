@@ -36,11 +36,12 @@ class LineProof {
 
   // Short lines are often in doubt, like "* * *" and "£5". Among others they stay.
   bool IsText(bool is_among_text) const {
+    if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
     if (count_ < kFew) {
       constexpr int64_t kHardly = 20;
       return is_among_text || has_digit_ || sureness_ >= kHardly * count_;
     }
-    if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
+    if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
     constexpr int64_t kFairLetters = 30, kFairWithoutStrokes = 20;
     if (is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
     return of_letters_ >= kFairLetters * count_ &&
@@ -60,6 +61,10 @@ class LineProof {
     is_row_ &= count_ == 0 || character.code == first_code_;  // "*****" parts paragraphs
     if (count_++ == 0) first_code_ = character.code;
     sureness_ += sureness;
+    const bool is_placeholder = character.code == 'X' || character.code == 'x';
+    repeated_ += character.code == latest_code_ && !is_placeholder &&
+                 CharClassTest(character.code, kLetterClass);
+    latest_code_ = character.code;
     if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
     const bool is_stroke = IsStroke(character.code);
     has_digit_ |= CharClassTest(character.code, kDigit);
@@ -80,7 +85,8 @@ class LineProof {
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, word_letters_ = 0, leaders_ = 0;
-  uint8_t first_code_ = 0;
+  int32_t repeated_ = 0;  // letters that are like the one before
+  uint8_t first_code_ = 0, latest_code_ = 0;
   bool is_row_ = true, has_sure_word_ = false, has_shape_ = false, has_digit_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;
 };
