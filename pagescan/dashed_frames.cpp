@@ -88,13 +88,7 @@ void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
   const int32_t pitch = column[1].top - column[0].top;
   for (const auto& [left, top, width, height] : column) {
     const ShapeBox place = {left - 1, top - pitch, width + 2, height + 2 * pitch};
-    const ShapeBox on_page = is_row ? Flipped(place) : place;
-    pixRasterop(ink, on_page.left, on_page.top, on_page.width, on_page.height, PIX_CLR, nullptr, 0,
-                0);
-    if (even == nullptr) continue;
-    Box* box = boxCreate(on_page.left, on_page.top, on_page.width, on_page.height);
-    pixSetInRectArbitrary(even, box, kPaper);
-    boxDestroy(&box);
+    MakePaper(is_row ? Flipped(place) : place, ink, even);
   }
 }
 
