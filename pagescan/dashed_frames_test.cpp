@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
+
 #include "pagescan/even_light.h"
 
 namespace dorvane {
@@ -44,6 +46,7 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       {"dashes", 2, 8, 12, 0, 2, 220, true},
       {"strokes across", 5, 1, 3, 0, 2, 220, true},
       {"skewed", 2, 6, 9, 5, 2, 220, true},
+      {"long dashes", 2, 18, 26, 0, 2, 220, true},
       {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
       {"figures below each other", 2, 14, 24, 0, 2, 220, false},
       {"a ground of dots", 2, 2, 6, 0, 38, 6, false},
@@ -58,7 +61,7 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       DrawDashes(false, 25 + i * distance, 20, 150, thickness, dash, pitch, aside_after, ink.get());
     }
     if (is_frame) {
-      for (const int32_t top : {20 - pitch, 172}) {
+      for (const int32_t top : {std::max(20 - pitch, 2), 172}) {
         DrawDashes(true, 25, top, 222, thickness, dash, pitch, aside_after, ink.get());
       }
     }

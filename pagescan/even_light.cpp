@@ -208,4 +208,12 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
   return even;
 }
 
+void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
+  pixRasterop(ink, area.left, area.top, area.width, area.height, PIX_CLR, nullptr, 0, 0);
+  if (even == nullptr) return;
+  Box* box = boxCreate(area.left, area.top, area.width, area.height);
+  pixSetInRectArbitrary(even, box, kPaper);
+  boxDestroy(&box);
+}
+
 }  // namespace dorvane
