@@ -109,12 +109,12 @@ int32_t StepAtTop(const Letter& letter) {
   return rows;
 }
 
-// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher.
+// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher. No
+// word tells better: "Cty." is no "Cry."
 void TellRyFromTy(Letter& letter, int32_t x_height) {
-  if (letter.Text() != "ty") return;
-  Guess* ry = LetterFindGuess(letter, "ry");
-  if (ry == nullptr || 10 * StepAtTop(letter) > x_height) return;
-  LetterPreferGuess(letter, ry, letter.guesses, 0);
+  Guess *ty = LetterFindGuess(letter, "ty"), *ry = LetterFindGuess(letter, "ry");
+  if (ty == nullptr || ry == nullptr) return;
+  LetterRemoveGuess(letter, 10 * StepAtTop(letter) > x_height ? ry : ty);
 }
 
 }  // namespace

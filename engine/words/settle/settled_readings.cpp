@@ -82,9 +82,8 @@ bool HasAtSign(const WordChunk& word) {
 // Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
 // known.
 bool IsInLexicon(const WordChunk& word) {
-  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
   return LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
-         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0 && !HasAtSign(word);
+         (static_cast<uint32_t>(word.verification_class) & ~kUnprovenWord) != 0 && !HasAtSign(word);
 }
 
 }  // namespace
