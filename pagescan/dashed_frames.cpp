@@ -31,7 +31,7 @@ Marks Flipped(Marks marks) {
 std::vector<Marks> ColumnsOf(Marks marks, int32_t text_height) {
   constexpr size_t kFewest = 8;
   std::erase_if(marks, [text_height](const ShapeBox& mark) {
-    return mark.width > text_height || 2 * mark.height > 3 * text_height;
+    return 2 * mark.width > text_height || 2 * mark.height > 3 * text_height;
   });
   std::ranges::sort(marks, {}, &ShapeBox::top);
   const auto middle = [](const ShapeBox& mark) {
