@@ -316,6 +316,18 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
+      {"two receipts in capitals",
+       {{.runs = {{"COFFEE\nBROWN BREAD\nTEA\nSOUP\nTOTAL"}}},
+        {.runs = {{"2.50\n13.95\n1.75\n4.00\n22.20"}},
+         .left = 100,
+         .width = 30,
+         .alignment = Alignment::kRight},
+        {.runs = {{"ROPE\nBRUSH\nLAMP OIL\nNAILS\nTOTAL"}}, .left = 200},
+        {.runs = {{"8.75\n14.45\n7.30\n13.15\n43.65"}},
+         .left = 300,
+         .width = 30,
+         .alignment = Alignment::kRight}},
+       2},
       {"two lists of commands below a title",
        {{.runs = {{"All the commands of a small editor for texts of any length"}}},
         {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
@@ -383,6 +395,33 @@ TEST_F(PlanZones, TheBoxesOfAFormAreParted) {
   RuleLinesVertical() = {{rule, 0, rule, text.image.height - 1, 2}};
   ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  RuleLinesFree();
+}
+
+// Though two gutters go down through all of them, beside one rule that parts two rows.
+TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
+  constexpr double kHeight = 34, kWidth = 400;
+  const std::vector<std::vector<std::pair<const char*, double>>> kRows = {
+      {{"Name\nAnn Berg", 0}, {"Town\nYork", 150}},
+      {{"Boat\nHeron", 0}, {"Built in\n1988", 150}, {"Length\n27", 260}},
+      {{"Street\nMill Lane", 0}, {"Keeper\nnone", 260}}};
+  std::vector<testkit::TextBlock> blocks;
+  for (size_t row = 0; row < kRows.size(); ++row) {
+    for (const auto& [box, left] : kRows[row]) {
+      blocks.push_back({.runs = {{box}}, .left = left, .top = static_cast<double>(row) * kHeight});
+    }
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = kWidth, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const auto pixels = [](double points) { return static_cast<int32_t>(points * 300 / 72); };
+  for (size_t row = 0; row <= kRows.size(); ++row) {
+    const int32_t y = pixels(6 + static_cast<double>(row) * kHeight);
+    RuleLinesHorizontal().push_back({pixels(5), y, pixels(kWidth - 5), y, 2});
+  }
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), static_cast<int>(blocks.size()));
   RuleLinesFree();
 }
 

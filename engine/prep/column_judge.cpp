@@ -8,18 +8,19 @@
 
 #include "engine/prep/column_lists.h"
 #include "engine/prep/column_rules.h"
+#include "engine/prep/side_notes.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
 
-constexpr ColumnVerdict Columns(std::string_view reason) {
-  return {true, reason};
+ColumnVerdict Columns(std::string_view reason) {
+  return {true, reason, {}};
 }
-constexpr ColumnVerdict Table(std::string_view reason) {
-  return {false, reason};
+ColumnVerdict Table(std::string_view reason) {
+  return {false, reason, {}};
 }
-constexpr ColumnVerdict kAlike = Columns("a list that goes on");
+constexpr std::string_view kAlike = "a list that goes on";
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
@@ -131,18 +132,6 @@ bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
 }
 
-// Whether heads stand where the text beside them begins anew, below lines that end early.
-bool BeginEntries(const TextColumn& heads, const TextColumn& text) {
-  ptrdiff_t with_head = 0, anew = 0, both = 0;
-  for (ptrdiff_t i = 1; i < text.size(); ++i) {
-    const bool has_head = heads.HasRowWith(text.lines[i]), begins = !text.IsFull(i - 1);
-    with_head += has_head;
-    anew += begins;
-    both += has_head && begins;
-  }
-  return both > 1 && AreMost(both, with_head) && AreMost(both, anew);
-}
-
 // In large type, between two columns. Labels in brackets are as high.
 bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
   constexpr double kLongestLabel = 3;
@@ -180,12 +169,10 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
-    constexpr double kLongHead = 10;
     const bool are_heads =
         heads.CountRowsWith(text) == heads.size() &&
         (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-         (heads.holds_figures && heads.size() == text.size()) ||
-         (heads.length < kLongHead && BeginEntries(heads, text)) || HasRemarks(heads, text));
+         (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
   if (a.holds_labels) return Table("labels");
@@ -198,7 +185,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
-  return are_rows ? Table("whole rows") : kAlike;
+  return are_rows ? Table("whole rows") : Columns(kAlike);
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
@@ -210,19 +197,27 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const size_t period = PeriodOf(columns);
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
 
-  const TextColumn table(left);
+  if (columns.size() == 2) {
+    TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
+    if (!noted_lines.empty()) {
+      return {true, "notes beside their paragraphs", std::move(noted_lines)};
+    }
+  }
+
+  const TextColumn table(left), other_side(right);
+  if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
   const auto begin = columns.begin(), gutter = begin + static_cast<ptrdiff_t>(middle);
   const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
   const auto b = std::find_if(gutter, columns.end(), is_whole);
   if (nearest == columns.rend() || b == columns.end()) {
-    const bool are_rows = ShareRows(table, TextColumn(right));
+    const bool are_rows = ShareRows(table, other_side);
     return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
   }
   const TextColumn& a = *nearest;
   const ColumnVerdict verdict = Compare(table, a, *b, columns, is_of_lists);
-  if (verdict.reason != kAlike.reason) return verdict;
+  if (verdict.reason != kAlike) return verdict;
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (size_t i = 1; i < columns.size(); ++i) {
     if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;

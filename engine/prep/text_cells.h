@@ -91,6 +91,7 @@ struct TextColumn {
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:
+  bool IsOfCells() const;
   bool StartsAlike() const;
   bool IsFlushRight() const;
 };
