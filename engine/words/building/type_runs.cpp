@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <optional>
 #include <utility>
 
@@ -456,6 +457,29 @@ LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& 
   types.pitches.push_back(places.pitch);
   AddBlobs(characters, types);
   return types;
+}
+
+TypedPlaces PlacesOfTypedLine(const LineTypes& types) {
+  const double pitch = types.pitches.back();
+  const auto typed = static_cast<int>(types.pitches.size()) - 1;
+  const bool is_whole = pitch > 0 && std::ranges::all_of(types.blobs, [typed](const TypedBlob& b) {
+                          return b.type == typed;
+                        });
+  return is_whole ? TypedPlaces{pitch, static_cast<double>(types.blobs.front().left)}
+                  : TypedPlaces{};
+}
+
+bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above) {
+  constexpr size_t kFew = 8;
+  constexpr double kAgreement = 0.85;  // 1 when each stands in the middle of its place
+  if (above.IsNone()) return false;
+  const Characters characters = FindCharacters(blobs);
+  double sum = 0;
+  for (const Character& character : characters) {
+    const double place = (CentreOf(character.box) - above.start) / above.pitch;
+    sum -= std::cos(2 * std::numbers::pi * place);
+  }
+  return characters.size() < kFew && sum > kAgreement * static_cast<double>(characters.size());
 }
 
 }  // namespace dorvane

@@ -32,6 +32,13 @@ LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch)
 // Of a line that is typewritten as a whole.
 LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places);
 
+// The places of a line that FindLineTypes found to be typewritten as a whole; else none.
+TypedPlaces PlacesOfTypedLine(const LineTypes& types);
+
+// Whether a line of a few characters goes on with what is typewritten above it: they stand beneath
+// its places. By themselves so few don't prove anything.
+bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_

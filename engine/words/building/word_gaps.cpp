@@ -33,9 +33,12 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
   for (const Blob* blob = first; blob != nullptr; blob = blob->next) {
     blobs_.push_back(blob);
   }
-  const TypedPlaces& places = line_.places;
+  const TypedPlaces& places = line_.places.IsNone() && GoesOnInPlaces(blobs_, known.typed_line)
+                                  ? known.typed_line
+                                  : line_.places;
   const LineTypes found =
       places.IsNone() ? FindLineTypes(blobs_, known.pitch) : PlaceTypedLine(blobs_, places);
+  known.typed_line = PlacesOfTypedLine(found);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
   EngineVector<BlobRuns> runs(types_.size());

@@ -129,5 +129,25 @@ TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
   }
 }
 
+// A few letters keep a pitch by chance, but not beneath the places of the line above.
+TEST(WordGaps, AShortLineGoesOnWithTheTypedOneAboveIt) {
+  const std::string text =
+      "The true branch is empty, and the other one is made in any case\n"
+      "\\ifnum 1=2 this is printed when both are alike\n\\fi\n"
+      "\\ifx this is printed when both are unlike\nfill\n";
+  testkit::WordReader reader;
+  for (const char* family : {"Liberation Mono", "Nimbus Mono PS", "DejaVu Sans Mono"}) {
+    const testkit::TextStyle prose = {.font = testkit::InstalledFont("Liberation Serif"),
+                                      .points = 11},
+                             typed = {.font = testkit::InstalledFont(family), .points = 10};
+    const size_t listing = text.find('\n') + 1;
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage(
+                  {.width = 1800, .height = 400},
+                  {{.runs = {{text.substr(0, listing), prose}, {text.substr(listing), typed}}}})),
+              text)
+        << family;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -242,7 +242,7 @@ bool MayBeColonBehindLetter(const Letter& letter) {
 // Two dots above each other are a colon at any height: beside old figures, which have several, the
 // lines of a word are uncertain.
 bool IsClearColon(const Guess& guess, const Letter& letter) {
-  constexpr int kClear = 900;
+  constexpr int kClear = 800;
   return guess.Text() == ":" && guess.confidence >= kClear && letter.piece_count == 2 &&
          !letter.HasFlags(kCutLeft | kCutRight);
 }

@@ -188,8 +188,10 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
     widest_ = kLeastOfKnownBlank * known_blank;
   } else if (whites.front() > widest_) {
     widest_ = std::max(widest_, in_spaced_words);
-  } else if (whites.back() > widest_ && found.letter < kWidestUsualLetter) {
-    known_blank = found.letter + found.blank;
+  } else if (const double blank = found.letter + found.blank; whites.back() > widest_ &&
+                                                              found.letter < kWidestUsualLetter &&
+                                                              blank > kWidestUsualLetter) {
+    known_blank = blank;
   }
 }
 
