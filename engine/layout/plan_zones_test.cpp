@@ -196,15 +196,21 @@ TEST_F(PlanZones, ShortWordsInWholeRowsAreATable) {
 
 // Neighbouring columns have entries in other rows. The first column has all rows.
 TEST_F(PlanZones, ATableMayHaveEmptyCells) {
-  const TextPage text =
-      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
-                        {{.runs = {{"2 May\n3 May\n5 May\n8 May\n9 May\n12 May"}}, .width = 90},
-                         {.runs = {{"46.90\n\n31.20\n\n7.00\n"}}, .left = 180, .width = 60},
-                         {.runs = {{"\n18.00\n\n6.50\n\n10.75"}}, .left = 320, .width = 60}});
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  ZonesFollowPlan();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  constexpr const char* kCases[][3] = {
+      {"2 May\n3 May\n5 May\n8 May\n9 May\n12 May", "46.90\n\n31.20\n\n7.00\n",
+       "\n18.00\n\n6.50\n\n10.75"},
+      {"The Heron\nNightingale\nOld Faithful\nSeagull\nAnna\nThe Lark",
+       "Quarry\n\nNorth Pier\n\nUpper Town\n", "\nsold\n\nleaks\n\nnew mast"}};
+  for (const auto& [days, first, second] : kCases) {
+    const TextPage text = testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                                            {{.runs = {{days}}, .width = 90},
+                                             {.runs = {{first}}, .left = 150, .width = 60},
+                                             {.runs = {{second}}, .left = 300, .width = 60}});
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    ZonesFollowPlan();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1) << first;
+  }
 }
 
 // At its right side they stand half a line lower than at its left.

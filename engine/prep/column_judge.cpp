@@ -119,6 +119,20 @@ bool StandBesideBlocks(const TextColumn& lines, const TextColumn& blocks) {
          });
 }
 
+// Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
+// blank lines at most between some groups.
+bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
+  if (column.CountRowsWith(table) < column.size()) return false;
+  ptrdiff_t gaps = 0;
+  for (ptrdiff_t i = 1; i < column.size(); ++i) {
+    const TextCell &above = column.lines[i - 1], &below = column.lines[i];
+    gaps += std::ranges::any_of(table.lines, [&](const TextCell& line) {
+      return line.box.top > above.box.bottom && line.box.bottom < below.box.top;
+    });
+  }
+  return gaps > 1 && 4 * gaps >= column.size();
+}
+
 // Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
 // may be, too.
 bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
@@ -175,6 +189,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
          (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
+  if (HasEmptyCells(table, b)) return Table("rows with empty cells");
   if (a.holds_labels) return Table("labels");
   if (a.holds_figures || b.holds_figures) return Table("figures");
   // The first column of a table has all its rows.

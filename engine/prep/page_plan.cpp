@@ -439,9 +439,11 @@ class Planner {
         std::ranges::all_of(rows[upper + 1], is_inset)) {
       return {};
     }
-    // A page number may stand so close below that columns would take it in.
-    const int32_t middle = rows[upper + 1][0].box.MiddleX();
-    if (rows[upper + 1].size() == 1 && middle > gutter.left && middle < gutter.right) {
+    // A page number may stand so close below that columns would take it in. Lines of two narrow
+    // columns may have become one.
+    const Rect& first = rows[upper + 1][0].box;
+    if (rows[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
+        first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
       return "a line in the gutter";
     }
     // Headings within columns have more space above them. A line by itself needs less to be apart.

@@ -358,7 +358,8 @@ EngineVector<WordSpace> SpacesIn(const TextCell& cell) {
     const bool starts_word = word != starts.end() && *word == letter;
     if (starts_word) ++word;
     if (box.left < cell.box.left || box.right > cell.box.right) continue;
-    if (starts_word && start == nullptr) start = letter->get();
+    const bool is_apart = end != 0 && 5 * (box.left - end) >= cell.size;
+    if ((starts_word || is_apart) && start == nullptr) start = letter->get();
     if (IsSpeck(letter, cell)) continue;
     if (start != nullptr && end != 0 && box.left > end) spaces.push_back({{end, box.left}, start});
     start = nullptr;
@@ -433,7 +434,8 @@ TextColumn::TextColumn(TextCells all)
   const bool is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() &&
-               (length >= kLongLine || (length >= kShortestProse && runs_on && !holds_figures));
+               (length >= kLongLine ||
+                (length >= kShortestProse && 3 * full >= 2 * size() && !holds_figures));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
