@@ -179,6 +179,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");
   if (a.is_running && b.is_running) return Columns("running text");
+  if (a.holds_labels) return Table("labels");
   if (is_of_lists) return Table("entries of a list");
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
@@ -190,7 +191,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
-  if (a.holds_labels) return Table("labels");
   if (a.holds_figures || b.holds_figures) return Table("figures");
   // The first column of a table has all its rows.
   const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;

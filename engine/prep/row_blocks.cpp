@@ -79,12 +79,17 @@ bool HasUnevenCells(const Band& band) {
   return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
 }
 
+bool MayBeBoxes(const Band& band) {
+  constexpr size_t kMostLines = 3;
+  return band.is_ruled && band.rows > 1 && band.rows <= kMostLines && band.blocks.size() > 1;
+}
+
 // The boxes of a form begin elsewhere in each row, unlike the cells of a table.
 bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
   const Band* previous = nullptr;
   ptrdiff_t alike = 0, others = 0;
   for (const Band& band : bands) {
-    if (!band.is_ruled || band.rows < 2 || band.blocks.size() < 2) continue;
+    if (!MayBeBoxes(band)) continue;
     if (const Band* const above = std::exchange(previous, &band)) {
       const bool are_alike = std::ranges::equal(
           above->blocks, band.blocks, [letter_size](const TextCells& a, const TextCells& b) {
@@ -93,7 +98,7 @@ bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
       ++(are_alike ? alike : others);
     }
   }
-  return others > alike;
+  return others > 1 && others > alike;
 }
 
 }  // namespace
@@ -113,7 +118,7 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
   for (Band& band : bands) {
     const bool has_blocks =
         band.rows > 1 && band.blocks.size() > 1 &&
-        (has_tall_cells || (has_boxes && band.is_ruled) || HoldsBlocks(band, judge, place));
+        (has_tall_cells || (has_boxes && MayBeBoxes(band)) || HoldsBlocks(band, judge, place));
     if (has_blocks) {
       for (TextCells& block : band.blocks) parts.push_back(std::move(block));
     } else if (goes_on) {

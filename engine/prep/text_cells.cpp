@@ -410,6 +410,7 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
   constexpr double kLongLine = 15, kShortestProse = 9, kShortestVerse = 8;
+  constexpr ptrdiff_t kFewestNarrow = 6;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
   ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0;
@@ -433,9 +434,11 @@ TextColumn::TextColumn(TextCells all)
   holds_references = 5 * references > size();  // worn digits aren't known as such
   const bool is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
+  // Few lines of cells may be full by chance.
+  const bool is_narrow_prose =
+      size() >= kFewestNarrow && length >= kShortestProse && 3 * full >= 2 * size();
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() &&
-               (length >= kLongLine ||
-                (length >= kShortestProse && 3 * full >= 2 * size() && !holds_figures));
+               (length >= kLongLine || (is_narrow_prose && !holds_figures));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
