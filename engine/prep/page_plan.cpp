@@ -127,8 +127,8 @@ class Planner {
     part(best->lead, place);
     const Place column = {true, place.is_column,
                           place.is_of_lists || AreLists(best->left, best->right)};
-    const auto left = PartAt(best->noted_lines, best->left),
-               right = PartAt(best->noted_lines, best->right);
+    const EngineVector<TextCells> left = PartAt(best->noted_lines, best->left);
+    const EngineVector<TextCells> right = PartAt(best->noted_lines, best->right);
     for (size_t i = 0; i < left.size(); ++i) {
       if (!place.is_in_group) {
         ++group_;

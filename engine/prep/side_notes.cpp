@@ -65,14 +65,14 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
                                   !BeginsParagraph(text, next))) {
       ++next;
     }
-    starts.push_back(next);
+    if (next < text.size()) starts.push_back(next);
   }
   if (4 * beside < 3 * notes.size()) return {};
   std::ranges::sort(starts);
   TextCells lines;
   for (const ptrdiff_t start : starts) {
     const bool is_known = !lines.empty() && lines.back().line == text.lines[start].line;
-    if (start > 0 && start < text.size() && !is_known) lines.push_back(text.lines[start]);
+    if (start > 0 && !is_known) lines.push_back(text.lines[start]);
   }
   return lines;
 }
