@@ -146,7 +146,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
                         Pix* even) {
   constexpr int32_t kLines = 3;  // of text that an upright is higher than
   RemoveLongDashes(shapes, text_height, ink, even);
-  const Dashes dashes = {.widest = text_height,
+  const Dashes dashes = {.widest = text_height / 2,
                          .longest = 3 * text_height / 2,
                          .widest_gap = text_height / 2 + 1,
                          .uneven = 1,

@@ -49,6 +49,7 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       {"long dashes", 2, 18, 26, 0, 2, 220, true},
       {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
       {"figures below each other", 2, 14, 24, 0, 2, 220, false},
+      {"capitals of a typewriter", 8, 12, 16, 0, 2, 220, false},
       {"a ground of dots", 2, 2, 6, 0, 38, 6, false},
   };
   for (const auto& [what, thickness, dash, pitch, aside_after, uprights, distance, is_frame] :
