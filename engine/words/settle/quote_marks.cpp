@@ -2,17 +2,14 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
-#include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
 
 namespace dorvane {
@@ -276,27 +273,9 @@ void QuoteFixer::Run() {
   }
 }
 
-// Strokes of one quotation mark are alike and stand close together.
-bool AreStrokesOfOne(const Letter& left, const Letter& right) {
-  const Rect &a = left.box, &b = right.box;
-  return StandAlike(a, b, std::max(a.Height(), b.Height()) / 3) &&
-         b.left - a.right <= std::min(a.Height(), b.Height());
-}
-
 bool IsStroke(const Letter& letter) {
   constexpr std::string_view kStrokes = "'`\x82\x91\x92";
   return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
-}
-
-// What reads as an I or a 1, but is nothing but a stroke that ends high above the baseline. The 1
-// of a note is as high, but has a flag.
-bool IsRaisedBar(const TextLineRec& line, const Letter& letter) {
-  constexpr std::string_view kBars = "1Il|";
-  if (letter.Text().size() != 1 || kBars.find(letter.Text()) == kBars.npos) return false;
-  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  const int64_t area = int64_t{letter.box.Width()} * letter.box.Height();
-  return baseline && 2 * (*baseline - letter.box.bottom) > line.references.x_height &&
-         3 * LetterPixelCount(letter) >= 2 * area;
 }
 
 // The upper piece of a letter of two pieces, which the other one doesn't stand under; or null.
@@ -336,27 +315,6 @@ void PartPointFromQuote(WordChunk& word) {
     BoxUnion(quote.box, stroke->blob->box);
     GuessChangeText(*letter->guesses, ".");
     GuessChangeText(*quote.guesses, CodeText(mark));
-  }
-}
-
-void RestoreQuoteStrokes(WordChunk& word) {
-  Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    Letter* next = letter->next;
-    if (IsRaisedBar(*word.line, *letter) && CharIsKnown('\'')) {
-      const bool is_apostrophe =
-          FirstReadingIs(before, kLetterClass) && FirstReadingIs(next, kLetterClass);
-      const bool has_twin = next != nullptr && AreStrokesOfOne(*letter, *next) &&
-                            (IsStroke(*next) || IsRaisedBar(*word.line, *next));
-      if (has_twin) GuessChangeText(*next->guesses, "'");
-      if (has_twin || is_apostrophe) GuessChangeText(*letter->guesses, "'");
-    }
-    if (next == nullptr || !AreStrokesOfOne(*letter, *next)) continue;
-    if (IsStroke(*letter) && next->FirstCode() == kRejectedCode) {
-      GuessChangeText(*next->guesses, letter->Text());
-    } else if (IsStroke(*next) && letter->FirstCode() == kRejectedCode) {
-      GuessChangeText(*letter->guesses, next->Text());
-    }
   }
 }
 

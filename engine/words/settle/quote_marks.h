@@ -10,9 +10,6 @@ namespace dorvane {
 // Marks less than `join_gap` columns apart may be one.
 void QuoteMarksFix(WordChunk& word, int join_gap);
 
-// Straight apostrophes read as a 1 or an I, too, and one stroke of a double mark as dirt.
-void RestoreQuoteStrokes(WordChunk& word);
-
 // The quote of ".”" may hang over the full stop, which then reads as "!’".
 void PartPointFromQuote(WordChunk& word);
 
