@@ -15,8 +15,9 @@ namespace dorvane {
 namespace {
 
 constexpr int32_t kLongest = 16;  // pixels from a dot to its like
+constexpr double kNoPixels = 255;
 
-// The mean difference between plain pixels that lie so far apart; 255 when there are none.
+// The mean difference between plain pixels that lie so far apart, or kNoPixels.
 double DifferenceAt(int32_t right, int32_t down, Pix* part, Pix* plain) {
   int64_t sum = 0, pixels = 0;
   for (int32_t y = 0; y + down < pixGetHeight(part); ++y) {
@@ -28,13 +29,14 @@ double DifferenceAt(int32_t right, int32_t down, Pix* part, Pix* plain) {
       ++pixels;
     }
   }
-  return pixels == 0 ? 255 : static_cast<double>(sum) / static_cast<double>(pixels);
+  return pixels == 0 ? kNoPixels : static_cast<double>(sum) / static_cast<double>(pixels);
 }
 
-// The step to the right, or down, after which dots repeat; 0 when they never do. A longer one that
-// fits no better is a multiple of it.
+// The step to the right, or down, after which dots repeat; 0 when they never do, or only nearly, so
+// that far away they no longer fit. A longer one that fits no better is a multiple of it.
 int32_t StepOf(bool is_down, Pix* part, Pix* plain) {
   constexpr double kSame = 0.2, kNoBetter = 1.5, kNoise = 2;
+  constexpr int32_t kStepsToDrift = 8;
   std::vector<double> differences;
   for (int32_t step = 1; step <= kLongest; ++step) {
     differences.push_back(is_down ? DifferenceAt(0, step, part, plain)
@@ -45,7 +47,11 @@ int32_t StepOf(bool is_down, Pix* part, Pix* plain) {
   const double good = kNoBetter * *least + kNoise;
   const auto first = std::find_if(differences.begin(), differences.end(),
                                   [=](double difference) { return difference <= good; });
-  return static_cast<int32_t>(first - differences.begin()) + 1;
+  const int32_t step = static_cast<int32_t>(first - differences.begin()) + 1;
+  const int32_t far = kStepsToDrift * step;
+  const double drifted =
+      is_down ? DifferenceAt(0, far, part, plain) : DifferenceAt(far, 0, part, plain);
+  return drifted == kNoPixels || drifted <= kSame * *most ? step : 0;
 }
 
 // The square of dots that a ground repeats: the mean grey at each of its places.

@@ -66,11 +66,15 @@ class DotFinder {
     if (darkest < kDark) return {};
     PixPointer ground =
         Checked(pixCloseSafeBrick(nullptr, dots.get(), kLetterHeight, kLetterHeight));
+    AddPrintBeside(ground.get());
+    const PixPointer gaps = Gaps();
+    ground = Checked(pixSubtract(nullptr, ground.get(), gaps.get()));
     ground = WithMany(dark_dots.get(), ground.get());
     l_int32 is_empty = 0;
     pixZero(ground.get(), &is_empty);
     if (is_empty) return {};
-    return {WithEdge(ground.get(), darkest), std::move(dots)};
+    ground = WithEdge(ground.get(), darkest);
+    return {Checked(pixSubtract(nullptr, ground.get(), gaps.get())), std::move(dots)};
   }
 
  private:
@@ -101,6 +105,31 @@ class DotFinder {
         *contrast++ = static_cast<uint8_t>(most[x] - least[x]);
       }
     }
+  }
+
+  // A word may be far longer than its letters are high, and the last thing on its ground.
+  void AddPrintBeside(Pix* ground) const {
+    for (int32_t y = 1; y < down_ - 1; ++y) {
+      l_uint32* const row = PixRow(ground, y);
+      const auto go_on = [=, this](int32_t from, int32_t to) {
+        if (GET_DATA_BIT(row, from) && !GET_DATA_BIT(row, to) && IsAmongBusy(to, y)) {
+          SET_DATA_BIT(row, to);
+        }
+      };
+      for (int32_t x = 2; x < across_ - 1; ++x) go_on(x - 1, x);
+      for (int32_t x = across_ - 3; x > 0; --x) go_on(x + 1, x);
+    }
+  }
+
+  // Paper that runs on for longer than a letter is wide parts one ground from another.
+  PixPointer Gaps() const {
+    PixPointer even = Checked(pixCreate(across_, down_, 1));
+    for (int32_t y = 0; y < down_; ++y) {
+      for (int32_t x = 0; x < across_; ++x) {
+        if (Contrast(x, y) < kBusy) pixSetPixel(even.get(), x, y, 1);
+      }
+    }
+    return Checked(pixOpenBrick(nullptr, even.get(), 2 * kLetterHeight, 1));
   }
 
   // Those parts of the ground that hold more than some stray cells.
@@ -189,7 +218,7 @@ class DotFinder {
 
   // Whether the pixels of an inner cell hardly differ from those so far away.
   bool IsSameAt(int32_t cell_x, int32_t cell_y, int32_t right, int32_t down) const {
-    constexpr int32_t kLittle = 25;  // a part of the contrast
+    constexpr int32_t kLittle = 16;  // a part of the contrast
     const int32_t contrast = Contrast(cell_x, cell_y);
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
@@ -233,10 +262,17 @@ class DotFinder {
   std::vector<uint8_t> contrast_;
 };
 
-// The part without its dots, smoothed, and white where its grey is pale, as the paper around it.
+// The part without its dots, smoothed until its ground is even, and white where its grey is pale,
+// as the paper around it.
 PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
-  constexpr float kPale = 128, kWhite = 255;
-  PixPointer smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+  constexpr float kPale = 128, kWhite = 255, kEven = 32, kFew = 0.1f;
+  const int32_t furthest = reach + 2;
+  PixPointer smoothed;
+  do {
+    smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+  } while (++reach <= furthest && GreyUnder(smoothed.get(), plain, 0, 0, 1 - kFew) -
+                                          GreyUnder(smoothed.get(), plain, 0, 0, kFew) >
+                                      kEven);
   const float paper = GreyUnder(smoothed.get(), plain, 0, 0, 0.5f);
   if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
   return smoothed;

@@ -4,6 +4,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -71,6 +72,49 @@ TEST(DotScreen, LettersAndTheirMarksStayWhereDotsGo) {
     EXPECT_LE(15 * lost, black);
     EXPECT_EQ(dots, 0);
   }
+}
+
+// Pictures of screens and of other files were scaled: their dots stand at no whole number of
+// pixels.
+TEST(DotScreen, HeadingsStayOnNarrowGroundsThatWereScaled) {
+  constexpr int kTop = 20, kBottom = 66, kPaperBelow = 40;
+  constexpr double kStep = 6.2;
+  const testkit::GreyImage words =
+      testkit::DrawPage({.margin = 2, .dpi = 240}, {{.runs = {{"FY2012A"}}}}).ink;
+  const int width = 4 * words.width;
+  const PixPointer page(pixCreate(width, kBottom + kPaperBelow, 8));
+  pixSetAll(page.get());
+  for (int y = kTop; y < kBottom; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const bool is_dot = std::fmod(x, kStep) < 2 && std::fmod(y, kStep) < 2;
+      if (is_dot) pixSetPixel(page.get(), x, y, 0);
+    }
+  }
+  int black = 0, lost = 0, dots = 0;
+  const auto for_each_letter = [&](auto visit) {
+    for (int y = 0; y < words.height && kTop + y < kBottom; ++y) {
+      for (int x = 0; x < words.width; ++x) {
+        if (words.Row(y)[x] == 255) visit(width - words.width + x, kTop + y);
+      }
+    }
+  };
+  for_each_letter([&](int x, int y) { pixSetPixel(page.get(), x, y, 0); });
+  const PixPointer cleaned = WithoutDots(PixPointer(pixCopy(nullptr, page.get())));
+  const auto is_dark = [&](int x, int y) {
+    l_uint32 grey = 0;
+    pixGetPixel(cleaned.get(), x, y, &grey);
+    return grey <= kPale;
+  };
+  for_each_letter([&](int x, int y) {
+    ++black;
+    lost += !is_dark(x, y);
+  });
+  for (int y = kTop; y < kBottom; ++y) {
+    for (int x = 0; x < width - words.width; ++x) dots += is_dark(x, y);
+  }
+  EXPECT_GT(black, 100);
+  EXPECT_LE(3 * lost, black);
+  EXPECT_EQ(dots, 0);
 }
 
 TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {

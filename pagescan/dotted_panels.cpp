@@ -61,7 +61,6 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
 
 bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
   constexpr int32_t kMargin = 24;  // pixels; shows what is around the area
-  constexpr int32_t kFinest = 1, kCoarsest = 3;
   const int32_t left = std::max(area.left - kMargin, 0), top = std::max(area.top - kMargin, 0);
   const int32_t width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
   const PixPointer part = Clipped(grey, left, top, area.left + width + kMargin - left,
@@ -69,8 +68,10 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
   const auto within_area = [&](Pix* smooth) {
     return Clipped(smooth, area.left - left, area.top - top, width, height);
   };
-  for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
-    PixPointer smooth = Smoothed(part.get(), reach);
+  // As little as it takes: thin letters run together.
+  for (const auto& [reach, times] : {std::pair(1, 1), {1, 2}, {2, 1}, {2, 2}, {3, 1}, {3, 2}}) {
+    PixPointer smooth = Checked(pixBlockconvGray(part.get(), nullptr, reach, reach));
+    if (times == 2) smooth = Checked(pixBlockconvGray(smooth.get(), nullptr, reach, reach));
     if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
     const Pix* const with_panels = smooth.get();
     smooth = WithoutPanels(std::move(smooth), PanelPrint::kLight);

@@ -21,6 +21,7 @@
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
+#include "pagescan/line_art.h"
 #include "pagescan/page_overview.h"
 #include "pagescan/page_photographs.h"
 #include "pagescan/page_resolution.h"
@@ -133,9 +134,11 @@ class ScanMaker {
     const SheetSize sheet = LayLevel();
     const PrintSizes print = is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure();
     // On a page that lies on its side, leaders stand upright.
-    if (scan_.has_rows) {
-      RemoveDashedFrames(shapes_, print.text, ink_.get(), is_grey_ ? picture_.get() : nullptr);
-    }
+    Pix* const even = is_grey_ ? picture_.get() : nullptr;
+    if (scan_.has_rows) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
+    RemoveTreeLines(shapes_, print.text, ink_.get(), even);
+    const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
+    scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);

@@ -159,14 +159,16 @@ TEST_F(LineGrouping, ReachesForHighAccents) {
   EXPECT_TRUE(builder_.working.empty());
 }
 
-// Where lines stand close, the lower one claims the rows of underscores.
+// Where lines stand close, the lower one claims the rows of underscores. Below the last line nobody
+// does.
 TEST_F(LineGrouping, LeavesUnderscoresInTheirLine) {
-  AddRow(100, 124, 10);
-  AddRow(100, 124, 10, 446);
-  AddRow(136, 160, 22);
-  Add({394, 130, 440, 133});
+  for (const int32_t top : {100, 136}) {
+    AddRow(top, top + 24, 10);
+    AddRow(top, top + 24, 10, 446);
+    Add({394, top + 30, 440, top + 33});
+  }
   EXPECT_TRUE(LineBuilderGroupLines(builder_));
-  EXPECT_EQ(MainCounts(), (Counts{21, 22}));
+  EXPECT_EQ(MainCounts(), (Counts{21, 21}));
 }
 
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {

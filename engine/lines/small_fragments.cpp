@@ -40,11 +40,11 @@ FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
   const auto line = std::ranges::find_if(
       lines, [=](const LineRecord& l) { return centre < l.claim.bottom - kAccentReach; });
-  if (line == lines.end()) return nullptr;
   if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->claim.bottom &&
       IsUnderscoreOf(*std::prev(line), fragment)) {
     return &std::prev(line)->main;
   }
+  if (line == lines.end()) return nullptr;
   if (centre > line->claim.top) return &line->secondary;
   if (line->claim.top - centre > kAccentReach) return nullptr;
   const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {

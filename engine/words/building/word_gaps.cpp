@@ -60,11 +60,10 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
     Type& type = types_[i];
     if (type.blobs == 0) continue;
     if (type.blobs > types_[main_type_].blobs) main_type_ = i;
-    const double pitch = found.pitches[i];
-    if (pitch > 0) {
-      FixedPitchStats(runs[i], pitch, type.spacing);
-      type.has_places = true;
-      type.limit.gap = static_cast<int>(pitch / 4);
+    type.pitch = found.pitches[i];
+    if (type.HasPlaces()) {
+      FixedPitchStats(runs[i], type.pitch, type.spacing);
+      type.limit.gap = static_cast<int>(type.pitch / 4);
     } else {
       type.limit = GapStats(runs[i], line_, known.blank, type.spacing);
       const bool has_letters = type.spacing.letter_height > 0;
@@ -102,11 +101,22 @@ bool WordGaps::IsHyphen(size_t blob) const {
   return white && !white->Parts({blobs_[blob], blobs_[blob + 1]});
 }
 
+// The small number before a line of a program belongs to no place, but lies in one or two.
+bool WordGaps::StandOutOfStep(size_t previous, size_t next) const {
+  constexpr double kWidestStep = 1.4;  // in places
+  const Rect &left = blobs_[previous]->box, &right = blobs_[next]->box;
+  const double pitch = TypeOf(previous).pitch;
+  // Of the last and the first place, where letters touch.
+  const double from = std::max((left.left + left.right) / 2.0, left.right - pitch / 2);
+  const double to = std::min((right.left + right.right) / 2.0, right.left + pitch / 2);
+  return &TypeOf(previous) == &TypeOf(next) && pitch > 0 && to - from > kWidestStep * pitch;
+}
+
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
   constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
-  const int right = type.has_places ? places_[previous].right : blobs_[previous]->box.right;
-  const int left = next_type.has_places ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
+  const int right = type.HasPlaces() ? places_[previous].right : blobs_[previous]->box.right;
+  const int left = next_type.HasPlaces() ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
   const int gap = left - right;
   if (type.limit.white && next_type.limit.white) {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
@@ -115,10 +125,11 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
            (&next_type != &type && next_type.limit.white->Parts(neighbours, allowance));
   }
   // Where typed words and prose meet, a blank may be narrower than a free place.
-  const int limit = (type.has_places ? type : next_type).limit.gap;
-  const std::optional<WordWhite>& white = (type.has_places ? next_type : type).limit.white;
+  const int limit = (type.HasPlaces() ? type : next_type).limit.gap;
+  const std::optional<WordWhite>& white = (type.HasPlaces() ? next_type : type).limit.white;
   const bool is_blank_of_prose = white && white->Parts({blobs_[previous], blobs_[next]},
                                                        IsHyphen(next) ? kWhiteBeforeHyphen : 0);
+  if (StandOutOfStep(previous, next)) return true;
   if (gap <= (is_blank_of_prose ? limit / 2 : limit)) return false;
   return !EndsTypedWord(previous, next, gap);
 }
@@ -133,7 +144,7 @@ std::optional<double> WordGaps::BlankBetween(size_t previous, size_t next) const
 
 // Typed words may stand on a panel of their own, which leaves white before a comma of the prose.
 bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
-  if (!TypeOf(previous).has_places || TypeOf(next).has_places) return false;
+  if (!TypeOf(previous).HasPlaces() || TypeOf(next).HasPlaces()) return false;
   const Rect &mark = blobs_[next]->box, &letter = blobs_[previous]->box;
   const bool is_low = mark.top > letter.MiddleY() && mark.bottom >= letter.bottom;
   const bool has_blank_behind =

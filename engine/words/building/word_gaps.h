@@ -36,13 +36,16 @@ class WordGaps {
 
  private:
   struct Type {
+    bool HasPlaces() const { return pitch > 0; }
+
     LineSpacing spacing;
     WordLimit limit;
-    bool has_places = false;  // all of one width, for each character one
+    double pitch = 0;  // see LineTypes
     int blobs = 0;
   };
 
   bool IsHyphen(size_t blob) const;
+  bool StandOutOfStep(size_t previous, size_t next) const;
   int LeftAboveBaseline(const Blob& blob) const;
   bool EndsTypedWord(size_t previous, size_t next, int gap) const;
   const Type& TypeOf(size_t blob) const { return types_[static_cast<size_t>(places_[blob].type)]; }

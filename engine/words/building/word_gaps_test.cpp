@@ -7,6 +7,8 @@
 #include <string>
 #include <utility>
 
+#include "engine/lines/recognition_resolution.h"
+#include "testkit/blob_chain.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -147,6 +149,21 @@ TEST(WordGaps, AShortLineGoesOnWithTheTypedOneAboveIt) {
               text)
         << family;
   }
+}
+
+// The small number before a line of a program belongs to no place.
+TEST(WordGaps, ANumberBesideTypedLettersStandsApart) {
+  SetRecognitionResolution(300, 300);
+  TextLineRec line{};
+  line.references.places = {.pitch = 20, .start = 200};
+  Blob* const first = testkit::MakeBlobChain(
+      {{161, 108, 173, 127}, {177, 108, 189, 127}, {205, 100, 219, 130}, {223, 100, 238, 130}});
+  KnownSpacing known;
+  const WordGaps gaps(line, first, known);
+  EXPECT_FALSE(gaps.IsBetween(0, 1));
+  EXPECT_TRUE(gaps.IsBetween(1, 2));
+  EXPECT_FALSE(gaps.IsBetween(2, 3));
+  BlobFreeChain(first);
 }
 
 }  // namespace

@@ -390,7 +390,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       Judgement judgement(*guess);
       JudgeTop(word, bands, reading, judgement);
       if (reading.TopKind() == kTopBelowBaseline && guess->Text() == "_" &&
-          letter->box.Width() < usual_width - (usual_width >> 2)) {
+          3 * letter->box.Width() < 2 * usual_width) {
         judgement.Lower(0);
       }
       JudgeBottom(bands, reading, judgement);

@@ -43,9 +43,10 @@ int LeanToTheRight(const Letter& letter, const WordSlant& slant) {
   return height > 0 ? (height + 2) / 4 : 0;
 }
 
-// How far the letter's foot reaches to the left of what stands on the baseline.
+// How far the letter's foot reaches to the left of what stands on the baseline. An underscore has
+// nothing there.
 int FootLength(const Letter& letter, int baseline) {
-  if (letter.combs == nullptr) return 0;
+  if (letter.combs == nullptr || letter.box.top >= baseline) return 0;
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
   int left = letter.box.right;
   for (int y = letter.box.top; y <= std::min(baseline, letter.box.bottom); ++y) {

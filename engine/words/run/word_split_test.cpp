@@ -32,6 +32,17 @@ TEST(WordSplit, WordsPartBeforeAJ) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// Below the baseline an underscore isn't a foot that fills a space.
+TEST(WordSplit, AnItalicUnderscoreStaysInItsWord) {
+  testkit::WordReader reader;
+  const std::string text = "set R_HOME or X_NAME and some_of_them\n";
+  for (const char* family : {"Caladea", "Liberation Serif", "Liberation Mono"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family, "Italic"), .points = 10});
+    EXPECT_EQ(reader.ReadTrueLines(page), text) << family;
+  }
+}
+
 // All figures are equally wide, and a 1 leaves much of that white. Numbers are no words that would
 // speak for a cut.
 TEST(WordSplit, CodesStayWhole) {

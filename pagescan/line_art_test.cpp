@@ -1,0 +1,103 @@
+#include "pagescan/line_art.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <vector>
+
+#include "pagescan/even_light.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kTextHeight = 20, kThin = 2;
+
+struct Page {
+  Page() : ink(pixCreate(600, 400, 1)) {}
+
+  void Fill(int32_t left, int32_t top, int32_t width, int32_t height) const {
+    pixRasterop(ink.get(), left, top, width, height, PIX_SET, nullptr, 0, 0);
+  }
+  // Letters L, one beside the other.
+  void Word(int32_t left, int32_t top, int32_t letters) const {
+    for (int32_t i = 0; i < letters; ++i) {
+      Fill(left + 18 * i, top, 3, kTextHeight);
+      Fill(left + 18 * i, top + kTextHeight - 3, 12, 3);
+    }
+  }
+  void Branch(int32_t left, int32_t top, int32_t height) const {
+    Fill(left, top, kThin, height);
+    Fill(left, top + 20, 55, kThin);
+  }
+
+  PixPointer ink;
+};
+
+// Compares what is left of `page`, in black and white and in grey, with `expected`.
+template <class Remove>
+void ExpectLeft(const Page& page, const Page& expected, Remove remove) {
+  const PixPointer even(pixConvert1To8(nullptr, page.ink.get(), kPaper, 0));
+  remove(ShapeBoxes(page.ink.get()), page.ink.get(), even.get());
+  l_int32 is_same = 0, is_same_in_grey = 0;
+  pixEqual(page.ink.get(), expected.ink.get(), &is_same);
+  pixEqual(DarkerThan(even.get(), kPaper / 2).get(), expected.ink.get(), &is_same_in_grey);
+  EXPECT_TRUE(is_same != 0) << CountPixels(page.ink.get()) << " for "
+                            << CountPixels(expected.ink.get());
+  EXPECT_TRUE(is_same_in_grey != 0);
+}
+
+TEST(LineArt, TreesOfFoldersLeaveTheirNames) {
+  const auto remove = [](const auto& shapes, Pix* ink, Pix* even) {
+    RemoveTreeLines(shapes, kTextHeight, ink, even);
+  };
+  Page listing, names;
+  for (const int32_t row : {0, 1, 2, 3}) {
+    for (const Page* page : {&listing, &names}) page->Word(200, 50 + 50 * row, 5);
+  }
+  listing.Branch(40, 40, 42);
+  listing.Fill(40, 90, kThin, 42);  // of a deeper one, whose own branch is beside it
+  listing.Branch(120, 90, 22);
+  listing.Branch(40, 140, 42);
+  listing.Branch(40, 190, 22);
+  ExpectLeft(listing, names, remove);
+
+  Page frame, same;  // with a gap in its lower side, and a bar between words
+  for (const Page* page : {&frame, &same}) {
+    page->Branch(40, 40, 22);
+    page->Word(200, 50, 5);
+    page->Fill(320, 45, kThin, 35);
+  }
+  ExpectLeft(frame, same, remove);
+}
+
+TEST(LineArt, StavesArePictures) {
+  const struct {
+    const char* what;
+    int32_t lines, distance, thickness;
+    bool is_staff;
+  } cases[] = {
+      {"staff", 5, 15, 2, true},
+      {"rows of a table", 5, 45, 2, false},
+      {"three rules under a sum", 3, 15, 2, false},
+      {"rows of a printed ground", 9, 4, 1, false},
+      {"stripes", 5, 20, 12, false},
+  };
+  for (const auto& [what, lines, distance, thickness, is_staff] : cases) {
+    SCOPED_TRACE(what);
+    Page page, expected;
+    for (const Page* each : {&page, &expected}) {
+      each->Word(60, 300, 20);
+      if (is_staff && each == &expected) continue;
+      for (int32_t i = 0; i < lines; ++i) each->Fill(50, 60 + i * distance, 500, thickness);
+      for (const int32_t bar : {50, 548}) each->Fill(bar, 60, 2, (lines - 1) * distance + 1);
+    }
+    std::vector<ShapeBox> pictures;
+    ExpectLeft(page, expected, [&](const auto& shapes, Pix* ink, Pix* even) {
+      pictures = RemoveStaves(shapes, kTextHeight, ink, even);
+    });
+    EXPECT_EQ(pictures.size(), is_staff ? 1 : 0);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
