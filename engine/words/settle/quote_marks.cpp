@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
 
 namespace dorvane {
@@ -289,9 +291,38 @@ LetterComb* FindPieceAside(const Letter& letter) {
   return box.bottom < point.top && box.left >= point.right ? upper : nullptr;
 }
 
+// In many types the quotation mark stands over the comma or full stop, so that both look like a
+// semicolon or a colon. Those aren't as high as capitals.
+bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
+  const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
+  // A line of few letters may know one of the two badly.
+  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
+  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
+  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
+}
+
+void PartFromQuotes(WordChunk& word) {
+  if (word.line == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasQuoteAbove(*word.line, *letter)) continue;
+    Letter* quote = LetterAlloc();
+    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
+    GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");
+    quote->box = letter->box;
+    quote->box.bottom = letter->box.MiddleY();
+    letter->box.top = quote->box.bottom + 1;
+    quote->next = letter->next;
+    letter->next = quote;
+    letter = quote;
+  }
+}
+
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
+  PartFromQuotes(word);
   QuoteFixer(word, join_gap).Run();
 }
 

@@ -1,5 +1,8 @@
-// Quotation marks as the language has them: which of two marks a stroke is depends on its place in
-// the word, and two single ones side by side are a double one.
+// Whether a mark is an apostrophe or a quotation mark, and which one, is decided here, when all
+// words of a line are read. It gets those that the language has: which of two a stroke is depends
+// on its place in the word, and two single ones side by side are a double one. What isn't clear
+// before is whether a stroke is a mark at all, which its height tells
+// (engine/words/measure/place_readings.h).
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 
@@ -10,7 +13,8 @@ namespace dorvane {
 // Marks less than `join_gap` columns apart may be one.
 void QuoteMarksFix(WordChunk& word, int join_gap);
 
-// The quote of ".”" may hang over the full stop, which then reads as "!’".
+// The quote of ".”" may hang over the full stop, which then reads as "!’". Only the ink of a word
+// tells, which is gone when its line is finished.
 void PartPointFromQuote(WordChunk& word);
 
 }  // namespace dorvane
