@@ -1,8 +1,7 @@
 // Whether a mark is an apostrophe or a quotation mark, and which one, is decided here, when all
 // words of a line are read. It gets those that the language has: which of two a stroke is depends
-// on its place in the word, and two single ones side by side are a double one. What isn't clear
-// before is whether a stroke is a mark at all, which its height tells
-// (engine/words/measure/place_readings.h).
+// on its place in the word, and two single ones side by side are a double one. That a stroke is a
+// mark at all, its height has told before (engine/words/measure/place_readings.h).
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 
