@@ -52,7 +52,13 @@ struct Change {
   const PageLetter* letter;
   char meant;
   float odds;
+  int own_kind;  // how many proven letters show its reading in this type
 };
+
+// Bold letters look like others of plain type: an i like an l.
+bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
+  return 4 * std::max(a.weight, b.weight) < 5 * std::min(a.weight, b.weight);
+}
 
 // What the few proven letters that look most like it are. It means the letter itself where those
 // are of its own kind.
@@ -65,6 +71,7 @@ Change ChangeOf(const PageLetter& letter) {
   };
   std::array<Peer, kNearest> peers;
   peers.fill({INT32_MAX, letter.reading});
+  int own_kind = 0;
   const Rect& box = letter.box;
   const int reach = std::max(box.Height() / 6, 2);
   for (const PageLetter& other : g_letters.proven) {
@@ -73,6 +80,7 @@ Change ChangeOf(const PageLetter& letter) {
         std::abs(other.box.Width() - box.Width()) > reach) {
       continue;
     }
+    own_kind += other.reading == letter.reading && AreOfOneWeight(other.shade, letter.shade);
     const int difference = letter.shade.DifferenceFrom(other.shade);
     if (difference >= peers.back().difference) continue;
     size_t at = kNearest - 1;
@@ -89,7 +97,7 @@ Change ChangeOf(const PageLetter& letter) {
   }
   const auto best = std::ranges::max_element(votes);
   return {&letter, static_cast<char>('a' + (best - votes.begin())),
-          *best / (vote_for(letter.reading) + kNone)};
+          *best / (vote_for(letter.reading) + kNone), own_kind};
 }
 
 // Whether a lexicon knows the word with these letters changed.
@@ -104,7 +112,7 @@ bool MakeWord(const PageWord& word, std::span<const Change> changes) {
 // "12(b)".
 EngineVector<Change> ChangesIn(const PageWord& word) {
   constexpr float kPossible = 1, kLikely = 6, kSure = 10;
-  constexpr size_t kFewProven = 3;
+  constexpr int kFewProven = 3;
   constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
   const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
@@ -122,8 +130,7 @@ EngineVector<Change> ChangesIn(const PageWord& word) {
   }
   if (word.letters.size() == 1 || LexiconsAcceptString(word.text)) return {};
   std::erase_if(changes, [](const Change& change) {
-    return change.odds < kSure ||
-           g_letters.CountOf(change.letter->reading, change.letter->is_italic) < kFewProven;
+    return change.odds < kSure || change.own_kind < kFewProven;
   });
   return changes;
 }
@@ -138,18 +145,16 @@ bool IsPlainLetter(const Letter& letter) {
          !IsRejected(letter.next) && letter.HasInk();
 }
 
-}  // namespace
-
-void NotePageLetters(const WordChunk& word) {
+// The letters from `first` up to `end`.
+void NoteRun(const WordChunk& word, const Letter* first, const Letter* end) {
   constexpr int kFewLetters = 3;  // many words of fewer are other words, too
   constexpr float kCellsOfXHeight = 7;
   constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
-  if (word.line == nullptr || word.line->references.x_height <= 0) return;
   // Letters of all sizes compare.
   const float cell_size = static_cast<float>(word.line->references.x_height) / kCellsOfXHeight;
   PageWord noted;
   int letters = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  for (const Letter* letter = first; letter != end; letter = letter->next) {
     if (!IsRejected(letter)) noted.text += letter->Text();
     letters += FirstReadingIs(letter, kLetterClass);
   }
@@ -157,7 +162,7 @@ void NotePageLetters(const WordChunk& word) {
   const bool is_italic = WordIsItalic(word);
   EngineVector<PageLetter>& noted_letters = is_proven ? g_letters.proven : noted.letters;
   size_t place = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  for (const Letter* letter = first; letter != end; letter = letter->next) {
     if (IsRejected(letter)) continue;
     const size_t at = std::exchange(place, place + letter->Text().size());
     if (!IsPlainLetter(*letter)) continue;
@@ -168,6 +173,24 @@ void NotePageLetters(const WordChunk& word) {
                              LetterShade(LetterGlyph(*letter, scratch), cell_size)});
   }
   if (!noted.letters.empty()) g_letters.open.push_back(std::move(noted));
+}
+
+// Between the words of "--print-cache" and "lib/locale".
+bool PartsWords(const Letter& letter) {
+  return FirstReadingIs(&letter, kPunctuation) && letter.Text() != "'";
+}
+
+}  // namespace
+
+void NotePageLetters(const WordChunk& word) {
+  if (word.line == nullptr || word.line->references.x_height <= 0) return;
+  const Letter* first = word.letters;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    if (!PartsWords(*letter)) continue;
+    NoteRun(word, first, letter);
+    first = letter->next;
+  }
+  NoteRun(word, first, nullptr);
 }
 
 EngineVector<SettledCharacter> SettlePageLetters() {

@@ -56,5 +56,11 @@ TEST_F(PageLettersOf, LettersWithoutOthersOfTheirKindStay) {
   EXPECT_EQ(Settled(), "");
 }
 
+TEST_F(PageLettersOf, MarksPartWords) {
+  for (const char* word : {"nature", "across", "ocean"}) Read(word, word);
+  Read("--no-nature", "--no-noture");
+  EXPECT_EQ(Settled(), "o is a\n");
+}
+
 }  // namespace
 }  // namespace dorvane
