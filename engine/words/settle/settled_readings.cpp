@@ -35,7 +35,6 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
-    {"quote strokes", RestoreQuoteStrokes},                 // "'No"
     {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"curled foot", RejoinCurledFeet},                      // "u,n" is un
@@ -47,7 +46,6 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
-    {"bars around a word", SettleBarsAroundWord},           // "|this|"
     {"brackets", SettleBrackets, For::kUnknownWords},       // "[1J"
     {"ordinals", SettleOrdinals},                           // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                        // "12,50 E"
