@@ -44,7 +44,9 @@ TEST(HugePictures, AFewBytesTakeNoRoomForWhatTheyClaim) {
   ASSERT_NE(frame, std::string::npos);
   jpeg.replace(frame + 5, 4, "\x4E\x20\x4E\x20");
   const std::string gif("GIF89a\x20\x4E\x20\x4E\0\0\0", 13);
-  const std::string too_large = " can't be read at its size of 20000 x 20000 pixels";
+  const std::string too_large =
+      " can't be read at its size of 20000 x 20000 pixels: its kind of file has to be decoded as a "
+      "whole";
 
   const struct {
     const char* name;
@@ -78,8 +80,12 @@ TEST(HugePictures, APageIsMadeSmallerWhileItIsDecoded) {
   }
   pixSetResolution(page.get(), 1200, 1200);
   const TemporaryFolder folder;
-  for (const auto& [name, format] :
-       {std::pair{"page.png", IFF_PNG}, {"page.jpg", IFF_JFIF_JPEG}, {"page.tif", IFF_TIFF_LZW}}) {
+  for (const auto& [name, format] : {std::pair{"page.png", IFF_PNG},
+                                     {"page.jpg", IFF_JFIF_JPEG},
+                                     {"page.tif", IFF_TIFF_LZW},
+                                     {"page.pgm", IFF_PNM},
+                                     {"page.bmp", IFF_BMP},
+                                     {"page.webp", IFF_WEBP}}) {
     SCOPED_TRACE(name);
     const std::string path = folder.Path(name);
     pixWrite(path.c_str(), page.get(), format);

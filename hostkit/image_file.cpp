@@ -15,9 +15,13 @@
 #include <utility>
 
 #include "hostkit/host_api.h"
+#include "pagescan/page_resolution.h"
 #include "pictures/grey_jpeg.h"
 #include "pictures/grey_png.h"
 #include "pictures/jpeg_orientation.h"
+#include "pictures/plain_pixels.h"
+#include "pictures/small_webp.h"
+#include "pictures/stated_size.h"
 #include "pictures/tiff_pages.h"
 
 namespace dorvane {
@@ -139,18 +143,23 @@ bool ComponentsDifferInSize(std::span<const uint8_t> jpeg2000) {
 // How much memory a picture may take while it's decoded, and its file before that.
 constexpr int64_t kMostBytes = 257'000'000;
 
-bool HasRoomFor(const StatedSize& size, int32_t bits) {
-  return bits == 0 || int64_t{size.width} * size.height <= 8 * kMostBytes / bits;
-}
+constexpr int32_t kMostTimes = 8;  // smaller; so much JPEGs can become while they're decoded
 
-// A page of A3 at 600 dpi is read as it is.
-int32_t TimesTooLarge(const StatedSize& size, Colours colours) {
+// A page of A3 at 600 dpi is read as it is. More than the most for what can't be read at all.
+int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes) {
   constexpr int64_t kMostGreys = 72'000'000, kMostColours = 40'000'000;
-  constexpr int32_t kInk = 2;
-  if (size.bits <= kInk) return 1;  // see SmallerIfInk()
-  const int64_t most = colours == Colours::kMayBecomeGrey ? kMostGreys : kMostColours;
+  constexpr int32_t kInk = 2;  // see SmallerIfInk()
+  const bool becomes_grey = colours == Colours::kMayBecomeGrey;
+  const int64_t pixels = int64_t{size.width} * size.height;
+  const auto fits = [&](int32_t times) {
+    const int64_t smaller = pixels / (times * times);
+    const bool is_whole = times == 1 && !(becomes_grey && size.has_grey_rows);
+    const int64_t room = is_whole ? pixels * size.bits / 8 : pixels * size.least_bits / 8 + smaller;
+    return static_cast<int64_t>(file_bytes) + room <= kMostBytes &&
+           (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostColours));
+  };
   int32_t times = 1;
-  while (times < 8 && int64_t{size.width} * size.height > most * times * times) times *= 2;
+  while (times <= kMostTimes && !fits(times)) times *= 2;
   return times;
 }
 
@@ -220,31 +229,40 @@ std::string ImageFile::NameOf(int32_t number) const {
 
 ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
   const int32_t image = directories_[static_cast<size_t>(number)];
-  const std::vector<uint8_t> content = is_tiff_ ? std::vector<uint8_t>() : Content();
-  const StatedSize size = is_tiff_ ? SizeOfTiffPage(file_.get(), image) : StatedSizeOf(content);
-  if (content.size() < size.least_bytes) return {};
-  const int32_t times = TimesTooLarge(size, colours);
+  StatedSize size = is_tiff_ ? SizeOfTiffPage(file_.get(), image) : SizeOfPlainPixels(file_.get());
+  const bool is_plain = !is_tiff_ && size.width > 0;
+  std::vector<uint8_t> content;
+  if (!is_tiff_ && !is_plain) {
+    content = Content();
+    size = StatedSizeOf(content);
+    if (content.size() < size.least_bytes) return {};
+  }
   const auto refuse_unless = [&](bool has_room) {
     if (has_room) return;
     Fail(NameOf(number), "can't be read at its size of " + std::to_string(size.width) + " x " +
-                             std::to_string(size.height) + " pixels");
+                             std::to_string(size.height) +
+                             " pixels: its kind of file has to be decoded as a whole");
   };
+  const auto is_side = [](int32_t side) {
+    return side >= 0 && side <= kMostTimes * kLongestPageSide;
+  };
+  refuse_unless(is_side(size.width) && is_side(size.height));
+  const int32_t times = TimesTooLarge(size, colours, content.size());
+  refuse_unless(times <= kMostTimes);
 
-  if (is_tiff_) {
-    refuse_unless(times > 1 || HasRoomFor(size, size.bits));
-    PixPointer picture = ReadTiffPage(file_.get(), image, colours, times);
-    refuse_unless(picture != nullptr || times == 1);
-    return SmallerIfInk({std::move(picture), times});
-  }
-  refuse_unless(HasRoomFor(size, size.least_bits));
+  const bool becomes_grey = colours == Colours::kMayBecomeGrey || times > 1;
+  if (is_tiff_) return SmallerIfInk({ReadTiffPage(file_.get(), image, colours, times), times});
+  if (is_plain && becomes_grey) return {GreyOfPlainPixels(file_.get(), times), times};
+  if (is_plain) content = Content();
   PixPointer picture;
-  if (colours == Colours::kMayBecomeGrey || times > 1) {
+  if (becomes_grey) {
     picture = GreyOfPng(content, times);
+    if (!picture && times > 1) picture = SmallGreyOfWebp(content, times);
     if (picture) return {std::move(picture), times};
     picture = GreyOfJpeg(content, times);
   }
   if (!picture) {
-    refuse_unless(times == 1 && HasRoomFor(size, size.bits));
+    refuse_unless(times == 1);
     picture.reset(pixReadMem(content.data(), content.size()));
   }
   if (picture != nullptr && pixGetInputFormat(picture.get()) == IFF_JFIF_JPEG) {
@@ -255,8 +273,15 @@ ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
 
 ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   const QuietLibraries quiet;
+  constexpr int64_t kMostColours = 18'000'000;  // pixels, of which documents make some copies
   Picture picture = Decode(number, Colours::kKeep);
   if (!picture.pixels) Fail(NameOf(number), "is a damaged image");
+  while (pixGetDepth(picture.pixels.get()) == 32 &&
+         int64_t{pixGetWidth(picture.pixels.get())} * pixGetHeight(picture.pixels.get()) >
+             kMostColours) {
+    picture.pixels = Checked(pixScaleAreaMap2(picture.pixels.get()));
+    picture.times_smaller *= 2;
+  }
   return picture;
 }
 

@@ -26,20 +26,26 @@ Marks Flipped(Marks marks) {
   return marks;
 }
 
+// How long the marks of a column may be, and how far apart.
+struct Dashes {
+  int32_t widest, longest, widest_gap, uneven;
+  size_t fewest;
+};
+
 // Columns of dots or dashes that stand closely below each other and are equally thin. They may
 // slope a little.
-std::vector<Marks> ColumnsOf(Marks marks, int32_t text_height) {
-  constexpr size_t kFewest = 8;
-  std::erase_if(marks, [text_height](const ShapeBox& mark) {
-    return mark.width > text_height || 2 * mark.height > 3 * text_height;
+std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
+  std::erase_if(marks, [&](const ShapeBox& mark) {
+    return mark.width > dashes.widest || mark.height > dashes.longest;
   });
   std::ranges::sort(marks, {}, &ShapeBox::top);
   const auto middle = [](const ShapeBox& mark) {
     return static_cast<size_t>(mark.left + mark.width / 2) + 1;
   };
-  const auto goes_on = [text_height](const ShapeBox& above, const ShapeBox& mark) {
+  const auto goes_on = [&](const ShapeBox& above, const ShapeBox& mark) {
     const int32_t gap = mark.top - Bottom(above);
-    return gap > 0 && 2 * gap <= text_height + 2 && std::abs(mark.width - above.width) <= 1;
+    return gap > 0 && gap <= dashes.widest_gap &&
+           std::abs(mark.width - above.width) <= dashes.uneven;
   };
   std::vector<Marks> columns;
   std::vector<size_t> lowest;  // of the columns at each place, one more than its index
@@ -59,7 +65,7 @@ std::vector<Marks> ColumnsOf(Marks marks, int32_t text_height) {
     columns[column - 1].push_back(mark);
     lowest[at] = column;
   }
-  std::erase_if(columns, [](const Marks& column) { return column.size() < kFewest; });
+  std::erase_if(columns, [&](const Marks& column) { return column.size() < dashes.fewest; });
   return columns;
 }
 
@@ -82,13 +88,55 @@ void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
   const int32_t pitch = column[1].top - column[0].top;
   for (const auto& [left, top, width, height] : column) {
     const ShapeBox place = {left - 1, top - pitch, width + 2, height + 2 * pitch};
-    const ShapeBox on_page = is_row ? Flipped(place) : place;
-    pixRasterop(ink, on_page.left, on_page.top, on_page.width, on_page.height, PIX_CLR, nullptr, 0,
-                0);
-    if (even == nullptr) continue;
-    Box* box = boxCreate(on_page.left, on_page.top, on_page.width, on_page.height);
-    pixSetInRectArbitrary(even, box, kPaper);
-    boxDestroy(&box);
+    MakePaper(is_row ? Flipped(place) : place, ink, even);
+  }
+}
+
+// Long dashes down the page may be letters that stand below one another. Those of a frame are as
+// long as the ones of a row that begins or ends beside them.
+void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
+                      Pix* even) {
+  const Dashes dashes = {.widest = text_height / 3,
+                         .longest = 6 * text_height,
+                         .widest_gap = 2 * text_height,
+                         .uneven = text_height / 12 + 1,
+                         .fewest = 3};
+  std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
+  if (uprights.empty()) return;
+  std::vector<Marks> rows = ColumnsOf(Flipped(shapes), dashes);
+  const auto is_no_side = [&](const Marks& column) {
+    if (Bottom(column.back()) - column.front().top < 6 * text_height) return true;
+    const int32_t pitch = column[1].top - column[0].top;
+    for (size_t i = 1; i < column.size(); ++i) {
+      if (std::abs(column[i].height - column[0].height) > 2 * dashes.uneven ||
+          std::abs(column[i].top - column[i - 1].top - pitch) > 2 * dashes.uneven) {
+        return true;
+      }
+    }
+    return false;
+  };
+  std::erase_if(uprights, is_no_side);
+  std::erase_if(rows, is_no_side);
+  const auto meet = [&dashes](const Marks& upright, const Marks& row) {
+    const ShapeBox &dash = upright[1], &like = row[1];
+    const int32_t pitch = upright[2].top - dash.top;
+    if (std::abs(dash.height - like.height) > 2 * dashes.uneven ||
+        std::abs(dash.width - like.width) > dashes.uneven) {
+      return false;
+    }
+    const auto is_near = [pitch](int32_t a, int32_t b) { return std::abs(a - b) <= pitch; };
+    const int32_t x = dash.left, y = like.left;
+    return (is_near(row.front().top, x) || is_near(Bottom(row.back()), x)) &&
+           (is_near(upright.front().top, y) || is_near(Bottom(upright.back()), y));
+  };
+  for (const Marks& row : rows) {
+    bool is_side = false;
+    for (const Marks& upright : uprights) {
+      if (!meet(upright, row)) continue;
+      Clear(upright, false, ink, even);
+      is_side = true;
+    }
+    if (is_side) Clear(row, true, ink, even);
   }
 }
 
@@ -97,7 +145,13 @@ void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
 void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
                         Pix* even) {
   constexpr int32_t kLines = 3;  // of text that an upright is higher than
-  std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, text_height), text_height);
+  RemoveLongDashes(shapes, text_height, ink, even);
+  const Dashes dashes = {.widest = text_height / 2,
+                         .longest = 3 * text_height / 2,
+                         .widest_gap = text_height / 2 + 1,
+                         .uneven = 1,
+                         .fewest = 8};
+  std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
     return Bottom(upright.back()) - upright.front().top < kLines * text_height;
   });
@@ -110,7 +164,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= Bottom(last) + corner;
     });
   };
-  for (const Marks& row : ColumnsOf(Flipped(shapes), text_height)) {
+  for (const Marks& row : ColumnsOf(Flipped(shapes), dashes)) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
     if (is_at_upright(first.left, first.top) && is_at_upright(last.left + last.width, last.top)) {
       Clear(row, true, ink, even);

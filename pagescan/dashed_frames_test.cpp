@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
+
 #include "pagescan/even_light.h"
 
 namespace dorvane {
@@ -44,8 +46,10 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       {"dashes", 2, 8, 12, 0, 2, 220, true},
       {"strokes across", 5, 1, 3, 0, 2, 220, true},
       {"skewed", 2, 6, 9, 5, 2, 220, true},
+      {"long dashes", 2, 18, 26, 0, 2, 220, true},
       {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
       {"figures below each other", 2, 14, 24, 0, 2, 220, false},
+      {"capitals of a typewriter", 8, 12, 16, 0, 2, 220, false},
       {"a ground of dots", 2, 2, 6, 0, 38, 6, false},
   };
   for (const auto& [what, thickness, dash, pitch, aside_after, uprights, distance, is_frame] :
@@ -58,7 +62,7 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       DrawDashes(false, 25 + i * distance, 20, 150, thickness, dash, pitch, aside_after, ink.get());
     }
     if (is_frame) {
-      for (const int32_t top : {20 - pitch, 172}) {
+      for (const int32_t top : {std::max(20 - pitch, 2), 172}) {
         DrawDashes(true, 25, top, 222, thickness, dash, pitch, aside_after, ink.get());
       }
     }

@@ -70,8 +70,8 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
   };
   // As little as it takes: thin letters run together.
   for (const auto& [reach, times] : {std::pair(1, 1), {1, 2}, {2, 1}, {2, 2}, {3, 1}, {3, 2}}) {
-    PixPointer smooth = Checked(pixBlockconvGray(part.get(), nullptr, reach, reach));
-    if (times == 2) smooth = Checked(pixBlockconvGray(smooth.get(), nullptr, reach, reach));
+    PixPointer smooth = times == 2 ? Smoothed(part.get(), reach)
+                                   : Checked(pixBlockconvGray(part.get(), nullptr, reach, reach));
     if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
     const Pix* const with_panels = smooth.get();
     smooth = WithoutPanels(std::move(smooth), PanelPrint::kLight);

@@ -190,7 +190,30 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
                                      : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
-  return Checked(pixApplyInvBackgroundGrayMap(grey, factors.get(), kTileWidth, kTileHeight));
+  PixPointer even = Checked(pixCreateTemplateNoInit(grey));
+  const PixRows of_tiles(factors.get()), from(grey), to(even.get());
+  // A factor for each pixel, in the order in which these lie in memory.
+  std::vector<uint16_t> in_row(size_t{4} * static_cast<size_t>(pixGetWpl(grey)));
+  for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
+    for (int32_t x = 0; y % kTileHeight == 0 && x < pixGetWidth(grey); ++x) {
+      in_row[static_cast<size_t>(x ^ 3)] =
+          static_cast<uint16_t>(GET_DATA_TWO_BYTES(of_tiles[y / kTileHeight], x / kTileWidth));
+    }
+    const uint8_t* const greys = from.Plain(y);
+    uint8_t* const lit = to.Plain(y);
+    for (size_t i = 0; i < in_row.size(); ++i) {
+      lit[i] = static_cast<uint8_t>(std::min(uint32_t{greys[i]} * in_row[i] >> 8, 255U));
+    }
+  }
+  return even;
+}
+
+void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
+  pixRasterop(ink, area.left, area.top, area.width, area.height, PIX_CLR, nullptr, 0, 0);
+  if (even == nullptr) return;
+  Box* box = boxCreate(area.left, area.top, area.width, area.height);
+  pixSetInRectArbitrary(even, box, kPaper);
+  boxDestroy(&box);
 }
 
 }  // namespace dorvane

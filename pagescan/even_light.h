@@ -3,6 +3,7 @@
 #ifndef DORVANE_PAGESCAN_EVEN_LIGHT_H_
 #define DORVANE_PAGESCAN_EVEN_LIGHT_H_
 
+#include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -26,6 +27,9 @@ PaperLight LightOf(Pix* grey);
 // Light falls off slowly: one threshold serves for the whole page then. `grey` has 8 bits a pixel.
 // Coloured grounds that were printed stay as dark as they are.
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
+
+// Clears an area of the ink, and of the evenly lit picture if there is one.
+void MakePaper(const ShapeBox& area, Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

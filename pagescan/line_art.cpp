@@ -57,51 +57,57 @@ class Branches {
   const PixRows rows_;
 };
 
-void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
-  pixRasterop(ink, area.left, area.top, area.width, area.height, PIX_CLR, nullptr, 0, 0);
-  if (even == nullptr) return;
-  Box* box = boxCreate(area.left, area.top, area.width, area.height);
-  pixSetInRectArbitrary(even, box, kPaper);
-  boxDestroy(&box);
-}
-
 // No text can stand between lines that lie closer than its letters are high.
 class LinedGrounds {
  public:
-  explicit LinedGrounds(int32_t text_height) : text_height_(text_height) {}
+  LinedGrounds(int32_t text_height, Pix* ink) : text_height_(text_height), rows_(ink) {}
 
-  bool MayHold(const ShapeBox& shape) const {
-    return shape.width >= kShortest * text_height_ && shape.height >= 2 * text_height_;
-  }
-
-  // Where at least four lines run side by side, as far from each other.
-  std::vector<ShapeBox> Find(Pix* drawing) const {
-    const int32_t width = pixGetWidth(drawing), step = text_height_;
-    PixPointer lines = Checked(pixCloseSafeBrick(nullptr, drawing, kWorn, 1));
-    lines = Checked(pixOpenBrick(nullptr, lines.get(), 4 * text_height_, 1));
-    const PixPointer grounds = Checked(pixCreateTemplate(drawing));
-    for (int32_t x = step / 2; x < width; x += step)
-      MarkGrounds(x, step, lines.get(), grounds.get());
+  // Where at least four lines of a drawing run side by side, as far from each other.
+  std::vector<ShapeBox> Find(const ShapeBox& drawing) const {
+    const int32_t shortest = 10 * text_height_, step = text_height_;
+    if (drawing.width < shortest || drawing.height < 2 * text_height_) return {};
+    const PixPointer grounds = Checked(pixCreate(drawing.width, drawing.height, 1));
+    for (int32_t x = step / 2; x < drawing.width; x += step) {
+      MarkGrounds(x, drawing, grounds.get());
+    }
     std::vector<ShapeBox> found = ShapeBoxes(grounds.get());
-    std::erase_if(
-        found, [this](const ShapeBox& ground) { return ground.width < kShortest * text_height_; });
+    std::erase_if(found, [=](const ShapeBox& ground) { return ground.width < shortest; });
+    for (ShapeBox& ground : found) {
+      ground.left += drawing.left;
+      ground.top += drawing.top;
+    }
     return found;
   }
 
  private:
-  static constexpr int32_t kShortest = 10;  // times the height of the text
-  static constexpr int32_t kWorn = 5;       // pixels that a line may lack
+  // Whether a long line goes through this pixel. It may be worn.
+  bool IsOnLine(int32_t x, int32_t y, const ShapeBox& drawing) const {
+    constexpr int32_t kWorn = 5;
+    const l_uint32* const row = rows_[y];
+    const int32_t enough = 4 * text_height_;
+    if (!GET_DATA_BIT(row, x)) return false;
+    int32_t left = x, right = x;
+    for (int32_t at = x; at >= drawing.left && left - at < kWorn && x - at < enough; --at) {
+      if (GET_DATA_BIT(row, at)) left = at;
+    }
+    const int32_t end = std::min(drawing.left + drawing.width, left + enough);
+    for (int32_t at = x; at < end && at - right < kWorn; ++at) {
+      if (GET_DATA_BIT(row, at)) right = at;
+    }
+    return right - left + 1 >= enough - kWorn;
+  }
 
-  void MarkGrounds(int32_t x, int32_t step, Pix* lines, Pix* grounds) const {
+  // Looks down one column, which stands for those beside it.
+  void MarkGrounds(int32_t x, const ShapeBox& drawing, Pix* grounds) const {
     constexpr int32_t kFewest = 4, kUneven = 2;
-    int32_t first = 0, latest = 0, distance = 0, count = 0;
+    int32_t first = 0, latest = 0, distance = 0, count = 0, thickness = 0;
     const auto finish = [&] {
       if (count < kFewest) return;
-      pixRasterop(grounds, x - step, first, 2 * step, latest + 1 - first, PIX_SET, nullptr, 0, 0);
+      pixRasterop(grounds, x - text_height_, first, 2 * text_height_, latest + 1 - first, PIX_SET,
+                  nullptr, 0, 0);
     };
-    const PixRows rows(lines);
-    for (int32_t y = 0, thickness = 0; y < pixGetHeight(lines); ++y) {
-      thickness = GET_DATA_BIT(rows[y], x) ? thickness + 1 : 0;
+    for (int32_t y = 0; y < drawing.height; ++y) {
+      thickness = IsOnLine(drawing.left + x, drawing.top + y, drawing) ? thickness + 1 : 0;
       if (thickness != 1) {
         if (4 * thickness > text_height_ + 4) count = 0;
         continue;
@@ -124,6 +130,7 @@ class LinedGrounds {
   }
 
   const int32_t text_height_;
+  const PixRows rows_;
 };
 
 }  // namespace
@@ -142,12 +149,12 @@ void RemoveTreeLines(const std::vector<ShapeBox>& shapes, int32_t text_height, P
   // An upright by itself goes on from a branch, or to one.
   for (size_t i = 0; i < tree.size(); ++i) {
     const ShapeBox piece = tree[i];
-    const auto others = std::ranges::partition(uprights, [&](const ShapeBox& upright) {
+    const auto near = std::ranges::partition(uprights, [&](const ShapeBox& upright) {
       const int32_t gap = std::max(upright.top - Bottom(piece), piece.top - Bottom(upright));
       return std::abs(upright.left - piece.left) > 2 || gap > text_height;
     });
-    tree.insert(tree.end(), others.begin(), others.end());
-    uprights.erase(others.begin(), others.end());
+    tree.insert(tree.end(), near.begin(), near.end());
+    uprights.erase(near.begin(), near.end());
   }
   for (const ShapeBox& piece : tree) MakePaper(piece, ink, even);
 }
@@ -156,15 +163,10 @@ std::vector<ShapeBox> RemoveStaves(const std::vector<ShapeBox>& shapes, int32_t 
                                    Pix* ink, Pix* even) {
   std::vector<ShapeBox> staves;
   if (text_height == 0) return staves;
-  const LinedGrounds grounds(text_height);
+  const LinedGrounds grounds(text_height, ink);
   for (const ShapeBox& shape : shapes) {
-    if (!grounds.MayHold(shape)) continue;
-    const PixPointer drawing = Clipped(ink, shape.left, shape.top, shape.width, shape.height);
-    for (ShapeBox ground : grounds.Find(drawing.get())) {
-      ground.left += shape.left;
-      ground.top += shape.top;
-      staves.push_back(ground);
-    }
+    const std::vector<ShapeBox> found = grounds.Find(shape);
+    staves.insert(staves.end(), found.begin(), found.end());
   }
   for (const auto& [left, top, width, height] : staves) {
     // Notes stand above and below the lines, too.

@@ -172,8 +172,7 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   constexpr int32_t kGap = 1, kSmallest = 100;
   constexpr double kLeastCovered = 0.7;
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
-  const PixPointer coarse = HalfAsLarge(HalfAsLarge(grey).get());
-  const PixPointer small = Checked(pixBlockconvGray(coarse.get(), nullptr, 1, 1));
+  const PixPointer small = Smoothed(HalfAsLarge(HalfAsLarge(grey).get()).get());
   const PaperGrey paper = PaperOf(small.get());
   paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
   for (const auto& [area, share] : FindCoveredAreas(small.get(), kPlace, paper_, kGap)) {

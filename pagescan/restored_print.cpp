@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <numeric>
 #include <vector>
 
@@ -50,25 +49,15 @@ class NotedRows {
   explicit NotedRows(int32_t width)
       : width_(static_cast<size_t>(width + 2 * kLongestStep)), notes_(kRows * width_) {}
 
-  Notes* Row(int32_t y) { return &notes_[Number(y) * width_ + kLongestStep]; }
+  // The same as that of the row so many before.
+  Notes* Row(int32_t y) { return &notes_[static_cast<size_t>(y) % kRows * width_ + kLongestStep]; }
 
-  // Nothing is noted there yet, only what a row had that is no longer needed.
-  Notes* BeginRow(int32_t y, bool has_notes) {
-    Notes* const row = Row(y);
-    bool& had_notes = had_notes_[Number(y)];
-    if (had_notes) std::memset(row, 0, (width_ - 2 * kLongestStep) * sizeof(Notes));
-    had_notes = has_notes;
-    return row;
-  }
+  static constexpr int32_t kRows = 16;
+  static_assert(kRows > 2 * kLongestStep);
 
  private:
-  static constexpr size_t kRows = 16;
-  static_assert(kRows > 2 * kLongestStep);
-  static size_t Number(int32_t y) { return static_cast<size_t>(y) % kRows; }
-
   size_t width_;
   std::vector<Notes> notes_;
-  std::array<bool, kRows> had_notes_ = {};
 };
 
 Notes NotesOfInk(const PixRows& ink, int32_t left, int32_t top) {
@@ -155,37 +144,36 @@ PixPointer RestoredPrint(Pix* ink) {
   PixPointer restored = Checked(pixCreate(2 * kSquare * width, 2 * kSquare * height, 1));
   const PixRows near_rows(near.get()), seen_rows(seen.get()), restored_rows(restored.get());
 
-  // Calls note(x) for the squares near ink of a row.
+  // Calls note(x) for the squares near ink of a row, if the page has it.
   const auto for_each_near = [&](int32_t y, auto note) {
+    if (y < 0 || y >= height) return;
     IpVisitRuns(near_rows[y], {0, width - 1}, true, [&](IpRun run) {
       for (int32_t x = run.first; x <= run.last; ++x) note(x);
     });
+  };
+  const auto begin_row = [&](NotedRows& rows, int32_t y) {
+    Notes* const row = rows.Row(y);
+    for_each_near(y - NotedRows::kRows, [row](int32_t x) { row[x] = {}; });
+    return row;
   };
   // Each layer follows the one before it as soon as the rows are there that it needs.
   std::vector<NotedRows> noted(kLayers + 1, NotedRows(width));
   const int32_t delay =
       std::accumulate(std::begin(PrintRestorer::kSteps), std::end(PrintRestorer::kSteps), 0);
   for (int32_t first = 0; first < height + delay; ++first) {
-    const auto is_on_page = [height](int32_t y) { return y >= 0 && y < height; };
     int32_t y = first;
-    Notes* row = noted[0].BeginRow(y, is_on_page(y));
-    if (is_on_page(y)) {
-      for_each_near(y,
-                    [&](int32_t x) { row[x] = NotesOfInk(seen_rows, kSquare * x, kSquare * y); });
-    }
+    Notes* row = begin_row(noted[0], y);
+    for_each_near(y, [&](int32_t x) { row[x] = NotesOfInk(seen_rows, kSquare * x, kSquare * y); });
     for (size_t i = 0; i < kLayers; ++i) {
       const int32_t step = PrintRestorer::kSteps[i];
       y -= step;
-      row = noted[i + 1].BeginRow(y, is_on_page(y));
-      if (!is_on_page(y)) continue;
+      row = begin_row(noted[i + 1], y);
       const std::array<const Notes*, 3> rows = {noted[i].Row(y - step), noted[i].Row(y),
                                                 noted[i].Row(y + step)};
       for_each_near(y,
                     [&](int32_t x) { row[x] = NotesOfNotes(kRestorer.layers[i], rows, x, step); });
     }
-    if (is_on_page(y)) {
-      for_each_near(y, [&](int32_t x) { Draw(row[x], x, y, restored_rows); });
-    }
+    for_each_near(y, [&](int32_t x) { Draw(row[x], x, y, restored_rows); });
   }
   restored = Checked(pixRemoveBorderGeneral(restored.get(), 0,
                                             pixGetWidth(restored.get()) - 2 * pixGetWidth(ink), 0,

@@ -138,31 +138,98 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   return kMost * print > outside;
 }
 
-// A grey picture at places that are no whole pixels.
+// A grey picture at places that are no whole pixels, some in a row at a time.
 class GreyBetweenPixels {
  public:
-  explicit GreyBetweenPixels(Pix* grey)
-      : rows_(grey), last_x_(pixGetWidth(grey) - 1), last_y_(pixGetHeight(grey) - 1) {}
+  static constexpr int32_t kAtOnce = 16;
+  using Greys = std::array<uint8_t, kAtOnce>;
 
-  int32_t At(PicturePoint place) const {
-    const auto x = static_cast<int32_t>(place.x * kOne), y = static_cast<int32_t>(place.y * kOne);
-    const int32_t left = std::clamp(x / kOne, 0, last_x_), top = std::clamp(y / kOne, 0, last_y_);
-    const int32_t aside = std::clamp(x - left * kOne, 0, kOne);
-    const int32_t below = std::clamp(y - top * kOne, 0, kOne);
-    const int32_t right = std::min(left + 1, last_x_), bottom = std::min(top + 1, last_y_);
-    const auto grey_in = [=](const l_uint32* row) {
-      return (kOne - aside) * static_cast<int32_t>(GET_DATA_BYTE(row, left)) +
-             aside * static_cast<int32_t>(GET_DATA_BYTE(row, right));
-    };
-    return ((kOne - below) * grey_in(rows_[top]) + below * grey_in(rows_[bottom])) / (kOne * kOne);
+  explicit GreyBetweenPixels(Pix* grey)
+      : plain_(PlainGrey(grey)),
+        rows_(plain_.get()),
+        last_x_(pixGetWidth(grey) - 1),
+        last_y_(pixGetHeight(grey) - 1) {}
+
+  // They stand evenly from the first place on.
+  Greys From(PicturePoint first, PicturePoint step) const {
+    const Between across = Places(first.x, step.x, last_x_),
+                  down = Places(first.y, step.y, last_y_);
+    const int32_t right = std::min(last_x_, 1), below = std::min(last_y_, 1);
+    std::array<std::array<int16_t, kAtOnce>, 4> around;
+    for (size_t i = 0; i < kAtOnce; ++i) {
+      const uint8_t* const upper = rows_.Plain(down.before[i]) + across.before[i];
+      const uint8_t* const lower = rows_.Plain(down.before[i] + below) + across.before[i];
+      around[0][i] = upper[0];
+      around[1][i] = upper[right];
+      around[2][i] = lower[0];
+      around[3][i] = lower[right];
+    }
+    Greys greys;
+    for (size_t i = 0; i < kAtOnce; ++i) {
+      const int32_t aside = across.behind[i], under = down.behind[i];
+      const int32_t upper = (kOne - aside) * around[0][i] + aside * around[1][i];
+      const int32_t lower = (kOne - aside) * around[2][i] + aside * around[3][i];
+      greys[i] = static_cast<uint8_t>(((kOne - under) * upper + under * lower) / (kOne * kOne));
+    }
+    return greys;
   }
 
  private:
   static constexpr int32_t kOne = 64;  // places between two pixels are counted in these parts
 
+  // The pixels before places in one direction, and how far behind them these are.
+  struct Between {
+    std::array<int32_t, kAtOnce> before, behind;
+  };
+  static Between Places(double first, double step, int32_t last) {
+    const int32_t last_before = std::max(last - 1, 0);
+    Between places;
+    for (int32_t i = 0; i < kAtOnce; ++i) {
+      const auto place = static_cast<int32_t>((first + i * step) * kOne);
+      const int32_t before = std::min(std::max(place, 0) / kOne, last_before);
+      const auto at = static_cast<size_t>(i);
+      places.before[at] = before;
+      places.behind[at] = std::min(std::max(place - before * kOne, 0), kOne);
+    }
+    return places;
+  }
+
+  PixPointer plain_;
   PixRows rows_;
   int32_t last_x_, last_y_;
 };
+
+// The lightest grey of each square of pixels, and by how much the darkest one differs from it.
+struct Squares {
+  PixPointer lightest, contrast;
+};
+Squares SquaresOf(Pix* grey, int32_t side) {
+  const int32_t width = pixGetWidth(grey) / side, height = pixGetHeight(grey) / side;
+  Squares squares = {Checked(pixCreate(width, height, 8)), Checked(pixCreate(width, height, 8))};
+  const PixRows from(grey), lightest(squares.lightest.get()), contrast(squares.contrast.get());
+  std::vector<uint8_t> most(size_t{4} * static_cast<size_t>(pixGetWpl(grey))), least(most.size());
+  for (int32_t y = 0; y < height; ++y) {
+    std::ranges::fill(most, uint8_t{0});
+    std::ranges::fill(least, uint8_t{255});
+    for (int32_t i = 0; i < side; ++i) {
+      const uint8_t* const row = from.Plain(y * side + i);
+      for (size_t x = 0; x < most.size(); ++x) {
+        most[x] = std::max(most[x], row[x]);
+        least[x] = std::min(least[x], row[x]);
+      }
+    }
+    for (int32_t x = 0; x < width; ++x) {
+      uint8_t light = 0, dark = 255;
+      for (int32_t i = x * side; i < (x + 1) * side; ++i) {
+        light = std::max<uint8_t>(light, GET_DATA_BYTE(most.data(), i));
+        dark = std::min<uint8_t>(dark, GET_DATA_BYTE(least.data(), i));
+      }
+      SET_DATA_BYTE(lightest[y], x, light);
+      SET_DATA_BYTE(contrast[y], x, light - dark);
+    }
+  }
+  return squares;
+}
 
 }  // namespace
 
@@ -175,10 +242,9 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr double kWithinEdge = 2.5;  // pixels
   if (!HasDarkRim(grey)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
-  const auto smaller = [=](l_int32 choice) {
-    return Checked(pixScaleGrayMinMax(grey, scale, scale, choice));
-  };
-  const PixPointer paper = Checked(pixCloseGray(smaller(L_CHOOSE_MAX).get(), kLetter, kLetter));
+  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
+  const Squares small = SquaresOf(grey, scale);
+  const PixPointer paper = Checked(pixCloseGray(small.lightest.get(), kLetter, kLetter));
   const auto& [left, lower, right, upper] = SidesOf(paper.get());
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;
@@ -195,7 +261,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     points += sides[i]->points;
   }
   if (points < kSeenOfAll * around) return std::nullopt;
-  if (HasPrintOutside(smaller(L_CHOOSE_MAXDIFF).get(), corners)) return std::nullopt;
+  if (HasPrintOutside(small.contrast.get(), corners)) return std::nullopt;
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {
     x = (x + 0.5 + std::copysign(kWithinEdge, middle.x - x)) * scale;
@@ -205,26 +271,24 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
 }
 
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
-  constexpr int32_t kStretch = 16;  // pixels that stand evenly in the photograph, too
+  constexpr int32_t kStretch = GreyBetweenPixels::kAtOnce;  // these stand evenly in it, too
   const auto& [a, b, c, d] = corners;
   const auto width = static_cast<int32_t>((Distance(a, b) + Distance(c, d)) / 2);
   const auto height = static_cast<int32_t>((Distance(a, d) + Distance(b, c)) / 2);
-  MovedPicture sheet = {Checked(pixCreate(width, height, 8)),
+  MovedPicture sheet = {Checked(pixCreateNoInit(width, height, 8)),
                         PictureMap::OfCorners(width, height, corners)};
   const GreyBetweenPixels photograph(grey);
   const PixRows to(sheet.picture.get());
   for (int32_t y = 0; y < height; ++y) {
-    l_uint32* row = to[y];
     for (int32_t left = 0; left < width; left += kStretch) {
-      PicturePoint place = sheet.to_former({1.0 * left, 1.0 * y});
+      const PicturePoint first = sheet.to_former({1.0 * left, 1.0 * y});
       const PicturePoint end = sheet.to_former({1.0 * left + kStretch, 1.0 * y});
-      const double across = (end.x - place.x) / kStretch, down = (end.y - place.y) / kStretch;
-      for (int32_t x = left; x < std::min(left + kStretch, width); ++x) {
-        SET_DATA_BYTE(row, x, photograph.At(place));
-        place = {place.x + across, place.y + down};
-      }
+      const auto greys =
+          photograph.From(first, {(end.x - first.x) / kStretch, (end.y - first.y) / kStretch});
+      std::copy_n(greys.begin(), std::min(kStretch, width - left), to.Plain(y) + left);
     }
   }
+  TurnFromPlain(sheet.picture.get());
   return sheet;
 }
 

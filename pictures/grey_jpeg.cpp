@@ -34,11 +34,19 @@ class JpegReader {
 
   StatedSize Size() {
     if (!ReadHeader()) return {};
-    // Of one that becomes clearer step by step all is kept until the last step.
-    const int32_t kept = jpeg_has_multiple_scans(&jpeg_) ? 16 * jpeg_.num_components : 0;
-    const int32_t shown = jpeg_.num_components > 1 ? 32 : 8;
+    // Of one that becomes clearer step by step all is kept until the last step. Most have fewer
+    // pixels of colour than of brightness.
+    int32_t kept = 0;
+    for (int i = 0; jpeg_has_multiple_scans(&jpeg_) && i < jpeg_.num_components; ++i) {
+      const jpeg_component_info& colour = jpeg_.comp_info[i];
+      const jpeg_component_info& brightness = jpeg_.comp_info[0];
+      kept += 16 * colour.h_samp_factor * colour.v_samp_factor /
+              (brightness.h_samp_factor * brightness.v_samp_factor);
+    }
+    const int32_t shown = jpeg_.num_components > 1 ? 32 + 8 : 8;
     return {.width = static_cast<int32_t>(jpeg_.image_width),
             .height = static_cast<int32_t>(jpeg_.image_height),
+            .has_grey_rows = jpeg_.num_components == 1 || jpeg_.num_components == 3,
             .bits = kept + shown,
             .least_bits = kept};
   }
@@ -65,7 +73,8 @@ class JpegReader {
     jpeg_.scale_denom = static_cast<unsigned>(times_smaller);
     jpeg_start_decompress(&jpeg_);
     const int channels = jpeg_.output_components;
-    if (channels != 1 && channels != 3) return false;
+    const bool is_for_printers = channels == 4;
+    if (channels == 2 || (is_for_printers && times_smaller == 1)) return false;
     greys_ = GreyRows(static_cast<int32_t>(jpeg_.output_width),
                       static_cast<int32_t>(jpeg_.output_height), 1);
     if (!greys_.HasRoom()) return false;
@@ -76,11 +85,21 @@ class JpegReader {
       uint8_t* const greys = greys_.Next();
       JSAMPLE* row = channels == 1 ? greys : row_.data();
       jpeg_read_scanlines(&jpeg_, &row, 1);
-      if (channels == 3) SetGreys(row, jpeg_.output_width, greys);
+      if (is_for_printers) TakeBlack(row);
+      if (channels > 1) SetGreys(row, jpeg_.output_width, greys);
       greys_.Take();
     }
     jpeg_finish_decompress(&jpeg_);
     return errors_.num_warnings == 0;
+  }
+
+  // What four inks leave of red, green and blue. Files have how much paper each leaves.
+  void TakeBlack(JSAMPLE* row) const {
+    for (size_t i = 0; i < jpeg_.output_width; ++i) {
+      for (size_t colour = 0; colour < 3; ++colour) {
+        row[3 * i + colour] = static_cast<JSAMPLE>(row[4 * i + colour] * row[4 * i + 3] / 255);
+      }
+    }
   }
 
   int32_t DotsPerInch(int density) const {

@@ -5,15 +5,15 @@
 #include <cstdint>
 #include <span>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_pointer.h"
-#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
 // The picture in grey, as it's stored, or smaller by 2, 4 or 8 times. Null for files of any other
-// kind, for those in the colours of printers, and for damaged ones.
+// kind, for damaged ones, and for those in the colours of printers if they aren't made smaller.
 PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller = 1);
 
 StatedSize SizeOfJpeg(std::span<const uint8_t> content);

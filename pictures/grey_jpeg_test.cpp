@@ -1,8 +1,10 @@
 #include "pictures/grey_jpeg.h"
 
 #include <gtest/gtest.h>
+#include <jpeglib.h>  // needs <cstdio> before it
 #include <leptonica/allheaders.h>
 
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <span>
@@ -43,6 +45,42 @@ TEST(GreyJpeg, HasTheGreysOfItsColours) {
       EXPECT_EQ(pixGetYRes(grey.get()), 200);
     }
   }
+}
+
+// In four inks, as printers have them, all over it.
+std::vector<uint8_t> WrittenForPrinters() {
+  constexpr JDIMENSION kSide = 16;
+  jpeg_compress_struct jpeg = {};
+  jpeg_error_mgr errors = {};
+  jpeg.err = jpeg_std_error(&errors);
+  jpeg_create_compress(&jpeg);
+  unsigned char* data = nullptr;
+  unsigned long size = 0;
+  jpeg_mem_dest(&jpeg, &data, &size);
+  jpeg.image_width = jpeg.image_height = kSide;
+  jpeg.input_components = 4;
+  jpeg.in_color_space = JCS_CMYK;
+  jpeg_set_defaults(&jpeg);
+  jpeg_start_compress(&jpeg, TRUE);
+  std::vector<uint8_t> row;
+  for (JDIMENSION x = 0; x < kSide; ++x) row.insert(row.end(), {200, 100, 40, 230});
+  for (JDIMENSION y = 0; y < kSide; ++y) {
+    JSAMPLE* const rows = row.data();
+    jpeg_write_scanlines(&jpeg, const_cast<JSAMPARRAY>(&rows), 1);
+  }
+  jpeg_finish_compress(&jpeg);
+  jpeg_destroy_compress(&jpeg);
+  const std::unique_ptr<unsigned char, decltype(&std::free)> owner(data, std::free);
+  return {data, data + size};
+}
+
+TEST(GreyJpeg, MadeSmallerHasTheGreysOfInks) {
+  const std::vector<uint8_t> file = WrittenForPrinters();
+  EXPECT_EQ(GreyOfJpeg(file), nullptr);
+  const PixPointer small = GreyOfJpeg(file, 2);
+  ASSERT_NE(small, nullptr);
+  const PixPointer expected = Grey(PixPointer(pixReadMem(file.data(), file.size())));
+  EXPECT_NEAR(PixRow(small.get(), 0)[0] >> 24, PixRow(expected.get(), 0)[0] >> 24, 2);
 }
 
 TEST(GreyJpeg, LeavesOthersAndDamagedOnes) {

@@ -47,27 +47,52 @@ class PngReader {
     return std::move(grey_);
   }
 
+  StatedSize Size() {
+    if (info_ == nullptr || !ReadHeader()) return {};
+    constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
+    const int32_t depth = png_get_bit_depth(png_, info_), channels = png_get_channels(png_, info_);
+    const bool is_blended = channels == 2 || channels == 4 || HasTransparentColour();
+    return {.width = static_cast<int32_t>(png_get_image_width(png_, info_)),
+            .height = static_cast<int32_t>(png_get_image_height(png_, info_)),
+            .has_grey_rows = IsPlain(),
+            .bits = is_blended ? kBlended : channels * depth + (channels > 1 ? 32 : depth),
+            .least_bits = IsInterlaced() ? 8 : 0};
+  }
+
  private:
   // The library leaves by a jump when the file is damaged, so everything that must be freed belongs
   // to the reader.
-  bool ReadRows(int32_t times_smaller) {
+  bool ReadHeader() {
     if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    OpenHeader();
+    return true;
+  }
+
+  void OpenHeader() {
     png_set_read_fn(png_, &left_, TakeBytes);
     png_set_option(png_, PNG_IGNORE_ADLER32, PNG_OPTION_ON);  // chunks have checksums of their own
     png_read_info(png_, info_);
-    const bool has_fine_greys = png_get_bit_depth(png_, info_) == 16 && times_smaller > 1;
-    if (has_fine_greys) png_set_strip_16(png_);
-    if (!IsPlain(has_fine_greys ? 16 : 8)) return false;
-    TakePalette();
-    return (times_smaller == 1 && InflateRows()) || DecodeRows(times_smaller);
   }
 
-  bool IsPlain(int depth) const {
-    return png_get_color_type(png_, info_) != PNG_COLOR_TYPE_GRAY_ALPHA &&
-           png_get_bit_depth(png_, info_) == depth &&
-           png_get_valid(png_, info_, PNG_INFO_tRNS) == 0 &&
-           png_get_interlace_type(png_, info_) == PNG_INTERLACE_NONE;
+  bool ReadRows(int32_t times_smaller) {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    OpenHeader();
+    const bool has_fine_greys = png_get_bit_depth(png_, info_) == 16 && times_smaller > 1;
+    if (has_fine_greys) png_set_strip_16(png_);
+    if (!has_fine_greys && !IsPlain()) return false;
+    TakePalette();
+    const bool has_usual_rows =
+        png_get_channels(png_, info_) != 2 && !HasTransparentColour() && !IsInterlaced();
+    return (times_smaller == 1 && has_usual_rows && InflateRows()) || DecodeRows(times_smaller);
   }
+
+  bool IsPlain() const {
+    const int depth = png_get_bit_depth(png_, info_);
+    return depth == 8 || (depth < 8 && HasTransparentColour());
+  }
+
+  bool HasTransparentColour() const { return png_get_valid(png_, info_, PNG_INFO_tRNS) != 0; }
+  bool IsInterlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
 
   // The quick way for all but huge pictures. False when the file isn't quite sound.
   bool InflateRows() {
@@ -87,7 +112,7 @@ class PngReader {
     for (size_t y = 0; y < height; ++y) {
       const uint8_t* const row = rows.NextRow();
       uint8_t* const greys = PlainRow(grey_.get(), static_cast<int32_t>(y));
-      if (row == nullptr || !SetRow(row, greys)) return false;
+      if (row == nullptr || !SetRow(row, png_get_image_width(png_, info_), greys)) return false;
     }
     CutOff(height);
     TurnFromPlain(grey_.get());
@@ -104,18 +129,43 @@ class PngReader {
 
   bool DecodeRows(int32_t times_smaller) {
     grey_.reset();
+    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
     const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
-    greys_ =
-        GreyRows(static_cast<int32_t>(png_get_image_width(png_, info_)), height, times_smaller);
-    if (!greys_.HasRoom()) return false;
+    if (HasTransparentColour()) png_set_expand(png_);
+    if (HasTransparentColour() || png_get_channels(png_, info_) == 2) png_set_gray_to_rgb(png_);
     png_read_update_info(png_, info_);
     row_.resize(png_get_rowbytes(png_, info_));
+    if (IsInterlaced()) return DecodePasses(width, height, times_smaller);
+    greys_ = GreyRows(width, height, times_smaller);
+    if (!greys_.HasRoom()) return false;
     for (int32_t y = 0; y < height; ++y) {
       png_read_row(png_, row_.data(), nullptr);
-      if (!SetRow(row_.data(), greys_.Next())) return false;
+      if (!SetRow(row_.data(), static_cast<size_t>(width), greys_.Next())) return false;
       greys_.Take();
     }
     png_read_end(png_, nullptr);
+    return true;
+  }
+
+  // The pixels of an interlaced picture come in seven passes, each all over it.
+  bool DecodePasses(int32_t width, int32_t height, int32_t times_smaller) {
+    grey_.reset(pixCreateNoInit(width, height, 8));
+    if (!grey_) return false;
+    greys_of_pass_.resize(static_cast<size_t>(width));
+    for (int32_t pass = 0; pass < PNG_INTERLACE_ADAM7_PASSES; ++pass) {
+      const int32_t columns = PNG_PASS_COLS(width, pass);
+      const int32_t rows = columns > 0 ? PNG_PASS_ROWS(height, pass) : 0;
+      for (int32_t y = 0; y < rows; ++y) {
+        png_read_row(png_, row_.data(), nullptr);
+        if (!SetRow(row_.data(), static_cast<size_t>(columns), greys_of_pass_.data())) return false;
+        uint8_t* const to = PlainRow(grey_.get(), PNG_ROW_FROM_PASS_ROW(y, pass));
+        for (int32_t x = 0; x < columns; ++x) {
+          to[PNG_COL_FROM_PASS_COL(x, pass)] = greys_of_pass_[static_cast<size_t>(x)];
+        }
+      }
+    }
+    TurnFromPlain(grey_.get());
+    for (; times_smaller > 1; times_smaller /= 2) grey_ = HalfAsLarge(grey_.get());
     return true;
   }
 
@@ -128,8 +178,7 @@ class PngReader {
   }
 
   // False when it has a colour that the palette lacks.
-  bool SetRow(const uint8_t* row, uint8_t* greys) const {
-    const size_t width = png_get_image_width(png_, info_);
+  bool SetRow(const uint8_t* row, size_t width, uint8_t* greys) const {
     switch (png_get_color_type(png_, info_)) {
       case PNG_COLOR_TYPE_GRAY:
         std::copy_n(row, width, greys);
@@ -162,7 +211,8 @@ class PngReader {
   std::span<const uint8_t> left_;
   png_structp png_;
   png_infop info_;
-  PixPointer grey_;               // of all rows at once
+  PixPointer grey_;  // of all rows at once
+  std::vector<uint8_t> greys_of_pass_;
   GreyRows greys_;                // of one after the other
   std::vector<uint8_t> palette_;  // the greys of its colours
   std::vector<png_byte> row_;
@@ -172,6 +222,10 @@ class PngReader {
 
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
   return PngReader(content).Read(times_smaller);
+}
+
+StatedSize SizeOfPng(std::span<const uint8_t> content) {
+  return PngReader(content).Size();
 }
 
 }  // namespace dorvane

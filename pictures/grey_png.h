@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <span>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -15,6 +16,8 @@ namespace dorvane {
 // The picture in grey, on white paper where it's transparent, maybe made smaller. Null for damaged
 // files, and for those that don't have 8 bits a channel; one that is made smaller may have 16.
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1);
+
+StatedSize SizeOfPng(std::span<const uint8_t> content);
 
 }  // namespace dorvane
 

@@ -2,17 +2,25 @@
 
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
+#include <png.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "pictures/pix_parts.h"
+#include "testkit/temporary_folder.h"
 
 namespace dorvane {
 namespace {
+
+using testkit::TemporaryFolder;
 
 // Many colours, with a different opacity in each row.
 PixPointer ManyColours() {
@@ -59,6 +67,40 @@ TEST(GreyPng, HasTheGreysOfItsColours) {
     EXPECT_EQ(pixGetXRes(read.get()), 150);
     EXPECT_EQ(pixGetYRes(read.get()), 200);
   }
+}
+
+// Its rows come in seven passes.
+TEST(GreyPng, MayBeInterlaced) {
+  const PixPointer colours = ManyColours(), grey = Grey(PixPointer(pixClone(colours.get())));
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("interlaced.png");
+  std::FILE* const to = std::fopen(path.c_str(), "wb");
+  png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+  png_infop info = png_create_info_struct(png);
+  png_init_io(png, to);
+  png_set_IHDR(png, info, 61, 45, 8, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_INTERLACE_ADAM7, 0, 0);
+  png_write_info(png, info);
+  for (int passes = png_set_interlace_handling(png); passes > 0; --passes) {
+    for (int32_t y = 0; y < 45; ++y) {
+      std::vector<uint8_t> row;
+      for (int32_t x = 0; x < 61; ++x) {
+        row.push_back(static_cast<uint8_t>(GET_DATA_BYTE(PixRow(grey.get(), y), x)));
+        row.push_back(255);
+      }
+      png_write_row(png, row.data());
+    }
+  }
+  png_write_end(png, info);
+  png_destroy_write_struct(&png, &info);
+  std::fclose(to);
+  std::ifstream file(path, std::ios::binary);
+  const std::vector<char> content(std::istreambuf_iterator<char>(file), {});
+  const PixPointer read =
+      GreyOfPng({reinterpret_cast<const uint8_t*>(content.data()), content.size()});
+  ASSERT_NE(read, nullptr);
+  l_int32 is_same = 0;
+  pixEqual(read.get(), grey.get(), &is_same);
+  EXPECT_TRUE(is_same);
 }
 
 TEST(GreyPng, LeavesOthersAndDamagedOnes) {

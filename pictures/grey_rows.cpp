@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "pictures/pix_parts.h"
@@ -15,7 +16,7 @@ GreyRows::GreyRows(int32_t width, int32_t height, int32_t times_smaller)
   picture_.reset(pixCreateNoInit(smaller(width), smaller(height), 8));
   if (times_ == 1) return;
   row_.resize(static_cast<size_t>(width));
-  sums_.resize(static_cast<size_t>(smaller(width)));
+  sums_.resize(row_.size());
 }
 
 uint8_t* GreyRows::Next() {
@@ -28,15 +29,14 @@ void GreyRows::Take() {
     ++y_;
     return;
   }
-  const auto times = static_cast<size_t>(times_);
-  for (size_t i = 0, x = 0; i < sums_.size(); ++i) {
-    for (const size_t end = std::min(x + times, row_.size()); x < end; ++x) sums_[i] += row_[x];
-  }
+  for (size_t x = 0; x < sums_.size(); ++x) sums_[x] = static_cast<uint16_t>(sums_[x] + row_[x]);
   if (++summed_ < times_ && rows_left_ > 0) return;
   uint8_t* const greys = PlainRow(picture_.get(), y_++);
-  for (size_t i = 0; i < sums_.size(); ++i) {
-    const int32_t columns = std::min(times_, width_ - static_cast<int32_t>(i) * times_);
-    greys[i] = static_cast<uint8_t>(sums_[i] / static_cast<uint32_t>(columns * summed_));
+  for (int32_t x = 0; x < width_; x += times_) {
+    const int32_t columns = std::min(times_, width_ - x);
+    const auto first = sums_.begin() + x;
+    greys[x / times_] =
+        static_cast<uint8_t>(std::accumulate(first, first + columns, 0) / (columns * summed_));
   }
   std::ranges::fill(sums_, 0);
   summed_ = 0;

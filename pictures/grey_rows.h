@@ -37,7 +37,7 @@ class GreyRows {
   PixPointer picture_;
   int32_t y_ = 0;
   std::vector<uint8_t> row_;
-  std::vector<uint32_t> sums_;  // of the rows that become one
+  std::vector<uint16_t> sums_;  // of each column in the rows that become one
   int32_t summed_ = 0;
 };
 

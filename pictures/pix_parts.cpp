@@ -144,6 +144,33 @@ PixPointer InkedCells(Pix* ink) {
   return Cells(ink, 1);
 }
 
+PixPointer Smoothed(Pix* grey) {
+  const PixPointer plain = PlainGrey(grey);
+  PixPointer smooth = Checked(pixCreateTemplateNoInit(grey));
+  const PixRows from(plain.get()), to(smooth.get());
+  const int32_t width = pixGetWidth(grey), last = pixGetHeight(grey) - 1;
+  // Of three rows, and once more at both ends.
+  std::vector<uint16_t> sums(static_cast<size_t>(width) + 2);
+  for (int32_t y = 0; y <= last; ++y) {
+    const uint8_t *const above = from.Plain(std::max(y - 1, 0)), *const row = from.Plain(y);
+    const uint8_t* const below = from.Plain(std::min(y + 1, last));
+    uint16_t* const sum = &sums[1];
+    for (int32_t x = 0; x < width; ++x) {
+      sum[x] = static_cast<uint16_t>(above[x] + row[x] + below[x]);
+    }
+    sums.front() = sum[0];
+    sums.back() = sum[width - 1];
+    uint8_t* const means = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) {
+      constexpr uint32_t kNinth = (1 << 16) / 9 + 1;
+      const auto nine = static_cast<uint16_t>(sum[x - 1] + sum[x] + sum[x + 1] + 4);
+      means[x] = static_cast<uint8_t>(nine * kNinth >> 16);
+    }
+  }
+  TurnFromPlain(smooth.get());
+  return smooth;
+}
+
 PixPointer PlainGrey(Pix* grey) {
   PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
   TurnWords(grey, plain.get());

@@ -63,6 +63,9 @@ PixPointer Grey(PixPointer picture);
 // Half as wide and high, each pixel the mean of four.
 PixPointer HalfAsLarge(Pix* grey);
 
+// Each pixel the mean of the 3 x 3 around it.
+PixPointer Smoothed(Pix* grey);
+
 // Each pixel stands for 4 x 4, and is black where all of them are, or any of them is.
 PixPointer SolidCells(Pix* ink);
 PixPointer InkedCells(Pix* ink);

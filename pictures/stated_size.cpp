@@ -6,6 +6,8 @@
 
 #include "pictures/file_numbers.h"
 #include "pictures/grey_jpeg.h"
+#include "pictures/grey_png.h"
+#include "pictures/small_webp.h"
 
 namespace dorvane {
 namespace {
@@ -44,9 +46,13 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
   l_int32 format = IFF_UNKNOWN;
   findFileFormatBuffer(content.data(), &format);
   if (format == IFF_JFIF_JPEG) return SizeOfJpeg(content);
+  if (format == IFF_PNG) return SizeOfPng(content);
+  if (format == IFF_WEBP) return SizeOfWebp(content);
   if (format == IFF_BMP) return SizeOfBmp(content);
   if (format == IFF_GIF) {
-    return {LowFirst(content, kGifWidth, 2), LowFirst(content, kGifHeight, 2), 2 * 8};
+    return {.width = LowFirst(content, kGifWidth, 2),
+            .height = LowFirst(content, kGifHeight, 2),
+            .bits = 2 * 8};
   }
   StatedSize size;
   l_int32 bits = 0, samples = 0;
@@ -54,7 +60,8 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
                        &samples, nullptr) != 0) {
     return {};
   }
-  const int32_t stored = bits * samples, shown = samples > 1 ? 32 : bits;
+  const int32_t stored = bits * samples;
+  const int32_t shown = samples > 1 ? 32 + 8 : bits;  // and grey in the end
   if (format == IFF_PNM) {
     size.bits = shown;
     size.least_bytes = LeastBytesOfPnm(content, size, stored);

@@ -4,6 +4,7 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <memory>
 #include <utility>
@@ -82,6 +83,11 @@ bool HasRowsOfColours(TIFF* tiff) {
   return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && HasPlainRows(tiff);
 }
 
+bool HasOpacity(TIFF* tiff) {
+  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 4 &&
+         Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_RGB;
+}
+
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
   constexpr float kMost = 1e6;  // and more than any
   float resolution = 0;
@@ -112,6 +118,43 @@ PixPointer GreyOfRows(TIFF* tiff, int32_t times_smaller) {
   return rows.Picture();
 }
 
+// Those that are decoded at a time.
+uint32_t RowsOfBlock(TIFF* tiff) {
+  uint32_t rows = 0;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_ROWSPERSTRIP, &rows);
+  if (TIFFIsTiled(tiff)) TIFFGetField(tiff, TIFFTAG_TILELENGTH, &rows);
+  return std::clamp(rows, 1U, std::max(Height(tiff), 1U));
+}
+
+// Of pixels however they are stored. Null when they are damaged.
+PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
+  const uint32_t width = Width(tiff), height = Height(tiff), at_once = RowsOfBlock(tiff);
+  GreyRows rows(static_cast<int32_t>(width), static_cast<int32_t>(height), times_smaller);
+  std::array<char, 1024> problem;
+  TIFFRGBAImage image;
+  std::vector<uint32_t> colours(size_t{width} * at_once);
+  if (!rows.HasRoom() || !TIFFRGBAImageBegin(&image, tiff, 1, problem.data())) return nullptr;
+  TakeResolution(tiff, rows.picture());
+  image.req_orientation = image.orientation;
+  bool is_sound = true;
+  for (uint32_t top = 0; is_sound && top < height; top += at_once) {
+    const uint32_t count = std::min(at_once, height - top);
+    image.row_offset = static_cast<int>(top);
+    is_sound = TIFFRGBAImageGet(&image, colours.data(), width, count);
+    for (size_t y = 0; y < count; ++y) {
+      std::transform(
+          &colours[y * width], &colours[y * width] + width, rows.Next(), [](uint32_t colour) {
+            const uint32_t paper = 255 - TIFFGetA(colour);  // shows through
+            return static_cast<uint8_t>(
+                Brightness(TIFFGetR(colour), TIFFGetG(colour), TIFFGetB(colour)) + paper);
+          });
+      rows.Take();
+    }
+  }
+  TIFFRGBAImageEnd(&image);
+  return is_sound ? TurnedUpright(rows.Picture(), image.orientation) : nullptr;
+}
+
 // However they are stored. Null when they are damaged.
 PixPointer ReadColours(TIFF* tiff) {
   PixPointer picture(
@@ -124,7 +167,7 @@ PixPointer ReadColours(TIFF* tiff) {
     return nullptr;
   }
   TurnFromPlain(picture.get());
-  pixSetSpp(picture.get(), Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 4 ? 4 : 3);
+  pixSetSpp(picture.get(), HasOpacity(tiff) ? 4 : 3);
   return TurnedUpright(std::move(picture), orientation);
 }
 
@@ -156,11 +199,22 @@ StatedSize SizeOfTiffPage(std::FILE* file, int32_t image) {
   const TiffPointer opened = OpenTiff(file);
   TIFF* const tiff = opened.get();
   if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return {};
-  const int32_t bits = Field(tiff, TIFFTAG_BITSPERSAMPLE) * Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
-  const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 1;
-  return {.width = static_cast<int32_t>(Width(tiff)),
-          .height = static_cast<int32_t>(Height(tiff)),
-          .bits = has_colours ? 32 : bits};
+  constexpr uint32_t kMostStored = 1 << 16;
+  const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
+  const auto stored =
+      static_cast<int32_t>(std::min(samples * Field(tiff, TIFFTAG_BITSPERSAMPLE), kMostStored));
+  constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
+  StatedSize size = {.width = static_cast<int32_t>(Width(tiff)),
+                     .height = static_cast<int32_t>(Height(tiff)),
+                     .has_grey_rows = HasRowsOfColours(tiff) || HasRowsOfGreys(tiff),
+                     .bits = HasOpacity(tiff)                   ? kBlended
+                             : samples > 1 || TIFFIsTiled(tiff) ? 32 + 8
+                                                                : stored};
+  if (!size.has_grey_rows) {
+    const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
+    size.least_bits = static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;
+  }
+  return size;
 }
 
 PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller) {
@@ -169,7 +223,8 @@ PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t
   if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
   const bool has_colours = HasRowsOfColours(tiff);
   if (times_smaller > 1) {
-    return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller) : nullptr;
+    return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller)
+                                               : GreyOfBlocks(tiff, times_smaller);
   }
   if (colours == Colours::kMayBecomeGrey && has_colours) return GreyOfRows(tiff, 1);
   // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.

@@ -6,8 +6,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_parts.h"
-#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
@@ -22,8 +22,7 @@ std::vector<int32_t> TiffPages(std::FILE* file);
 
 StatedSize SizeOfTiffPage(std::FILE* file, int32_t image);
 
-// Null when the image is damaged. One that is made smaller becomes grey; null when it's stored so
-// that this can't be.
+// Null when the image is damaged. One that is made smaller becomes grey.
 PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller = 1);
 
 }  // namespace dorvane

@@ -98,6 +98,10 @@ TEST(TiffPages, MayHaveTilesOfOneColour) {
   EXPECT_EQ(red, int{kRed});
   EXPECT_EQ(green, int{kGreen});
   EXPECT_EQ(blue, int{kBlue});
+  const PixPointer small = ReadTiffPage(file.get(), 0, Colours::kKeep, 2);
+  ASSERT_NE(small, nullptr);
+  EXPECT_EQ(pixGetWidth(small.get()), int{kSide / 2});
+  EXPECT_EQ(PixRow(small.get(), 0)[0] >> 24, Brightness(kRed, kGreen, kBlue));
 }
 
 TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {

@@ -51,6 +51,7 @@ enum WordClass : uint32_t {
   kFirstHalf = 0x20000,  // of words that are printed apart
   kSecondHalf = 0x40000,
   kFallbackWord = 0x80000,  // counts only where nothing else fits
+  kUnprovenWord = kWeakFragment | kPatternWord | kFallbackWord,  // as of numbers and addresses
   kPostcode = 0x100000,
   kMarkedWords = 0x600000,     // page text marks them, and their letters teach nothing
   kExactSpelling = 0x1000000,  // in the word list (word_list.h)

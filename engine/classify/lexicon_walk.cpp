@@ -159,8 +159,10 @@ bool GoesAgainstLook(const Guess& guess, const Letter& letter) {
 
 bool IsSurelyOther(const Letter& letter, int confidence) {
   constexpr int kSure = 800, kLeastPercent = 65;
-  if (MayBeAnything(letter) || !FirstReadingIs(&letter, kLetterClass)) return false;
-  const int own = letter.guesses->confidence;
+  if (MayBeAnything(letter)) return false;
+  const Guess* best = letter.guesses;  // as a letter: what reads as a 0 first may be an O
+  while (best != nullptr && !CharClassTest(best->FirstCode(), kLetterClass)) best = best->next;
+  const int own = best != nullptr ? best->confidence : 0;
   return own >= kSure && 100 * confidence < kLeastPercent * own;
 }
 

@@ -30,16 +30,27 @@ class LineProof {
     for (const WhiteMarkup& gap : line.whites) leaders_ += gap.HasLeader();
   }
 
-  bool IsText() const {
+  bool IsSure() const {
+    return has_sure_word_ || (count_ > 1 && has_shape_ && sureness_ >= kFair * count_);
+  }
+
+  // Short lines are often in doubt, like "* * *" and "£5". Among others they stay.
+  bool IsText(bool is_among_text) const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
-    constexpr int64_t kFair = 60, kFairLetters = 35, kFairWithoutStrokes = 20;
-    if (count_ < kFew || is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
+    if (count_ < kFew) {
+      constexpr int64_t kHardly = 20;
+      return is_among_text || has_digit_ || sureness_ >= kHardly * count_;
+    }
+    if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
+    constexpr int64_t kFairLetters = 35, kFairWithoutStrokes = 20;
+    if (is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
     return of_letters_ >= kFairLetters * count_ &&
            (count_ < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count_);
   }
 
  private:
-  static constexpr int32_t kFew = 5;  // "- 8 -" is the number of a page
+  static constexpr int64_t kFair = 60;  // percent
+  static constexpr int32_t kFew = 5;    // "- 8 -" is the number of a page
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
 
@@ -50,8 +61,13 @@ class LineProof {
     is_row_ &= count_ == 0 || character.code == first_code_;  // "*****" parts paragraphs
     if (count_++ == 0) first_code_ = character.code;
     sureness_ += sureness;
+    const bool is_placeholder = character.code == 'X' || character.code == 'x';
+    repeated_ += character.code == latest_code_ && !is_placeholder &&
+                 CharClassTest(character.code, kLetterClass);
+    latest_code_ = character.code;
     if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
     const bool is_stroke = IsStroke(character.code);
+    has_digit_ |= CharClassTest(character.code, kDigit);
     of_letters_ += sureness;
     if (is_stroke) of_strokes_ += sureness;
     ++word_letters_;
@@ -69,8 +85,9 @@ class LineProof {
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, word_letters_ = 0, leaders_ = 0;
-  uint8_t first_code_ = 0;
-  bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
+  int32_t repeated_ = 0;  // letters that are like the one before
+  uint8_t first_code_ = 0, latest_code_ = 0;
+  bool is_row_ = true, has_sure_word_ = false, has_shape_ = false, has_digit_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;
 };
 
@@ -78,8 +95,12 @@ class LineProof {
 
 void DropNoiseLines() {
   for (DocZone& zone : CurrentDocument().page.zones) {
+    bool has_text = false;
+    for (const DocLine& line : zone.lines) {
+      has_text |= !line.IsDeleted() && LineProof(line).IsSure();
+    }
     for (DocLine& line : zone.lines) {
-      if (line.IsDeleted() || LineProof(line).IsText()) continue;
+      if (line.IsDeleted() || LineProof(line).IsText(has_text)) continue;
       line.first_position = line.last_position = -1;
     }
   }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -106,20 +107,30 @@ TEST_F(PlanOrder, AWidePictureEndsTheColumns) {
                          {.runs = {{kText}}, .left = 200, .top = 160, .width = 180},
                          {.runs = {{"The ferry"}}, .top = 120}});
   const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
-  const testkit::ZonedPage page(text.image);
-  std::vector<int> zones, order;
-  for (const int place : {1, 3, 2, 4, 5}) {
-    zones.push_back(page.AddZone(blocks[zones.size()]));
-    ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, place);
+  const struct {
+    const char* name;
+    int32_t gap;
+    std::vector<int> order;
+  } kCases[] = {{"one picture in two pieces", 9, {1, 2, 4, 5, 3}},
+                {"two pictures", 40, {1, 3, 4, 5, 2}}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const testkit::ZonedPage page(text.image);
+    std::vector<int> zones, order;
+    for (const int place : {1, 3, 2, 4, 5}) {
+      zones.push_back(page.AddZone(blocks[zones.size()]));
+      ZoneSetInt(zones.back(), ZoneProperty::kOutputOrder, place);
+    }
+    ZoneUpdate(zones[4], {{ZoneProperty::kType, ZoneType::kCaption}});
+    const int32_t top = blocks[0].bottom + 40, middle = 820, bottom = blocks[4].top - 10;
+    for (const Rect& piece :
+         {Rect{50, top, middle - c.gap / 2, bottom}, Rect{middle + c.gap / 2, top, 1600, bottom}}) {
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{piece});
+    }
+    ZonesFollowPlan();
+    for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
+    EXPECT_EQ(order, c.order);
   }
-  ZoneUpdate(zones[4], {{ZoneProperty::kType, ZoneType::kCaption}});
-  const int32_t top = blocks[0].bottom + 40, middle = 800, bottom = blocks[4].top - 10;
-  for (const Rect& piece : {Rect{50, top, middle, bottom}, Rect{middle + 9, top, 1600, bottom}}) {
-    ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList{piece});
-  }
-  ZonesFollowPlan();
-  for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
-  EXPECT_EQ(order, (std::vector<int>{1, 2, 4, 5, 3}));
 }
 
 // The zones of both columns go on past it.
@@ -151,6 +162,53 @@ TEST_F(PlanOrder, AHeadingBeginsNewColumns) {
   ASSERT_EQ(zones.size(), blocks.size());
   for (size_t i = 0; i < blocks.size(); ++i) {
     EXPECT_TRUE(RectsOverlap(zones[i].second, blocks[i])) << i;
+  }
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
+}
+
+// Those at the left come before it, those at the right behind it. Nothing but the ends of lines
+// tells where paragraphs begin.
+TEST_F(PlanOrder, NotesAreReadBesideTheirParagraph) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  constexpr const char* kParagraphs[] = {
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across with their shoes in their hands, and nobody paid.",
+      "In the evenings old men came down to the landing and told each other how high the water had "
+      "stood when they were boys, and that no summer since had been worth the name of one.",
+      "He had painted the boat twice, mended the rope, and learnt the whole timetable of the "
+      "railway by heart, though no train had stopped here for eleven years."};
+  constexpr const char* kNotes[] = {"A dry\nsummer", "What old\nmen said", "The man\nhimself"};
+  constexpr double kLine = 12, kLines = 3, kWidth = 300;
+  for (const bool are_behind : {false, true}) {
+    SCOPED_TRACE(are_behind ? "at the right" : "at the left");
+    std::vector<TextBlock> blocks;
+    for (size_t i = 0; i < std::size(kParagraphs); ++i) {
+      const double top = static_cast<double>(i) * kLines * kLine;
+      blocks.push_back({.runs = {{kNotes[i]}}, .left = are_behind ? kWidth + 20 : 0, .top = top});
+      blocks.push_back(
+          {.runs = {{kParagraphs[i]}}, .left = are_behind ? 0.0 : 70, .top = top, .width = kWidth});
+      if (are_behind) std::swap(blocks.back(), blocks[blocks.size() - 2]);
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 140, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    ZonesFollowPlan();
+    std::vector<std::pair<int32_t, Rect>> zones;
+    for (const int zone : ZoneWalk(ZoneClass::kText)) {
+      zones.emplace_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder), ZoneGetBox(zone));
+    }
+    std::ranges::sort(zones, {}, &std::pair<int32_t, Rect>::first);
+    const std::vector<Rect> places = text.Boxes(&testkit::TrueChar::block);
+    ASSERT_EQ(zones.size(), places.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+      const Rect &zone = zones[i].second, &place = places[i];
+      EXPECT_TRUE(zone.left <= place.MiddleX() && place.MiddleX() <= zone.right &&
+                  zone.top <= place.MiddleY() && place.MiddleY() <= zone.bottom)
+          << i;
+    }
   }
   SetZoneHooks({});
   StatusSet(StatusWord::kZoneShapeForm, 0);

@@ -196,15 +196,21 @@ TEST_F(PlanZones, ShortWordsInWholeRowsAreATable) {
 
 // Neighbouring columns have entries in other rows. The first column has all rows.
 TEST_F(PlanZones, ATableMayHaveEmptyCells) {
-  const TextPage text =
-      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
-                        {{.runs = {{"2 May\n3 May\n5 May\n8 May\n9 May\n12 May"}}, .width = 90},
-                         {.runs = {{"46.90\n\n31.20\n\n7.00\n"}}, .left = 180, .width = 60},
-                         {.runs = {{"\n18.00\n\n6.50\n\n10.75"}}, .left = 320, .width = 60}});
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  ZonesFollowPlan();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  constexpr const char* kCases[][3] = {
+      {"2 May\n3 May\n5 May\n8 May\n9 May\n12 May", "46.90\n\n31.20\n\n7.00\n",
+       "\n18.00\n\n6.50\n\n10.75"},
+      {"The Heron\nNightingale\nOld Faithful\nSeagull\nAnna\nThe Lark",
+       "Quarry\n\nNorth Pier\n\nUpper Town\n", "\nsold\n\nleaks\n\nnew mast"}};
+  for (const auto& [days, first, second] : kCases) {
+    const TextPage text = testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                                            {{.runs = {{days}}, .width = 90},
+                                             {.runs = {{first}}, .left = 150, .width = 60},
+                                             {.runs = {{second}}, .left = 300, .width = 60}});
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    ZonesFollowPlan();
+    EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1) << first;
+  }
 }
 
 // At its right side they stand half a line lower than at its left.
@@ -316,6 +322,18 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
+      {"two receipts in capitals",
+       {{.runs = {{"COFFEE\nBROWN BREAD\nTEA\nSOUP\nTOTAL"}}},
+        {.runs = {{"2.50\n13.95\n1.75\n4.00\n22.20"}},
+         .left = 100,
+         .width = 30,
+         .alignment = Alignment::kRight},
+        {.runs = {{"ROPE\nBRUSH\nLAMP OIL\nNAILS\nTOTAL"}}, .left = 200},
+        {.runs = {{"8.75\n14.45\n7.30\n13.15\n43.65"}},
+         .left = 300,
+         .width = 30,
+         .alignment = Alignment::kRight}},
+       2},
       {"two lists of commands below a title",
        {{.runs = {{"All the commands of a small editor for texts of any length"}}},
         {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
@@ -383,6 +401,33 @@ TEST_F(PlanZones, TheBoxesOfAFormAreParted) {
   RuleLinesVertical() = {{rule, 0, rule, text.image.height - 1, 2}};
   ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  RuleLinesFree();
+}
+
+// Though two gutters go down through all of them, beside one rule that parts two rows.
+TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
+  constexpr double kHeight = 34, kWidth = 400;
+  const std::vector<std::vector<std::pair<const char*, double>>> kRows = {
+      {{"Name\nAnn Berg", 0}, {"Town\nYork", 150}},
+      {{"Boat\nHeron", 0}, {"Built in\n1988", 150}, {"Length\n27", 260}},
+      {{"Street\nMill Lane", 0}, {"Keeper\nnone", 260}}};
+  std::vector<testkit::TextBlock> blocks;
+  for (size_t row = 0; row < kRows.size(); ++row) {
+    for (const auto& [box, left] : kRows[row]) {
+      blocks.push_back({.runs = {{box}}, .left = left, .top = static_cast<double>(row) * kHeight});
+    }
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = kWidth, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const auto pixels = [](double points) { return static_cast<int32_t>(points * 300 / 72); };
+  for (size_t row = 0; row <= kRows.size(); ++row) {
+    const int32_t y = pixels(6 + static_cast<double>(row) * kHeight);
+    RuleLinesHorizontal().push_back({pixels(5), y, pixels(kWidth - 5), y, 2});
+  }
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), static_cast<int>(blocks.size()));
   RuleLinesFree();
 }
 

@@ -8,18 +8,19 @@
 
 #include "engine/prep/column_lists.h"
 #include "engine/prep/column_rules.h"
+#include "engine/prep/side_notes.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
 
-constexpr ColumnVerdict Columns(std::string_view reason) {
-  return {true, reason};
+ColumnVerdict Columns(std::string_view reason) {
+  return {true, reason, {}};
 }
-constexpr ColumnVerdict Table(std::string_view reason) {
-  return {false, reason};
+ColumnVerdict Table(std::string_view reason) {
+  return {false, reason, {}};
 }
-constexpr ColumnVerdict kAlike = Columns("a list that goes on");
+constexpr std::string_view kAlike = "a list that goes on";
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
@@ -118,6 +119,20 @@ bool StandBesideBlocks(const TextColumn& lines, const TextColumn& blocks) {
          });
 }
 
+// Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
+// blank lines at most between some groups.
+bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
+  if (column.CountRowsWith(table) < column.size()) return false;
+  ptrdiff_t gaps = 0;
+  for (ptrdiff_t i = 1; i < column.size(); ++i) {
+    const TextCell &above = column.lines[i - 1], &below = column.lines[i];
+    gaps += std::ranges::any_of(table.lines, [&](const TextCell& line) {
+      return line.box.top > above.box.bottom && line.box.bottom < below.box.top;
+    });
+  }
+  return gaps > 1 && 4 * gaps >= column.size();
+}
+
 // Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
 // may be, too.
 bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
@@ -129,18 +144,6 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
 bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
   return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
-}
-
-// Whether heads stand where the text beside them begins anew, below lines that end early.
-bool BeginEntries(const TextColumn& heads, const TextColumn& text) {
-  ptrdiff_t with_head = 0, anew = 0, both = 0;
-  for (ptrdiff_t i = 1; i < text.size(); ++i) {
-    const bool has_head = heads.HasRowWith(text.lines[i]), begins = !text.IsFull(i - 1);
-    with_head += has_head;
-    anew += begins;
-    both += has_head && begins;
-  }
-  return both > 1 && AreMost(both, with_head) && AreMost(both, anew);
 }
 
 // In large type, between two columns. Labels in brackets are as high.
@@ -176,19 +179,18 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");
   if (a.is_running && b.is_running) return Columns("running text");
+  if (a.holds_labels) return Table("labels");
   if (is_of_lists) return Table("entries of a list");
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
-    constexpr double kLongHead = 10;
     const bool are_heads =
         heads.CountRowsWith(text) == heads.size() &&
         (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-         (heads.holds_figures && heads.size() == text.size()) ||
-         (heads.length < kLongHead && BeginEntries(heads, text)) || HasRemarks(heads, text));
+         (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
-  if (a.holds_labels) return Table("labels");
+  if (HasEmptyCells(table, b)) return Table("rows with empty cells");
   if (a.holds_figures || b.holds_figures) return Table("figures");
   // The first column of a table has all its rows.
   const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;
@@ -198,7 +200,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
-  return are_rows ? Table("whole rows") : kAlike;
+  return are_rows ? Table("whole rows") : Columns(kAlike);
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
@@ -210,19 +212,27 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const size_t period = PeriodOf(columns);
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
 
-  const TextColumn table(left);
+  if (columns.size() == 2) {
+    TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
+    if (!noted_lines.empty()) {
+      return {true, "notes beside their paragraphs", std::move(noted_lines)};
+    }
+  }
+
+  const TextColumn table(left), other_side(right);
+  if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
   const auto begin = columns.begin(), gutter = begin + static_cast<ptrdiff_t>(middle);
   const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
   const auto b = std::find_if(gutter, columns.end(), is_whole);
   if (nearest == columns.rend() || b == columns.end()) {
-    const bool are_rows = ShareRows(table, TextColumn(right));
+    const bool are_rows = ShareRows(table, other_side);
     return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
   }
   const TextColumn& a = *nearest;
   const ColumnVerdict verdict = Compare(table, a, *b, columns, is_of_lists);
-  if (verdict.reason != kAlike.reason) return verdict;
+  if (verdict.reason != kAlike) return verdict;
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (size_t i = 1; i < columns.size(); ++i) {
     if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;

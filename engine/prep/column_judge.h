@@ -17,6 +17,7 @@ namespace dorvane {
 struct ColumnVerdict {
   bool are_columns;
   std::string_view reason;  // "running text"
+  TextCells noted_lines;    // where columns are parted, see FindNotedLines
 };
 
 class ColumnJudge {

@@ -85,6 +85,12 @@ bool AreOneList(const EngineVector<TextColumn>& columns) {
   return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
+// Names in capitals look like figures, but the figures beside them end at one edge.
+bool AreOfOtherKinds(const TextColumn& names, const TextColumn& figures) {
+  return names.holds_figures != figures.holds_figures ||
+         (!names.is_flush_right && figures.is_flush_right);
+}
+
 }  // namespace
 
 size_t PeriodOf(std::span<const TextColumn> table) {
@@ -95,7 +101,7 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
     const size_t whole = table.size() / period * period;
     const auto first = table.first(period), rest = table.subspan(period, whole - period);
-    if (first.front().holds_figures != first.back().holds_figures &&
+    if (AreOfOtherKinds(first.front(), first.back()) &&
         std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
         (whole == table.size() || RepeatAtOneDistance(table, period))) {
       return period;

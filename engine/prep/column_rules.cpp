@@ -16,6 +16,11 @@ int32_t BottomOf(const RuleLine& rule) {
   return std::max(rule.y0, rule.y1);
 }
 
+int32_t RowAt(const RuleLine& rule, int32_t column) {
+  const int32_t width = rule.x1 - rule.x0;
+  return width == 0 ? rule.y0 : rule.y0 + (rule.y1 - rule.y0) * (column - rule.x0) / width;
+}
+
 // The rules above and below a row.
 struct RowRules {
   int32_t above = INT32_MIN, below = INT32_MAX;
@@ -50,7 +55,47 @@ bool IsRowOfGrid(const Rect& row) {
   return count >= kFewestRules;
 }
 
+constexpr ptrdiff_t kMostLinesInBox = 3;
+
 }  // namespace
+
+bool IsRuleBetween(const TextCells& upper, const TextCells& lower) {
+  Rect text = BoundsOf(upper);
+  BoxUnion(text, BoundsOf(lower));
+  return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
+    const int32_t left = std::min(rule.x0, rule.x1), right = std::max(rule.x0, rule.x1);
+    const auto is_above = [&rule](const TextCell& cell) {
+      return cell.box.MiddleY() < RowAt(rule, cell.box.MiddleX());
+    };
+    return 2 * (std::min(right, text.right) - std::max(left, text.left)) > text.Width() &&
+           std::ranges::all_of(upper, is_above) && std::ranges::none_of(lower, is_above);
+  });
+}
+
+bool AreInRuledRows(const TextColumn& left, const TextColumn& right) {
+  const auto [start, end] = std::minmax(left.box.right, right.box.left);
+  const int32_t middle = (start + end) / 2;
+  EngineVector<int32_t> rules;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    if (std::min(rule.x0, rule.x1) < start && std::max(rule.x0, rule.x1) > end) {
+      rules.push_back(RowAt(rule, middle));
+    }
+  }
+  std::ranges::sort(rules);
+  ptrdiff_t rows = 0;
+  for (const TextColumn* side : {&left, &right}) {
+    auto rule = rules.begin();
+    ptrdiff_t lines = 0;
+    for (const TextCell& line : side->lines) {
+      const auto next = std::lower_bound(rule, rules.end(), line.BaselineAt(middle));
+      if (next != rule) lines = 0;
+      if (next != rule && &line != &side->lines.front()) ++rows;
+      if (++lines > kMostLinesInBox) return false;
+      rule = next;
+    }
+  }
+  return rows > 1;
+}
 
 bool RuleGoesOn(const TextColumn& left, const TextColumn& right) {
   Rect row = left.box;
@@ -63,9 +108,8 @@ bool RuleGoesOn(const TextColumn& left, const TextColumn& right) {
 }
 
 Ruling RulingBetween(const TextColumn& left, const TextColumn& right) {
-  constexpr ptrdiff_t kMostLines = 3;
   const ptrdiff_t lines = std::max(left.size(), right.size());
-  if (lines < 2 || lines > kMostLines) return Ruling::kNone;
+  if (lines < 2 || lines > kMostLinesInBox) return Ruling::kNone;
   const Rect gap = {left.box.right + 1, std::min(left.box.top, right.box.top), right.box.left - 1,
                     std::max(left.box.bottom, right.box.bottom)};
   const bool is_parted = std::ranges::any_of(RuleLinesVertical(), [&gap](const RuleLine& rule) {

@@ -15,6 +15,13 @@ Ruling RulingBetween(const TextColumn& left, const TextColumn& right);
 // Whether a rule between them goes on through further rows, as the one beside the names in a table.
 bool RuleGoesOn(const TextColumn& left, const TextColumn& right);
 
+// Whether a horizontal rule parts two rows of text.
+bool IsRuleBetween(const TextCells& upper, const TextCells& lower);
+
+// Whether such rules go on from one text to the other, with a few lines between them: those of a
+// table, or of a form with its boxes.
+bool AreInRuledRows(const TextColumn& left, const TextColumn& right);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_COLUMN_RULES_H_

@@ -177,6 +177,37 @@ bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& 
   return HasLabelledBox(drawing, labels, x_inch, y_inch);
 }
 
+Bitmap Drawn(const RunShape& shape) {
+  Bitmap ink = BitmapForBox(shape.box);
+  RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
+  return ink;
+}
+
+// Whether it was drawn around words of a line, so that it parts nothing: most uprights have letters
+// close by on both sides. In a table or a form there is room beside them.
+bool StandsInLine(const RunShape& frame, const Bitmap& uprights, const Bitmap& page,
+                  int32_t y_inch) {
+  const EngineVector<CcrObject> found = CcrExtract(uprights);
+  const auto is_high = [=](const CcrObject& upright) { return upright.box.Height() > y_inch / 4; };
+  if (std::ranges::any_of(found, is_high)) return false;
+  const Bitmap own = Drawn(frame);
+  int32_t between = 0, at_end = 0;
+  for (const CcrObject& upright : found) {
+    const auto& [left, top, right, bottom] = upright.box;
+    const int32_t near = upright.box.Height() / 2;
+    const auto has_letters = [&](int32_t first, int32_t last) {
+      const Rect on_page = {first + frame.box.left, top + frame.box.top, last + frame.box.left,
+                            bottom + frame.box.top};
+      return RectCountInk(on_page, page) > RectCountInk({first, top, last, bottom}, own);
+    };
+    const bool is_behind = has_letters(left - near, left - 1);
+    const bool is_before = has_letters(right + 1, right + near);
+    if (!is_behind && !is_before) return false;
+    ++(is_behind && is_before ? between : at_end);
+  }
+  return between >= at_end;
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
@@ -185,12 +216,18 @@ PageFrames FindPageFrames() {
   const Sizes sizes{x_inch, y_inch};
   constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
-  // Most letters that are like a tick box in size have no strokes at all sides.
+  // A tick box, or one around a figure or a short word, which holds more than its own ink.
+  const auto may_be_small_box = [&](const Rect& box, int64_t ink) {
+    return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 4 &&
+                                       5 * RectCountInk(box, page) > 6 * ink);
+  };
   const auto may_be_drawing = [&](const IpFoundComponent& found) {
     const Rect box = BoxOf(found);
-    return sizes.MayBeFrame(box, found.pixel_count)
-               ? !sizes.MayBeTickBox(box) || HasStrokeAtEachSide(page, box)
-               : sizes.MayBeChart(box, found.pixel_count);
+    const int64_t ink = found.pixel_count;
+    // Most letters of that size have no strokes at all sides.
+    if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
+      return HasStrokeAtEachSide(page, box);
+    return sizes.MayBeFrame(box, ink) || sizes.MayBeChart(box, ink);
   };
   CcrOptions options = {.least_width = kSmallest, .least_height = kSmallest};
   if (CcrExtract(page, options, may_be_drawing).empty()) return frames;  // as on most pages
@@ -198,9 +235,8 @@ PageFrames FindPageFrames() {
   for (CcrObject& object : CcrExtract(page, options, may_be_drawing)) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
-    Bitmap ink = BitmapForBox(shape.box);
-    RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
-    if (sizes.MayBeTickBox(object.box)) {
+    Bitmap ink = Drawn(shape);
+    if (may_be_small_box(object.box, object.pixel_count)) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
@@ -213,6 +249,10 @@ PageFrames FindPageFrames() {
     if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
     RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
+    if (StandsInLine(shape, lines.down, page, y_inch)) {
+      EraseFromPage(shape);
+      continue;
+    }
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
     frames.push_back({std::move(shape), std::move(uprights)});
   }

@@ -49,17 +49,44 @@ TEST(PageFrames, StayInPictures) {
   EXPECT_FALSE(is_left());
 }
 
-TEST(PageFrames, OfWordsInARowAreFound) {
-  Bitmap drawn(600, 300);
-  for (const Rect& box : {Rect{100, 100, 200, 140}, {200, 104, 280, 136}, {280, 100, 420, 140}}) {
+// Touching boxes in a row, with words that leave so much white on their right.
+Bitmap BoxesInARow(int32_t white) {
+  Bitmap drawn(900, 300);
+  for (const Rect& box : {Rect{100, 100, 200, 140}, {200, 104, 320, 136}, {320, 100, 420, 140}}) {
     RowsFillBox(drawn, box);
     RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
-    RowsFillBox(drawn, {box.left + 12, 112, box.right - 12, 128});
+    RowsFillBox(drawn, {box.left + 12, 112, box.right - white, 128});
   }
-  const testkit::ZonedPage page(std::move(drawn));
+  return drawn;
+}
+
+TEST(PageFrames, OfCellsPartThem) {
+  const testkit::ZonedPage page(BoxesInARow(60));
   const PageFrames frames = FindPageFrames();
   ASSERT_EQ(frames.size(), 1);
   EXPECT_EQ(frames[0].ink.box, (Rect{100, 100, 420, 140}));
+  EXPECT_FALSE(frames[0].uprights.IsEmpty());
+}
+
+TEST(PageFrames, OfWordsInALineGoAtOnce) {
+  const testkit::ZonedPage page(BoxesInARow(12));
+  EXPECT_TRUE(FindPageFrames().empty());
+  const Bitmap left = PageView(CurrentPage());
+  EXPECT_EQ(RectCountInk({0, 0, 899, 299}, left), RectCountInk({0, 112, 899, 128}, left));
+  EXPECT_EQ(RectCountInk({112, 112, 188, 128}, left), 77 * 17);
+}
+
+TEST(PageFrames, AroundAFigureAreNoLetter) {
+  Bitmap drawn(300, 300);
+  RowsFillBox(drawn, {100, 100, 149, 136});
+  RowsClearBox(drawn, {103, 103, 146, 133});
+  {
+    const testkit::ZonedPage empty(BitmapClone(drawn));
+    EXPECT_TRUE(FindPageFrames().empty());
+  }
+  RowsFillBox(drawn, {110, 108, 138, 128});
+  const testkit::ZonedPage page(std::move(drawn));
+  EXPECT_EQ(FindPageFrames().size(), 1);
 }
 
 // Two boxes with a word each, one above the other, and what else is drawn.

@@ -86,7 +86,8 @@ class Planner {
         };
         if (std::ranges::any_of(refused, is_same)) continue;
         if (best && (found.height < best->height || found.gutter.box == best->gutter.box)) continue;
-        const ColumnVerdict verdict = JudgeShared(found, place.is_of_lists);
+        ColumnVerdict verdict = JudgeShared(found, place.is_of_lists);
+        found.noted_lines = std::move(verdict.noted_lines);
         found.gutter.parts_columns = verdict.are_columns;
         found.gutter.reason = verdict.reason;
         if (verdict.are_columns) {
@@ -124,16 +125,32 @@ class Planner {
     };
     part(best->above, place);
     part(best->lead, place);
-    if (!place.is_in_group) {
-      ++group_;
-      column_ = -1;
-    }
     const Place column = {true, place.is_column,
                           place.is_of_lists || AreLists(best->left, best->right)};
-    part(best->left, column);
-    part(best->right, column);
+    const EngineVector<TextCells> left = PartAt(best->noted_lines, best->left);
+    const EngineVector<TextCells> right = PartAt(best->noted_lines, best->right);
+    for (size_t i = 0; i < left.size(); ++i) {
+      if (!place.is_in_group) {
+        ++group_;
+        column_ = -1;
+      }
+      part(left[i], column);
+      part(right[i], column);
+    }
     part(best->insets, place);
     part(best->below, place);
+  }
+
+  // Above the first of some lines, from there down to the next one, and so on.
+  static EngineVector<TextCells> PartAt(const TextCells& lines, const TextCells& side) {
+    EngineVector<TextCells> parts(lines.size() + 1);
+    for (const TextCell& cell : side) {
+      const auto is_above = [&cell](const TextCell& line) {
+        return 2 * (line.BaselineAt(cell.box.MiddleX()) - cell.baseline) < line.size;
+      };
+      parts[static_cast<size_t>(std::ranges::count_if(lines, is_above))].push_back(cell);
+    }
+    return parts;
   }
 
   // Lists have headings that go across from the entries to what they mean. The sides of one table
@@ -178,6 +195,7 @@ class Planner {
     TextCells above, left, right, below;
     TextCells lead, insets;  // what the columns run around; a lead stands at their head
     EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
+    TextCells noted_lines;
   };
 
   // Whether a gutter may lie in the spaces between words.
@@ -388,12 +406,13 @@ class Planner {
            6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
   }
 
-  // Pictures that stand side by side may be one that was found in pieces.
+  // Pictures that touch may be one that was found in pieces.
   static bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) {
     Rect whole = picture;
     for (const int other : ZoneWalk(ZoneClass::kPicture)) {
       const Rect box = ZoneGetBox(other);
-      if (std::abs(box.top - picture.top) <= play &&
+      const int32_t gap = std::max(box.left - whole.right, whole.left - box.right);
+      if (3 * gap <= play && std::abs(box.top - picture.top) <= play &&
           std::abs(box.bottom - picture.bottom) <= play) {
         BoxUnion(whole, box);
       }
@@ -420,9 +439,11 @@ class Planner {
         std::ranges::all_of(rows[upper + 1], is_inset)) {
       return {};
     }
-    // A page number may stand so close below that columns would take it in.
-    const int32_t middle = rows[upper + 1][0].box.MiddleX();
-    if (rows[upper + 1].size() == 1 && middle > gutter.left && middle < gutter.right) {
+    // A page number may stand so close below that columns would take it in. Lines of two narrow
+    // columns may have become one.
+    const Rect& first = rows[upper + 1][0].box;
+    if (rows[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
+        first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
       return "a line in the gutter";
     }
     // Headings within columns have more space above them. A line by itself needs less to be apart.

@@ -2,8 +2,8 @@
 // a column, where columns begin and end, and what comes after what.
 //
 // The tallest gutter between columns parts the page into what stands above them, at its left, at
-// its right and below. Each of these is planned in the same way. What has no gutter is read row by
-// row.
+// its right and below. Each of these is planned in the same way; notes in a margin are parted with
+// the text, paragraph by paragraph. What has no gutter is read row by row.
 #ifndef DORVANE_ENGINE_PREP_PAGE_PLAN_H_
 #define DORVANE_ENGINE_PREP_PAGE_PLAN_H_
 

@@ -1,6 +1,7 @@
 #include "engine/prep/row_blocks.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "engine/prep/column_rules.h"
@@ -8,12 +9,13 @@
 namespace dorvane {
 namespace {
 
-// Rows that stand closer to one another than to others. In a table with cells of several lines
-// that's one of its rows.
+// Rows that stand closer to one another than to others, without a rule between them. In a table
+// with cells of several lines that's one of its rows.
 struct Band {
   TextCells cells;
   EngineVector<TextCells> blocks;  // from left to right
   size_t rows = 0;
+  bool is_ruled = false;  // above or below
 };
 
 EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
@@ -24,7 +26,11 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
   const int32_t closest = gaps.empty() ? 0 : std::max(std::ranges::min(gaps), 0);
   EngineVector<Band> bands;
   for (size_t i = 0; i < rows.size(); ++i) {
-    if (i == 0 || 2 * (gaps[i - 1] - closest) > letter_size) bands.emplace_back();
+    const bool is_ruled = i > 0 && IsRuleBetween(rows[i - 1], rows[i]);
+    if (is_ruled) bands.back().is_ruled = true;
+    if (i == 0 || is_ruled || 2 * (gaps[i - 1] - closest) > letter_size) {
+      bands.emplace_back().is_ruled = is_ruled;
+    }
     Band& band = bands.back();
     band.cells.insert(band.cells.end(), rows[i].begin(), rows[i].end());
     ++band.rows;
@@ -73,6 +79,28 @@ bool HasUnevenCells(const Band& band) {
   return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
 }
 
+bool MayBeBoxes(const Band& band) {
+  constexpr size_t kMostLines = 3;
+  return band.is_ruled && band.rows > 1 && band.rows <= kMostLines && band.blocks.size() > 1;
+}
+
+// The boxes of a form begin elsewhere in each row, unlike the cells of a table.
+bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
+  const Band* previous = nullptr;
+  ptrdiff_t alike = 0, others = 0;
+  for (const Band& band : bands) {
+    if (!MayBeBoxes(band)) continue;
+    if (const Band* const above = std::exchange(previous, &band)) {
+      const bool are_alike = std::ranges::equal(
+          above->blocks, band.blocks, [letter_size](const TextCells& a, const TextCells& b) {
+            return std::abs(BoundsOf(a).left - BoundsOf(b).left) < letter_size;
+          });
+      ++(are_alike ? alike : others);
+    }
+  }
+  return others > 1 && others > alike;
+}
+
 }  // namespace
 
 EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJudge& judge,
@@ -84,11 +112,13 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
     uneven += HasUnevenCells(band);
   }
   const bool has_tall_cells = uneven > 1 && 4 * uneven >= 3 * tall;
+  const bool has_boxes = AreRowsOfBoxes(bands, place.letter_size);
   EngineVector<TextCells> parts;
   bool goes_on = false;  // the last part
   for (Band& band : bands) {
-    const bool has_blocks = band.rows > 1 && band.blocks.size() > 1 &&
-                            (has_tall_cells || HoldsBlocks(band, judge, place));
+    const bool has_blocks =
+        band.rows > 1 && band.blocks.size() > 1 &&
+        (has_tall_cells || (has_boxes && MayBeBoxes(band)) || HoldsBlocks(band, judge, place));
     if (has_blocks) {
       for (TextCells& block : band.blocks) parts.push_back(std::move(block));
     } else if (goes_on) {

@@ -358,7 +358,8 @@ EngineVector<WordSpace> SpacesIn(const TextCell& cell) {
     const bool starts_word = word != starts.end() && *word == letter;
     if (starts_word) ++word;
     if (box.left < cell.box.left || box.right > cell.box.right) continue;
-    if (starts_word && start == nullptr) start = letter->get();
+    const bool is_apart = end != 0 && 5 * (box.left - end) >= cell.size;
+    if ((starts_word || is_apart) && start == nullptr) start = letter->get();
     if (IsSpeck(letter, cell)) continue;
     if (start != nullptr && end != 0 && box.left > end) spaces.push_back({{end, box.left}, start});
     start = nullptr;
@@ -408,7 +409,8 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestProse = 12, kShortestVerse = 8;
+  constexpr double kLongLine = 15, kShortestProse = 9, kShortestVerse = 8;
+  constexpr ptrdiff_t kFewestNarrow = 6;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
   ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0;
@@ -429,15 +431,35 @@ TextColumn::TextColumn(TextCells all)
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
-  holds_references = 5 * references > size();                   // worn digits aren't known as such
-  const bool is_of_cells = 2 * std::ssize(cells) > 3 * size();  // as the rows of a table are
+  holds_references = 5 * references > size();  // worn digits aren't known as such
+  const bool is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
-  is_running =
-      size() >= 3 && !is_of_cells && !StartsAlike() &&
-      (length >= kLongLine || (length >= kShortestProse && words >= 4 * size() && runs_on));
+  // Few lines of cells may be full by chance.
+  const bool is_narrow_prose =
+      size() >= kFewestNarrow && length >= kShortestProse && 3 * full >= 2 * size();
+  is_running = size() >= 3 && !is_of_cells && !StartsAlike() &&
+               (length >= kLongLine || (is_narrow_prose && !holds_figures));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
+}
+
+// As the rows of a table are, whose gaps stand below one another. Those of justified prose don't.
+bool TextColumn::IsOfCells() const {
+  if (2 * std::ssize(cells) <= 3 * size()) return false;
+  TextCells sorted = cells;
+  std::ranges::sort(sorted, {},
+                    [](const TextCell& cell) { return std::pair(cell.line, cell.box.left); });
+  EngineVector<std::pair<int32_t, int>> edges;  // of gaps
+  for (size_t i = 1; i < sorted.size(); ++i) {
+    if (sorted[i].line != sorted[i - 1].line) continue;
+    edges.emplace_back(sorted[i - 1].box.right, 1);
+    edges.emplace_back(sorted[i].box.left, -1);
+  }
+  std::ranges::sort(edges);
+  ptrdiff_t gaps = 0, most = 0;
+  for (const auto& [column, change] : edges) most = std::max(most, gaps += change);
+  return 2 * most > size();
 }
 
 // Numbers of as many digits are as wide as one another; the first words of prose differ.

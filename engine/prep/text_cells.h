@@ -58,7 +58,8 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 // From its first letter to the last one. There may be specks beside them.
 Gutter ColumnsOf(const TextCell& cell);
 
-// Between the words of a cell.
+// Between the words of a cell, or between letters that stand as far apart: dirt in a gutter may join
+// two words.
 struct WordSpace {
   Gutter gap;
   const Fragment* next_letter;
@@ -91,6 +92,7 @@ struct TextColumn {
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:
+  bool IsOfCells() const;
   bool StartsAlike() const;
   bool IsFlushRight() const;
 };

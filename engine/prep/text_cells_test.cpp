@@ -81,5 +81,41 @@ TEST(TextCells, RowsHalfALineApartAreTwo) {
   EXPECT_EQ(counts, (std::vector<int>{1, 1, 1, 2}));
 }
 
+// Those of a table stand below one another.
+TEST(TextCells, JustifiedProseHasWideGaps) {
+  const struct {
+    const char* name;
+    std::vector<std::pair<const char*, const char*>> lines;  // up to a gap, and after it
+    bool is_running;
+  } kCases[] = {{"prose",
+                 {{"The old ferry", "came from Northquay"},
+                  {"with a few barrels of", "salt and"},
+                  {"a goat", "that belonged to nobody,"},
+                  {"so the ferryman took it", "home to"},
+                  {"his wife,", "who did not like any goats."},
+                  {"Nobody asked them.", "Years later"}},
+                 true},
+                {"a table",
+                 {{"The old ferry", "of the Northquay line"},
+                  {"The new ferry", "of the Whitby line"},
+                  {"A small boat", "of nobody, as it seems"},
+                  {"Another boat", "of the miller in York"}},
+                 false}};
+  constexpr double kWidth = 165;
+  for (const auto& [name, lines, is_running] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const auto& [start, end] : lines) {
+      const double top = 12 * static_cast<double>(blocks.size() / 2);
+      blocks.push_back({.runs = {{start}}, .top = top, .width = kWidth});
+      blocks.push_back(
+          {.runs = {{end}}, .top = top, .width = kWidth, .alignment = testkit::Alignment::kRight});
+    }
+    const testkit::ZonedPage page(
+        testkit::DrawPage({.width = 200, .height = 100, .margin = 10, .dpi = 300}, blocks).image);
+    page.AddPageZone();
+    EXPECT_EQ(TextColumn(FindTextCells()).is_running, is_running) << name;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

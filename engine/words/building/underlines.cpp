@@ -1,6 +1,8 @@
 #include "engine/words/building/underlines.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -38,6 +40,25 @@ int RuleRowAt(const RuleSegment& rule, int x) {
                             : rule.y0 - (rule.y0 - rule.y1) * (x - rule.x0) / width;
 }
 
+// The upright rules of a table part one that lies: its pieces go on beside each other.
+RuleSegment WithPiecesBeside(const RuleSegment& rule, int widest_gap) {
+  RuleSegment whole = rule;
+  for (bool has_grown = true; has_grown;) {
+    has_grown = false;
+    for (const RuleSegment& piece : RuleSegmentsHorizontal()) {
+      if (IsPartOfLetters(piece) || std::abs(piece.thickness - rule.thickness) > 1) continue;
+      const bool is_left = piece.x0 < whole.x0 && whole.x0 - piece.x1 <= widest_gap &&
+                           std::abs(piece.y1 - whole.y0) <= 1;
+      const bool is_right = piece.x1 > whole.x1 && piece.x0 - whole.x1 <= widest_gap &&
+                            std::abs(piece.y0 - whole.y1) <= 1;
+      if (is_left) std::tie(whole.x0, whole.y0) = std::pair(piece.x0, piece.y0);
+      if (is_right) std::tie(whole.x1, whole.y1) = std::pair(piece.x1, piece.y1);
+      has_grown |= is_left || is_right;
+    }
+  }
+  return whole;
+}
+
 // Rules of tables and separators reach further than the words over them.
 bool RuleUnsuitable(const RuleSegment& rule, const TextLineRec& line, int zone) {
   const int length = rule.x1 - rule.x0;
@@ -62,7 +83,8 @@ bool RuleUnsuitable(const RuleSegment& rule, const TextLineRec& line, int zone) 
   const bool spans_zone = rule.x0 < area.left + margin && rule.x1 > area.right - margin;
   if (spans_zone && int64_t{ink} * 100 < int64_t{length} * 60) return true;
   const int letter = line.spacing.letter_width;
-  return rule.x0 < left - letter && rule.x1 > right + letter;
+  const RuleSegment whole = WithPiecesBeside(rule, 2 * letter);
+  return whole.x0 < left - letter && whole.x1 > right + letter;
 }
 
 // While it lives, rules run as the words of a levelled line do.

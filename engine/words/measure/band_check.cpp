@@ -461,8 +461,9 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   bool has_changed = false;
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const int code = guess->FirstCode();
-    if (!IsJudgedByPlace(code) || CharIsOfBothCases(code) || MayStandAnywhere(*guess, letter))
+    if (!IsJudgedByPlace(code) || CharIsOfBothCases(code) || MayStandAnywhere(*guess, letter)) {
       continue;
+    }
     const int percent = !has_capitals_alone                 ? PlacePercent(*guess, letter, rows)
                         : CharClassTest(code, kSmallLetter) ? 50
                                                             : 100;

@@ -27,17 +27,22 @@ struct PlacedLetter {
 // Each rule answers the character that its place makes of a letter, or kNone.
 constexpr int kNone = 0;
 
+// A straight stroke, or half of a quotation mark. A raised 1 has a flag.
+bool IsBar(const Letter& letter) {
+  const int64_t width = letter.box.Width(), height = letter.box.Height();
+  return 3 * height >= 4 * width && 3 * LetterPixelCount(letter) >= 2 * width * height;
+}
+
 // A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too. In many
-// fonts it's a raised comma.
+// fonts it's a raised comma. The figures of notes are higher.
 int ApostropheAt(const PlacedLetter& at) {
-  if (!at.guess.IsSingleChar() ||
-      (!CharShapeTest(at.guess.FirstCode(), kSingleStroke) && at.guess.FirstCode() != ',')) {
-    return kNone;
-  }
   const Rect& box = at.letter.box;
-  const bool is_high = 2 * box.bottom < at.x_line + at.baseline;
-  const bool is_short = 2 * box.Height() < at.baseline - box.top;
-  return is_high && is_short ? '\'' : kNone;
+  const int code = at.guess.FirstCode();
+  const int32_t height = box.Height(), above_baseline = at.baseline - box.top;
+  if (2 * box.bottom >= at.x_line + at.baseline || 5 * height >= 3 * above_baseline) return kNone;
+  const bool looks_like_it =
+      at.guess.IsSingleChar() && (CharShapeTest(code, kSingleStroke) || code == ',');
+  return (looks_like_it && 2 * height < above_baseline) || IsBar(at.letter) ? '\'' : kNone;
 }
 
 // The character that a raised letter stands for: "2ª", "n.º", "°C".
@@ -109,12 +114,24 @@ int32_t StepAtTop(const Letter& letter) {
   return rows;
 }
 
-// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher.
+// Touching pairs with a y look alike. But an r is as high as the y, and a t a little higher. No
+// word tells better: "Cty." is no "Cry."
 void TellRyFromTy(Letter& letter, int32_t x_height) {
-  if (letter.Text() != "ty") return;
-  Guess* ry = LetterFindGuess(letter, "ry");
-  if (ry == nullptr || 10 * StepAtTop(letter) > x_height) return;
-  LetterPreferGuess(letter, ry, letter.guesses, 0);
+  Guess *ty = LetterFindGuess(letter, "ty"), *ry = LetterFindGuess(letter, "ry");
+  if (ty == nullptr || ry == nullptr) return;
+  LetterRemoveGuess(letter, 10 * StepAtTop(letter) > x_height ? ry : ty);
+}
+
+// An I and an l stand on the baseline, but the 1 of a note doesn't.
+void DropStrokes(Letter& letter) {
+  Guess* cursor = nullptr;
+  while (const Guess* guess = LetterNextGuess(letter, cursor)) {
+    const int code = guess->FirstCode();
+    if (guess->IsSingleChar() && CharShapeTest(code, kSingleStroke) &&
+        !CharClassTest(code, kDigit)) {
+      LetterRemoveGuess(letter, cursor);
+    }
+  }
 }
 
 }  // namespace
@@ -129,6 +146,7 @@ void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Le
     if (code == kNone) continue;
     const int confidence = std::min(guess->confidence + 1, kFullConfidence);
     GuessInsertCode(letter, code, confidence, guess->sources);
+    if (code == '\'') DropStrokes(letter);
   }
   TellRyFromTy(letter, bands.base.value - bands.x.value);
 }

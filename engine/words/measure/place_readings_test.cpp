@@ -31,6 +31,7 @@ TEST(PlaceReadings, FirstLetterOfPairWithYIsKnownByItsHeight) {
     GuessInsert(pair.letter, "ry", nullptr, 842, kFromClassifier);
     OfferReadingsByPlace(*word, bands, pair.letter);
     EXPECT_EQ(pair.letter.Text(), expected);
+    EXPECT_EQ(pair.letter.guesses->next, nullptr) << "no lexicon may choose the other";
   }
 }
 

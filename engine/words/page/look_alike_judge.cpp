@@ -25,15 +25,18 @@ namespace {
 
 enum Kind : size_t { kFigure, kCapitalLetter, kSmall, kKinds };
 
+Kind KindOf(char character) {
+  const auto code = static_cast<uint8_t>(character);
+  if (CharClassTest(code, kDigit)) return kFigure;
+  if (CharClassTest(code, kCapital)) return kCapitalLetter;
+  return CharClassTest(code, kSmallLetter) ? kSmall : kKinds;
+}
+
 // Characters that look alike, ordered by their kinds. An i belongs to them when its dot has run
 // into its stem.
-constexpr std::string_view kFamilies[] = {"1Ili", "0Oo"};
-constexpr size_t kStrokes = 0, kRounds = 1;
+constexpr std::string_view kFamilies[] = {"1Ili", "0Oo", "58SB"};
+constexpr size_t kStrokes = 0, kRounds = 1, kTwins = 2;
 constexpr size_t kMostForms = 4;
-
-size_t KindOfForm(size_t form) {
-  return std::min<size_t>(form, kSmall);
-}
 
 struct Place {
   size_t family, form;
@@ -98,6 +101,16 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 // --- Words ---
 
 struct Character {
+  bool IsOf(size_t family) const { return place && place->family == family; }
+  // Its neighbours count on it. The classifiers tell an S from a 5 well enough for that.
+  bool IsClear() const { return !place || IsOf(kTwins); }
+  // What another form would make of it.
+  size_t KindAs(size_t form) const {
+    if (!place) return form;
+    const std::string_view forms = kFamilies[place->family];
+    return form < forms.size() ? KindOf(forms[form]) : kKinds;
+  }
+
   Rect box;
   char reading = 0;
   Kind kind = kKinds;  // that of a mark
@@ -129,13 +142,6 @@ struct {
 } g_judge;
 const ReadingState g_judge_state(g_judge);
 
-Kind KindOf(char character) {
-  const auto code = static_cast<uint8_t>(character);
-  if (CharClassTest(code, kDigit)) return kFigure;
-  if (CharClassTest(code, kCapital)) return kCapitalLetter;
-  return CharClassTest(code, kSmallLetter) ? kSmall : kKinds;
-}
-
 // One of those that the letter reads as, if strokes touch.
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   constexpr int kFarBehind = 50;
@@ -148,6 +154,7 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   character.place = PlaceOf(character.reading);
   if (!character.place) return character;
   if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
+  if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
   const std::string_view forms = kFamilies[character.place->family];
   for (size_t form = 0; form < forms.size(); ++form) {
     const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
@@ -175,7 +182,7 @@ bool IsNumber(std::span<const Character> run) {
 }
 
 void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
-  constexpr size_t kEnough = 60;
+  constexpr size_t kEnough = 60, kShortestProof = 3;
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
   std::string text;
@@ -191,13 +198,14 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
   run.is_known = is_number || (!is_figures && !run.is_three && HasUsualCase(characters) &&
                                LexiconsAcceptString(text));
   run.is_clear =
-      is_number || std::ranges::any_of(characters, [](const Character& c) { return !c.place; });
+      is_number || std::ranges::any_of(characters, [](const Character& c) { return c.IsClear(); });
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
   run.origin = {std::hash<std::string_view>()(text), word.is_typed};
   for (const Character& character : characters) {
     if (!run.is_known || !run.is_clear || !character.shape) continue;
+    if (character.IsOf(kTwins) && end - begin < kShortestProof) continue;  // "MS" may be "M5"
     const auto [family, form] = *character.place;
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
     if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
@@ -267,8 +275,10 @@ std::optional<float> DifferenceFrom(const EngineVector<ProvenShape>& form, const
 bool MayBe(const Place& place, size_t form) {
   const std::string_view forms = kFamilies[place.family];
   if (form >= forms.size() || form == place.form) return form < forms.size();
-  if (place.family == kRounds) return form == kFigure || place.form == kFigure;
-  return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
+  if (place.family == kStrokes) {
+    return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
+  }
+  return (KindOf(forms[form]) == kFigure) != (KindOf(forms[place.form]) == kFigure);
 }
 
 // How strange the character looks as each form; none that the page doesn't show.
@@ -366,7 +376,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     price = strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[base];
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
-    } else if (!is_i) {
+    } else if (!is_i && !character.IsOf(kTwins)) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
   }
@@ -393,7 +403,8 @@ bool StandsAmongSmallLetters(const Word& word, const Run& run, size_t place) {
 
 Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
   constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kUnsure = 3, kNumberOrWord = 4, kBareWord = 3;
+                  kOtherRound = 1.5f, kOtherTwin = 1.5f, kUnsure = 3, kNumberOrWord = 4,
+                  kBareWord = 3;
   const Character& character = word.characters[place];
   Prices prices;
   prices.fill(kImpossible);
@@ -409,9 +420,13 @@ Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes
     if (!MayBe(*character.place, form)) continue;
     prices[form] = of_shape.prices[form];
     if (form == character.place->form) continue;
-    if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      const bool is_unit = character.kind == kFigure && form == kSmall;   // "100l"
-      const bool is_short = run.end - run.begin == 2 && form == kFigure;  // "a1"
+    if (character.IsOf(kTwins)) {
+      prices[form] += !of_shape.is_seen[form]
+                          ? kImpossible
+                          : kOtherTwin + (character.is_far_behind[form] ? kFarBehind : 0);
+    } else if ((run.is_known && run.is_clear) || character.reading == 'i') {
+      const bool is_unit = !is_round && character.kind == kFigure && form == kSmall;  // "100l"
+      const bool is_short = run.end - run.begin == 2 && form == kFigure;              // "a1"
       prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
     } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
       // In many types an I looks like an l, but a 1 has a flag. A typewriter's l has one, too.
@@ -448,14 +463,16 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
   return text.size() > 1 && LexiconsAcceptString(text);
 }
 
-// Whether a lexicon knows the run with an l there: "seal".
+// Whether a lexicon knows the run with an l there, but for figures behind it: "seal", "lib32".
 bool MakesWord(const Word& word, const Run& run, size_t place) {
   if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
   std::string text;
   for (size_t i = run.begin; i < run.end; ++i) {
+    if (i > place && word.characters[i].kind == kFigure) break;
     text += i == place ? 'l' : word.characters[i].reading;
   }
-  return text.size() > 1 && LexiconsAcceptString(text);
+  const size_t shortest = text.size() == run.end - run.begin ? 2 : 3;  // "A10" is no "Al0"
+  return text.size() >= shortest && LexiconsAcceptString(text);
 }
 
 // "1st", "11th"
@@ -504,6 +521,10 @@ float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) 
   }
   if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
   if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
+  const auto characters = std::span(word.characters).subspan(run.begin, run.end - run.begin);
+  if (std::ranges::find(characters, 'o', &Character::reading) != characters.end()) {
+    return price;  // "lo0"
+  }
   if (run.is_three) return price + kLoneStroke;
   const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
   const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
@@ -526,7 +547,7 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
     return 0;  // "0x1F"
   }
   const bool ends_oxide = from == kFigure && to == kCapitalLetter && place + 1 == run.end &&
-                          !is_second && characters[place].place &&
+                          !is_second && !characters[place].IsClear() &&
                           characters[place - 1].reading == '2' &&
                           characters[place - 2].kind == kCapitalLetter;
   if (ends_oxide) return kOxygen;
@@ -567,12 +588,12 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
     for (size_t place = run.begin; place < run.end; ++place) {
       Step step{place, PricesOf(word, run, place, page)};
       for (size_t form = 0; form < kMostForms; ++form) {
-        const size_t kind = KindOfForm(form);
+        const size_t kind = word.characters[place].KindAs(form);
         step.total[form] += PriceOfPlace(word, run, place, kind);
         if (steps.empty()) continue;
         float least = std::numeric_limits<float>::infinity();
         for (size_t from = 0; from < kMostForms; ++from) {
-          const size_t kind_before = KindOfForm(from);
+          const size_t kind_before = word.characters[steps.back().place].KindAs(from);
           const float price =
               steps.back().total[from] +
               (place == run.begin
@@ -604,7 +625,7 @@ bool IsNumberWithMarks(const Word& word) {
   for (const Character& character : word.characters) {
     if (character.kind == kKinds) {
       has_other_marks |= kMarksOfNumbers.find(character.reading) == kMarksOfNumbers.npos;
-    } else if (!character.place) {
+    } else if (character.IsClear()) {
       if (character.kind != kFigure) return false;
       is_clear = true;
     }

@@ -1,5 +1,5 @@
 // Decides whether a character is a figure, a capital or a small letter where these look alike:
-// 1 I l and 0 O.
+// 1 I l, 0 O, 5 S and 8 B.
 //
 // It speaks last, when all words of the page are read. Two things count: how much the character
 // looks like those that known words and numbers prove on the same page, as far as these show that

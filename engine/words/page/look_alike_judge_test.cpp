@@ -70,6 +70,7 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"XVIII", "XVI1I", "1 is I\n"},
       {"X11", "X11", ""},
       {"100l", "1001", "1 is l\n"},
+      {"lo0", "lo0", ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
@@ -80,6 +81,29 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
     EXPECT_EQ(Settled(), settled) << printed;
     ReadingState::ForgetAll();
   }
+}
+
+TEST_F(LookAlikeJudge, FiguresAndCapitalsLookLikeThoseOfNumbersAndWords) {
+  const struct {
+    const char *printed, *read, *settled;
+  } kCases[] = {
+      {"B12.", "812.", "8 is B\n"}, {"812.", "B12.", "B is 8\n"}, {"812.", "812.", ""},
+      {"B", "8", "8 is B\n"},       {"S,", "8,", "8 is S\n"},     {"5S", "SS", "S is 5\n"},
+      {"805th", "805th", ""},
+  };
+  for (const auto& [printed, read, settled] : kCases) {
+    for (const char* word : {"Bolts", "Oslo", "Street", "580,850"}) Read(word, word);
+    Read(printed, read);
+    EXPECT_EQ(Settled(), settled) << printed;
+    ReadingState::ForgetAll();
+  }
+}
+
+// "MS" may be "M5" itself.
+TEST_F(LookAlikeJudge, ShortWordsProveNoTwins) {
+  Read("M5", "MS");
+  Read("5", "5");
+  EXPECT_EQ(Settled(), "");
 }
 
 // Without ink, only their neighbours and the classifiers tell.
@@ -116,6 +140,9 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"a 900", ". 900", "I 706 l 704", "u 900", "x 900"}, "a.lux"},
       {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
       {{stroke, "s 900", "t 900"}, "1st"},
+      {{"I 706 l 702", "i 900", "b 900", "3 900", "2 900"}, "lib32"},
+      {{"A 900", one, "0 900 O 895"}, "A10"},
+      {{"0 868 O 867", "2 900"}, "02"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);

@@ -3,14 +3,12 @@
 #include "engine/classify/page_digits.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_marks.h"
-#include "engine/words/page/page_twins.h"
 
 namespace dorvane {
 
 void NoteForComparisons(const WordChunk& word) {
   NotePageDigits(word);
   NotePageLetters(word);
-  NotePageTwins(word);
 }
 
 void NoteForComparisons(const TextLineRec& line) {
@@ -22,7 +20,6 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
     const char* name;
     EngineVector<SettledCharacter> (*settle)();
   } kComparisons[] = {
-      {"page twins", SettlePageTwins},
       {"page digits", SettlePageDigits},
       {"page letters", SettlePageLetters},
       {"page marks", SettlePageMarks},

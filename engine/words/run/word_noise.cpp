@@ -404,21 +404,34 @@ bool IsInLineOfMarks(const WordChunk& word) {
   return word.line->box.Down() < CurrentResolution().min_char_height;
 }
 
+// Out in the margin, where neither the lines around it nor others have anything.
+bool IsAloneInMargin(const WordChunk& word, const WordChunk& text) {
+  const int tolerance = SpacingOf(word).letter_width;
+  const auto begins_with_text = [&](const TextLineRec* line) {
+    return line != nullptr && std::abs(line->box.left - text.box.left) <= tolerance;
+  };
+  return text.box.left - word.box.left > tolerance && begins_with_text(word.line->previous) &&
+         begins_with_text(word.line->next) && !HasBulletNearby(word, true) &&
+         !HasBulletNearby(word, false);
+}
+
 // Dust of this size reads as a bullet. But those are larger than a full stop where they begin a
 // line, and none ends one.
-bool IsStrayBullet(const WordChunk& word) {
+bool IsStrayBullet(const WordChunk& word, RunMode mode) {
   const Letter* letter = word.letters;
   const LineReferences& line = word.line->references;
-  if (letter == nullptr || letter->next != nullptr || letter->FirstCode() != kBulletMark ||
+  if (letter == nullptr || letter->next != nullptr || FindOfClass(*letter, kBullet) == nullptr ||
       !line.is_known) {
     return false;
   }
+  const bool is_bullet = letter->FirstCode() == kBulletMark;  // or it may still become one
   const auto is_text = [](const WordChunk* other) { return HasMark(*other, kBlobLetterSize); };
   const WordChunk *before = word.previous, *behind = word.next;
   while (before != nullptr && !is_text(before)) before = before->previous;
   while (behind != nullptr && !is_text(behind)) behind = behind->next;
-  if (before != nullptr) return behind == nullptr;
-  return behind != nullptr && 3 * letter->box.Height() < line.x_height;
+  if (before != nullptr) return is_bullet && behind == nullptr;
+  return behind != nullptr && ((is_bullet && 3 * letter->box.Height() < line.x_height) ||
+                               (mode != kFirstRun && IsAloneInMargin(word, *behind)));
 }
 
 struct Verdict {
@@ -430,7 +443,7 @@ struct Verdict {
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   constexpr Verdict kText, kNoise{.is_noise = true};
   if (IsInLineOfMarks(word)) return kText;
-  if (IsLoneSpeck(word) || IsStrayBullet(word)) return kNoise;
+  if (IsLoneSpeck(word) || IsStrayBullet(word, mode)) return kNoise;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return kNoise;

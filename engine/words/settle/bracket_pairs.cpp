@@ -1,13 +1,11 @@
 #include "engine/words/settle/bracket_pairs.h"
 
-#include <algorithm>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/runtime/median.h"
 #include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
@@ -72,25 +70,6 @@ void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   LetterMakeFirstGuess(letter, LetterFindGuess(letter, {&bracket, 1}), 0);
 }
 
-// At how many of its two ends the bar reaches further to the right than its stem does; to the left
-// for `side` -1.
-int CountHooks(const Letter& bar, int side) {
-  const Rect& box = bar.box;
-  EngineVector<int32_t> reach(static_cast<size_t>(box.Height()), INT32_MIN);  // of each row
-  for (const LetterComb* comb = bar.combs; comb != nullptr; comb = comb->next) {
-    for (const Span& span : comb->blob->spans) {
-      if (span.row < box.top || span.row > box.bottom) continue;
-      int32_t& row = reach[static_cast<size_t>(span.row - box.top)];
-      row = std::max(row, side > 0 ? span.last : -span.first);
-    }
-  }
-  const auto rows_of_end = static_cast<ptrdiff_t>(reach.size() / 12 + 1);
-  const int32_t upper = *std::max_element(reach.begin(), reach.begin() + rows_of_end);
-  const int32_t lower = *std::max_element(reach.end() - rows_of_end, reach.end());
-  const int32_t stem = Median(reach);
-  return (upper > stem) + (lower > stem);
-}
-
 // Whether a bracket was opened, and this one would close it behind a full stop: "to leap.]". There
 // it reaches below the baseline, unlike the figure of "fig.1", and in "T.J" stands an initial.
 bool EndsNote(const WordChunk& word, const Letter& last) {
@@ -104,26 +83,6 @@ bool EndsNote(const WordChunk& word, const Letter& last) {
 }
 
 }  // namespace
-
-void SettleBarsAroundWord(WordChunk& word) {
-  constexpr int kEnoughHooks = 3;
-  Letter *first = nullptr, *last = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() != "|") continue;
-    if (first == nullptr) first = letter;
-    last = letter;
-  }
-  if (last == nullptr) return;
-  const bool is_opened = FirstReadingIs(first->next, kLetterOrDigit);
-  const bool is_closed = last != first && !FirstReadingIs(last->next, kLetterOrDigit);
-  if (is_opened && is_closed) {
-    if (CountHooks(*first, 1) + CountHooks(*last, -1) < kEnoughHooks) return;
-    ReadAs(*first, '[');
-    ReadAs(*last, ']');
-  } else if (is_opened && last == word.letters && FirstReadingIs(first->next, kLetterClass)) {
-    if (CountHooks(*first, 1) > 0) ReadAs(*first, '[');
-  }
-}
 
 void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;

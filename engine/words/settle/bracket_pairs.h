@@ -11,9 +11,6 @@ namespace dorvane {
 // lacks, if it looks a little like one.
 void SettleBrackets(WordChunk& word);
 
-// Reads "|this|" as "[this]" and "row|0|" as "row[0]" where a little is left of the brackets' ends.
-void SettleBarsAroundWord(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_

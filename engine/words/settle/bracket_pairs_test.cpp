@@ -46,36 +46,6 @@ TEST(BracketPairs, OneTellsTheOther) {
   }
 }
 
-// All that is left of a worn bracket's ends is a pixel.
-TEST(BracketPairs, BarsWithEndsAreBrackets) {
-  SetRecognitionResolution(300, 300);
-  testkit::WordReader reader;
-  reader.SelectEnglish();
-  for (const auto& [text_before, has_ends] :
-       {std::pair("", false), {"", true}, {"row", false}, {"row", true}}) {
-    const std::string before = text_before;
-    testkit::TextPage page = testkit::DrawText(before + "|we|");
-    const Rect &left = page.chars[before.size()].box, &right = page.chars[before.size() + 3].box;
-    for (const int row : {left.top, left.bottom}) {
-      if (!has_ends) continue;
-      page.image.Fill({left.right + 1, row, left.right + 1, row});
-      page.image.Fill({right.left - 1, row, right.left - 1, row});
-    }
-    testkit::DrawnLine line(page);
-    WordChunk& word = *line.word(0);
-    SegmentWord(word, kFirstRun);
-    Letter* opening = word.letters;
-    for (size_t i = 0; i < before.size(); ++i) opening = opening->next;
-    for (Letter* letter : {opening, opening->next->next->next}) {
-      LetterFreeGuesses(*letter);
-      GuessInsert(*letter, "|", nullptr, kFullConfidence, kFromClassifier);
-    }
-    SettleBarsAroundWord(word);
-    const std::string text = testkit::DrawnLine::TextOf(word);
-    EXPECT_EQ(text[before.size()] == '[' && text.back() == ']', has_ends) << text;
-  }
-}
-
 // In a dictionary: "[L. salire, to leap.]"
 TEST(BracketPairs, ANoteMayBeLong) {
   const testkit::WordReader reader;

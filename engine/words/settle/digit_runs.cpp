@@ -180,10 +180,6 @@ RunKind DecideRun(const RunCounts& run) {
       run.capitals + run.capital_first == 0 && run.small <= 3 * inner / 4) {
     return RunKind::kDigits;
   }
-  if (run.small >= 1 && run.digits >= 1 && run.capitals == 0 &&
-      run.capital_first + run.digit_first > 0) {
-    return RunKind::kDigits;
-  }
   const bool may_be_small =
       run.capital_may_be_small != 0 || run.digit_or_small != 0 || run.small_first != 0;
   return run.small > inner / 2 && may_be_small && run.digits == 0 && !is_name

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -14,7 +13,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/underlines.h"
 #include "engine/words/host_words/host_words.h"
-#include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/yeru.h"
@@ -117,35 +115,6 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
   }
 }
 
-// --- Marks below quotation marks ---
-
-// In many types the quotation mark stands over the comma or full stop, so that both look like a
-// semicolon or a colon. Those aren't as high as capitals.
-bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
-  const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
-  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
-  // A line of few letters may know one of the two badly.
-  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
-  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
-  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
-}
-
-void PartFromQuotes(WordChunk& word, const TextLineRec& line) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!HasQuoteAbove(line, *letter)) continue;
-    Letter* quote = LetterAlloc();
-    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
-    GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");
-    quote->box = letter->box;
-    quote->box.bottom = letter->box.MiddleY();
-    letter->box.top = quote->box.bottom + 1;
-    quote->next = letter->next;
-    letter->next = quote;
-    letter = quote;
-  }
-}
-
 // --- Dashes ---
 
 bool IsTyped(const WordChunk& word) {
@@ -240,7 +209,6 @@ void DashPercentPass(TextLineRec& line) {
     if (IsHostsWord(*word)) continue;
     JoinBrokenSigns(*word, line);
     JoinYeru(*word);
-    PartFromQuotes(*word, line);
     QuoteMarksFix(*word, join_gap);
     JoinDashes(*word, long_dash.Width(*word));
   }

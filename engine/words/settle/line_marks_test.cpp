@@ -246,6 +246,7 @@ TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
     int left, right, row;
     const char* expected;
     int underlined;
+    int piece_before = 0;  // of the same rule, from this column on
   } cases[] = {
       {"under one word", 58, 79, 134, "aa b c", 1},
       {"under two words and their gap", 58, 120, 134, "aa b _ c", 2},
@@ -254,12 +255,17 @@ TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
       {"under a short gap and parts of both words", 22, 70, 134, "aa b c", 0},
       {"behind the last word", 120, 240, 130, "aa b c____", 0},
       {"of a table", -100, 900, 134, "aa b c", 0},
+      {"of a table with an upright", 122, 900, 130, "aa b c", 0, -300},
   };
   for (const auto& c : cases) {
     LineOfWords words({{"a", "a"}, {"b"}, {"c"}});
     words.line().spacing.letter_height = 30;
     words.line().spacing.word_gap = 20;
     RuleSegmentFile({.x0 = c.left, .y0 = c.row, .x1 = c.right, .y1 = c.row, .thickness = 2});
+    if (c.piece_before != 0) {
+      RuleSegmentFile(
+          {.x0 = c.piece_before, .y0 = c.row, .x1 = c.left - 12, .y1 = c.row, .thickness = 2});
+    }
     EXPECT_EQ(words.Read(), c.expected) << c.what;
     int underlined = 0;
     for (const WordChunk* word = words.line().first_word; word != nullptr; word = word->next) {

@@ -254,6 +254,22 @@ TEST_F(Punctuation, ARaisedMarkOrStrokeIsAnApostrophe) {
   }
 }
 
+// Nor does it stand on the baseline, as all other strokes do. The 1 of a note has a flag.
+TEST_F(Punctuation, AStraightStrokeHighAboveTheLineIsHalfOfAQuote) {
+  for (const char* reading : {"1", "t", "\x01"}) {
+    const TextPage page =
+        DrawText("he didn't say ''No''", {.font = testkit::InstalledFont("Liberation Sans")});
+    DrawnLine line(page);
+    line.ReadTruly(page);
+    for (size_t i = 0; i < line.size(); ++i) {
+      for (Letter* letter = line.word(i)->letters; letter != nullptr; letter = letter->next) {
+        if (letter->Text() == "'") GuessSetText(*letter->guesses, reading);
+      }
+    }
+    EXPECT_EQ(CheckAll(line), "he didn't say ''No''") << reading;
+  }
+}
+
 TEST_F(Punctuation, LinesReadWithTheirCaseAndMarks) {
   const std::string text =
       "Why not? Mrs. Cox asked twice; he didn't know. So Zoe, Vic\n"

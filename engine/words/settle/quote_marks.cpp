@@ -9,7 +9,6 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"
@@ -276,27 +275,9 @@ void QuoteFixer::Run() {
   }
 }
 
-// Strokes of one quotation mark are alike and stand close together.
-bool AreStrokesOfOne(const Letter& left, const Letter& right) {
-  const Rect &a = left.box, &b = right.box;
-  return StandAlike(a, b, std::max(a.Height(), b.Height()) / 3) &&
-         b.left - a.right <= std::min(a.Height(), b.Height());
-}
-
 bool IsStroke(const Letter& letter) {
   constexpr std::string_view kStrokes = "'`\x82\x91\x92";
   return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
-}
-
-// What reads as an I or a 1, but is nothing but a stroke that ends high above the baseline. The 1
-// of a note is as high, but has a flag.
-bool IsRaisedBar(const TextLineRec& line, const Letter& letter) {
-  constexpr std::string_view kBars = "1Il|";
-  if (letter.Text().size() != 1 || kBars.find(letter.Text()) == kBars.npos) return false;
-  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  const int64_t area = int64_t{letter.box.Width()} * letter.box.Height();
-  return baseline && 2 * (*baseline - letter.box.bottom) > line.references.x_height &&
-         3 * LetterPixelCount(letter) >= 2 * area;
 }
 
 // The upper piece of a letter of two pieces, which the other one doesn't stand under; or null.
@@ -310,9 +291,38 @@ LetterComb* FindPieceAside(const Letter& letter) {
   return box.bottom < point.top && box.left >= point.right ? upper : nullptr;
 }
 
+// In many types the quotation mark stands over the comma or full stop, so that both look like a
+// semicolon or a colon. Those aren't as high as capitals.
+bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
+  const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
+  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
+  // A line of few letters may know one of the two badly.
+  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
+  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
+  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
+}
+
+void PartFromQuotes(WordChunk& word) {
+  if (word.line == nullptr) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasQuoteAbove(*word.line, *letter)) continue;
+    Letter* quote = LetterAlloc();
+    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
+    GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");
+    quote->box = letter->box;
+    quote->box.bottom = letter->box.MiddleY();
+    letter->box.top = quote->box.bottom + 1;
+    quote->next = letter->next;
+    letter->next = quote;
+    letter = quote;
+  }
+}
+
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
+  PartFromQuotes(word);
   QuoteFixer(word, join_gap).Run();
 }
 
@@ -336,27 +346,6 @@ void PartPointFromQuote(WordChunk& word) {
     BoxUnion(quote.box, stroke->blob->box);
     GuessChangeText(*letter->guesses, ".");
     GuessChangeText(*quote.guesses, CodeText(mark));
-  }
-}
-
-void RestoreQuoteStrokes(WordChunk& word) {
-  Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    Letter* next = letter->next;
-    if (IsRaisedBar(*word.line, *letter) && CharIsKnown('\'')) {
-      const bool is_apostrophe =
-          FirstReadingIs(before, kLetterClass) && FirstReadingIs(next, kLetterClass);
-      const bool has_twin = next != nullptr && AreStrokesOfOne(*letter, *next) &&
-                            (IsStroke(*next) || IsRaisedBar(*word.line, *next));
-      if (has_twin) GuessChangeText(*next->guesses, "'");
-      if (has_twin || is_apostrophe) GuessChangeText(*letter->guesses, "'");
-    }
-    if (next == nullptr || !AreStrokesOfOne(*letter, *next)) continue;
-    if (IsStroke(*letter) && next->FirstCode() == kRejectedCode) {
-      GuessChangeText(*next->guesses, letter->Text());
-    } else if (IsStroke(*next) && letter->FirstCode() == kRejectedCode) {
-      GuessChangeText(*letter->guesses, next->Text());
-    }
   }
 }
 

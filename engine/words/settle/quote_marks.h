@@ -1,5 +1,7 @@
-// Quotation marks as the language has them: which of two marks a stroke is depends on its place in
-// the word, and two single ones side by side are a double one.
+// Whether a mark is an apostrophe or a quotation mark, and which one, is decided here, when all
+// words of a line are read. It gets those that the language has: which of two a stroke is depends
+// on its place in the word, and two single ones side by side are a double one. That a stroke is a
+// mark at all, its height has told before (engine/words/measure/place_readings.h).
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_
 
@@ -10,10 +12,8 @@ namespace dorvane {
 // Marks less than `join_gap` columns apart may be one.
 void QuoteMarksFix(WordChunk& word, int join_gap);
 
-// Straight apostrophes read as a 1 or an I, too, and one stroke of a double mark as dirt.
-void RestoreQuoteStrokes(WordChunk& word);
-
-// The quote of ".”" may hang over the full stop, which then reads as "!’".
+// The quote of ".”" may hang over the full stop, which then reads as "!’". Only the ink of a word
+// tells, which is gone when its line is finished.
 void PartPointFromQuote(WordChunk& word);
 
 }  // namespace dorvane

@@ -4,8 +4,6 @@
 
 #include <tuple>
 
-#include "engine/words/measure/estimate.h"
-#include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -58,42 +56,6 @@ TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
     word.letter(1).box = {left + 8, 0, left + 12, 9};
     PartPointFromQuote(*word);
     EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST(QuoteMarks, DirtLikeAStrokeBesideItIsTheOtherOne) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  for (const auto& [top, text] : {std::pair(0, "''No"), {20, "'\x01No"}}) {
-    testkit::MadeWord word({"' 700", "~ 200", "N 700", "o 700"});
-    word.letter(1).box.top = top;
-    RestoreQuoteStrokes(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST(QuoteMarks, StraightStrokesHighAboveTheLineAreQuotes) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  SetRecognitionResolution(300, 300);
-  const struct {
-    const char *drawn, *text;  // every ' reads as a 1
-  } kCases[] = {{"didn't", "didn't"}, {"''No", "''No"}, {"note'", "note1"}, {"1'12", "1112"}};
-  for (const auto& [drawn, text] : kCases) {
-    const testkit::TextPage page =
-        testkit::DrawText(drawn, {.font = testkit::InstalledFont("Liberation Sans")});
-    testkit::DrawnLine line(page);
-    line.ReadTruly(page);
-    TextLineRec& record = line.record();
-    record.references.x_height = 22;
-    record.estimate = EstimateCreate();
-    WordChunk& word = *line.word(0);
-    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      EstimateAddLetter(word, *letter, *record.estimate);
-      if (letter->Text() == "'") GuessChangeText(*letter->guesses, "1");
-    }
-    RestoreQuoteStrokes(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
 }
 

@@ -35,7 +35,6 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
-    {"quote strokes", RestoreQuoteStrokes},                 // "'No"
     {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"curled foot", RejoinCurledFeet},                      // "u,n" is un
@@ -47,7 +46,6 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
-    {"bars around a word", SettleBarsAroundWord},           // "|this|"
     {"brackets", SettleBrackets, For::kUnknownWords},       // "[1J"
     {"ordinals", SettleOrdinals},                           // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                        // "12,50 E"
@@ -82,9 +80,8 @@ bool HasAtSign(const WordChunk& word) {
 // Patterns prove little, as of numbers and addresses, and without lexicons every word counts as
 // known.
 bool IsInLexicon(const WordChunk& word) {
-  constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
   return LexiconsLoaded() && (word.flags & kVerdictOpen) == 0 &&
-         (static_cast<uint32_t>(word.verification_class) & ~kUnproven) != 0 && !HasAtSign(word);
+         (static_cast<uint32_t>(word.verification_class) & ~kUnprovenWord) != 0 && !HasAtSign(word);
 }
 
 }  // namespace

@@ -140,6 +140,17 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
   return longest_text < kMostLetters;
 }
 
+// No lexicon knows which number is right: of the figures that a letter may be, only the one that
+// looks most like it counts.
+void TryOnlyBestFigure(Letter& letter) {
+  const Guess* best = nullptr;
+  for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (!CharClassTest(guess->FirstCode(), kDigit) || !guess->IsSingleChar()) continue;
+    if (best == nullptr) best = guess;
+    if (guess->Text() != best->Text()) guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
+  }
+}
+
 void TryOnlyFirst(Letter& letter) {
   for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
     guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
@@ -180,7 +191,8 @@ void KeepCapitalOfCode(const WordChunk& word) {
     if (!FirstReadingIs(letter, kDigit)) return;
   }
   for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {
-    const bool is_near = guess->confidence + kNear >= first->guesses->confidence;
+    constexpr int kHardlyBehind = 60;
+    const bool is_near = guess->confidence + kHardlyBehind >= first->guesses->confidence;
     if (is_near && !CharClassTest(guess->FirstCode(), kLetterClass)) return;  // "$12", too
   }
   TryOnlyFirst(*first);
@@ -388,9 +400,7 @@ void StoreReading(const WordChunk& word, const VerifyCandidate& kept, const Gues
 // Whether it may be the small letter: most look like their capitals, and an i whose dot has run
 // into its stem looks like an I. "LaTeX" has a T that looks like no t.
 bool MayBeSmall(const Guess& capital) {
-  constexpr int kClear = 700;
-  return capital.confidence < kClear || capital.FirstCode() == 'I' ||
-         CharRoleTest(capital.FirstCode(), kOfferAltCode);
+  return capital.FirstCode() == 'I' || CharRoleTest(capital.FirstCode(), kOfferAltCode);
 }
 
 // The lexicons know "village" and accept "vIllage", as cases may be hard to tell. A capital between
@@ -552,6 +562,9 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
 
   LetterChoices choices;
   if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    TryOnlyBestFigure(*letter);
+  }
   KeepPairsOfBrackets(word);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
@@ -564,8 +577,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
       LexiconPasses(word, wildcard, work).Run(*lexicons, mode, choices.has_at_sign);
 
   if (store && mode == kFirstRun) {
-    constexpr uint32_t kUnproven = kWeakFragment | kPatternWord | kFallbackWord;
-    NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnproven) != 0);
+    NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnprovenWord) != 0);
   }
   const Verdict verdict = Decide(work, mode);
   const CommaTest comma =

@@ -50,6 +50,8 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"R 874", "G 663 O 384", "B 916"}, kFirstRun, "RGB", 0},
       // Small letters among capitals prove even less: "Africa".
       {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, kFinalRun, "ATFICA", 0},
+      // What may be an O is no D: "TODD".
+      {{"T 874", "0 911 O 906", "D 937", "0 925 O 922 D 578"}, kFinalRun, "T0D0", 0},
       // Strokes without a dot are no "cilium".
       {{"c 958", "i 900", "I 726 l 724", "I 726 l 724", "u 895", "m 680"}, kFinalRun, "ciIIum", 0},
       {{"m 800 rn 700", "o 700", "d 900 cl 600", "e 900", "rn 800 m 500"},
@@ -83,6 +85,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Any number fits a pattern, which proves nothing against a capital that looks like one.
       {{"B 624 8 413", "1 900", "2 900"}, kFinalRun, "B12", 0},
       {{"B 624 8 413", "1 900", "2 900", ". 900"}, kFinalRun, "B12.", 0},
+      {{"G 599 6 515", "8 764", ") 448"}, kFinalRun, "G8)", 0},
       {{"S 624 $ 600", "1 900", "2 900", ". 900"},
        kFinalRun,
        "$12.",
@@ -122,6 +125,19 @@ TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
   MadeWord name({"C 900", "o 800", "n 700", "T 900", "e 900", "x 600", "t 600"});
   VerifyWord(name.get(), kFinalRun);
   EXPECT_EQ(name.Text(), "ConText") << "no t looks like a T";
+
+  MadeWord worn({"C 900", "o 800", "n 700", "T 500", "e 900", "x 600", "t 600"});
+  VerifyWord(worn.get(), kFinalRun);
+  EXPECT_EQ(worn.Text(), "ConText");
+}
+
+// One whose figures seem to lean differently is no other number.
+TEST_F(WordVerification, ANumberKeepsItsFigures) {
+  MadeWord number({"3 666", "6 515 8 388", "5 473"});
+  for (const int place : {0, 2}) number.letter(place).guesses->style.italic = kMarkNo;
+  number.letter(1).guesses->style.italic = kMarkYes;
+  VerifyWord(number.get(), kFinalRun);
+  EXPECT_EQ(number.Text(), "365");
 }
 
 TEST_F(WordVerification, ATrialLeavesTheWordAlone) {

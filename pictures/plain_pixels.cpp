@@ -1,0 +1,145 @@
+#include "pictures/plain_pixels.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cstddef>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "pictures/file_numbers.h"
+#include "pictures/grey_rows.h"
+#include "pictures/pix_parts.h"
+#include "pictures/tiff_pages.h"
+
+namespace dorvane {
+namespace {
+
+struct PlainPixels {
+  uint64_t RowBytes() const {
+    const uint64_t bytes = static_cast<uint64_t>(width) * static_cast<uint64_t>(channels * depth);
+    return is_bmp ? (bytes + 3) / 4 * 4 : bytes;
+  }
+  uint64_t FileBytes() const { return begin + RowBytes() * static_cast<uint64_t>(height); }
+
+  int32_t width = 0, height = 0;
+  int32_t channels = 0, depth = 1;  // bytes of each channel, the highest one first
+  uint64_t begin = 0;               // of the pixels
+  bool is_bmp = false;              // blue comes first then
+  bool is_upside_down = false;
+  int32_t x_resolution = 0, y_resolution = 0;
+  std::array<uint8_t, 256> greys_of_colours = {};  // of a BMP with one channel
+};
+
+// The numbers of a PGM or PPM, which comments may stand between.
+PlainPixels PnmPixels(std::span<const uint8_t> start) {
+  size_t place = 2;
+  std::array<int64_t, 3> numbers = {};
+  for (int64_t& number : numbers) {
+    while (place < start.size() && !std::isdigit(start[place])) {
+      const bool is_comment = start[place++] == '#';
+      while (is_comment && place < start.size() && start[place] != '\n') ++place;
+    }
+    for (; place < start.size() && std::isdigit(start[place]); ++place) {
+      number = std::min<int64_t>(10 * number + start[place] - '0', INT32_MAX);
+    }
+  }
+  const auto [width, height, white] = numbers;
+  if (place >= start.size() || (white != UINT8_MAX && white != UINT16_MAX)) return {};
+  return {.width = static_cast<int32_t>(width),
+          .height = static_cast<int32_t>(height),
+          .channels = start[1] == '6' ? 3 : 1,
+          .depth = white == UINT8_MAX ? 1 : 2,
+          .begin = place + 1};
+}
+
+PlainPixels BmpPixels(std::span<const uint8_t> start) {
+  constexpr size_t kBegin = 10, kHeader = 14, kWidth = 18, kHeight = 22, kBits = 28,
+                   kCompression = 30, kResolution = 38, kLeastHeader = 40;
+  const auto number = [start](size_t place, size_t size = 4) {
+    return NumberAt(start, place, size, ByteOrder::kLowFirst);
+  };
+  const auto height = static_cast<int32_t>(number(kHeight));  // below 0: from the top down
+  const uint32_t bits = number(kBits, 2);
+  if (number(kHeader) < kLeastHeader || number(kCompression) != 0 || (bits != 8 && bits != 24) ||
+      height == INT32_MIN) {
+    return {};
+  }
+  const auto dots_per_inch = [&](size_t place) {
+    return static_cast<int32_t>(number(place) / 39.37 + 0.5);
+  };
+  PlainPixels pixels = {.width = static_cast<int32_t>(number(kWidth)),
+                        .height = std::abs(height),
+                        .channels = static_cast<int32_t>(bits / 8),
+                        .begin = number(kBegin),
+                        .is_bmp = true,
+                        .is_upside_down = height > 0,
+                        .x_resolution = dots_per_inch(kResolution),
+                        .y_resolution = dots_per_inch(kResolution + 4)};
+  for (size_t i = 0; i < pixels.greys_of_colours.size(); ++i) {
+    const uint32_t colour = number(kHeader + number(kHeader) + 4 * i);
+    pixels.greys_of_colours[i] = Brightness(colour >> 16 & 255, colour >> 8 & 255, colour & 255);
+  }
+  return pixels;
+}
+
+PlainPixels PixelsOf(std::FILE* file) {
+  std::array<uint8_t, 2048> start = {};
+  std::rewind(file);
+  const std::span read(start.data(), std::fread(start.data(), 1, start.size(), file));
+  const std::string_view kind(reinterpret_cast<const char*>(start.data()), 2);
+  PlainPixels pixels = kind == "P5" || kind == "P6" ? PnmPixels(read)
+                       : kind == "BM"               ? BmpPixels(read)
+                                                    : PlainPixels();
+  return pixels.width > 0 && pixels.height > 0 ? pixels : PlainPixels();
+}
+
+void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t* greys) {
+  const auto width = static_cast<size_t>(pixels.width), depth = static_cast<size_t>(pixels.depth);
+  const size_t values = width * static_cast<size_t>(pixels.channels);
+  for (size_t i = 0; depth > 1 && i < values; ++i) row[i] = row[depth * i];
+  if (pixels.channels == 3) {
+    for (size_t i = 0; pixels.is_bmp && i < values; i += 3) std::swap(row[i], row[i + 2]);
+    SetGreys(row.data(), width, greys);
+  } else if (pixels.is_bmp) {
+    std::transform(row.data(), row.data() + width, greys,
+                   [&](uint8_t colour) { return pixels.greys_of_colours[colour]; });
+  } else {
+    std::copy_n(row.data(), width, greys);
+  }
+}
+
+}  // namespace
+
+StatedSize SizeOfPlainPixels(std::FILE* file) {
+  const PlainPixels pixels = PixelsOf(file);
+  return {.width = pixels.width,
+          .height = pixels.height,
+          .has_grey_rows = true,
+          .bits = pixels.channels == 1 ? 2 * 8 : 3 * 8 + 32};  // of the file, too
+}
+
+PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
+  const PlainPixels pixels = PixelsOf(file);
+  if (pixels.width == 0 || SizeOf(file) < pixels.FileBytes()) return nullptr;
+  GreyRows rows(pixels.width, pixels.height, times_smaller);
+  if (!rows.HasRoom()) return nullptr;
+  pixSetResolution(rows.picture(), pixels.x_resolution, pixels.y_resolution);
+  std::vector<uint8_t> row(pixels.RowBytes());
+  for (int32_t y = 0; y < pixels.height; ++y) {
+    const int32_t stored = pixels.is_upside_down ? pixels.height - 1 - y : y;
+    const uint64_t place = pixels.begin + row.size() * static_cast<uint64_t>(stored);
+    if (fseeko(file, static_cast<off_t>(place), SEEK_SET) != 0 ||
+        std::fread(row.data(), 1, row.size(), file) != row.size()) {
+      return nullptr;
+    }
+    SetGreysOfRow(pixels, row, rows.Next());
+    rows.Take();
+  }
+  return rows.Picture();
+}
+
+}  // namespace dorvane

@@ -1,0 +1,53 @@
+#include "pictures/small_webp.h"
+
+#include <leptonica/allheaders.h>
+#include <webp/decode.h>
+
+#include <algorithm>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+
+StatedSize SizeOfWebp(std::span<const uint8_t> content) {
+  constexpr int kLossless = 2;  // such colours are all decoded before any is shown
+  WebPBitstreamFeatures features = {};
+  if (WebPGetFeatures(content.data(), content.size(), &features) != VP8_STATUS_OK) return {};
+  const int32_t kept = features.format == kLossless ? 32 : 0;
+  return {.width = features.width,
+          .height = features.height,
+          .bits = kept + 32 + 8,
+          .least_bits = kept};
+}
+
+PixPointer SmallGreyOfWebp(std::span<const uint8_t> content, int32_t times_smaller) {
+  constexpr int32_t kBlack = 16, kWhite = 235;  // as it stores brightness
+  WebPDecoderConfig config;
+  if (!WebPInitDecoderConfig(&config) ||
+      WebPGetFeatures(content.data(), content.size(), &config.input) != VP8_STATUS_OK) {
+    return nullptr;
+  }
+  const auto smaller = [=](int side) { return (side + times_smaller - 1) / times_smaller; };
+  const int32_t width = smaller(config.input.width), height = smaller(config.input.height);
+  config.options.use_scaling = 1;
+  config.options.scaled_width = width;
+  config.options.scaled_height = height;
+  config.output.colorspace = MODE_YUV;
+  PixPointer grey;
+  if (WebPDecode(content.data(), content.size(), &config) == VP8_STATUS_OK) {
+    grey.reset(pixCreateNoInit(width, height, 8));
+  }
+  const WebPYUVABuffer& decoded = config.output.u.YUVA;
+  for (int32_t y = 0; grey != nullptr && y < height; ++y) {
+    const uint8_t* const row = decoded.y + ptrdiff_t{y} * decoded.y_stride;
+    std::transform(row, row + width, PlainRow(grey.get(), y), [](int32_t brightness) {
+      return static_cast<uint8_t>(
+          std::clamp((brightness - kBlack) * 255 / (kWhite - kBlack), 0, 255));
+    });
+  }
+  if (grey != nullptr) TurnFromPlain(grey.get());
+  WebPFreeDecBuffer(&config.output);
+  return grey;
+}
+
+}  // namespace dorvane
