@@ -96,6 +96,7 @@ Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Not
     const int16_t *const a = layer.weights[i][0], *const b = layer.weights[i + 1][0],
                          *const c = layer.weights[i + 2][0], *const d = layer.weights[i + 3][0];
     int32_t of_a = 0, of_b = 0, of_c = 0, of_d = 0;
+#pragma GCC unroll 32
     for (size_t k = 0; k < PrintRestorer::kAround * kNotes; ++k) {
       of_a += values[k] * a[k];
       of_b += values[k] * b[k];
