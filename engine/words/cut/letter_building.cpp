@@ -47,8 +47,11 @@ bool InkTouchesInSomeRow(const Letter& letter, const Blob& blob) {
 
 // A flat stroke beside and below the other is an underscore, which touches its neighbours in many
 // fonts. Pieces of letters stand under each other there.
-bool IsUnderscoreBeside(const Rect& stroke, const Rect& other) {
-  return stroke.Width() >= 4 * stroke.Height() && stroke.top > other.bottom;
+bool AreLetterAndUnderscore(const Rect& a, const Rect& b, int gap) {
+  const auto is_underscore_of = [](const Rect& stroke, const Rect& letter) {
+    return stroke.Width() >= 4 * stroke.Height() && stroke.top > letter.bottom;
+  };
+  return gap >= 0 && (is_underscore_of(a, b) || is_underscore_of(b, a));
 }
 
 enum class Contact { kNone, kTouches, kInside };
@@ -59,10 +62,6 @@ Contact ContactOf(const Letter& letter, Blob& blob, int gap) {
   const int blob_height = blob.box.Down();
   const bool differ = letter_height > 3 * blob_height || blob_height > 3 * letter_height;
   if (!differ || gap > CloseGap()) return Contact::kNone;
-  if (gap >= 0 &&
-      (IsUnderscoreBeside(blob.box, letter.box) || IsUnderscoreBeside(letter.box, blob.box))) {
-    return Contact::kNone;
-  }
   const int margin = blob_height / 4 + 1;
   if (letter.box.top >= blob.box.top + margin && letter.box.bottom <= blob.box.bottom - margin) {
     return Contact::kInside;
@@ -182,6 +181,7 @@ bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob
 
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
+  if (AreLetterAndUnderscore(letter.box, blob.box, gap)) return false;
   const Contact contact = ContactOf(letter, blob, gap);
   if (contact == Contact::kInside || StandsOverNext(blob, gap) ||
       IsQuoteBesideLetter(word, letter, blob)) {
