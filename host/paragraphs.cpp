@@ -4,21 +4,13 @@
 #include <cstdlib>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/quote_codes.h"
 
 namespace dorvane {
 namespace {
-
-struct Paragraph {
-  const VELD_TZONE* zone = nullptr;
-  int line_count = 0;
-  int32_t left = 0;           // of its first line
-  bool begins_small = false;  // with a small letter
-  bool begins_speech = false;
-  VELD_CBOX* end = nullptr;  // of its last line
-};
 
 bool HasOneLine(const VELD_TZONE& zone) {
   return std::ranges::count_if(zone.boxes, &VELD_CBOX::ends_line) == 1;
@@ -56,17 +48,40 @@ FirstLines FirstLinesOf(const VELD_TZONE& zone, int32_t least) {
   return lines;
 }
 
+struct Paragraph {
+  const VELD_TZONE* zone;
+  FirstLines first_lines;  // of its zone
+  int line_count = 0;
+  int32_t left = 0, baseline = 0;  // of its first line
+  bool begins_small = false;       // with a small letter
+  bool begins_speech = false;
+  bool has_wide_gap = false;
+  VELD_CBOX* end = nullptr;  // of its last line
+
+  bool IsRow() const { return line_count == 1 && has_wide_gap; }
+};
+
 class ParagraphMarker {
  public:
   explicit ParagraphMarker(int32_t resolution)
       : least_indent_(ToPixels(kLeastIndent, resolution)) {}
 
   void AddZone(VELD_TZONE& zone) {
-    current_ = {.zone = &zone};
-    first_lines_ = FirstLinesOf(zone, least_indent_);
-    for (VELD_CBOX& box : zone.boxes) AddBox(box);
-    EndParagraph();
+    const Paragraph empty = {&zone, FirstLinesOf(zone, least_indent_)};
+    Paragraph current = empty;
+    for (VELD_CBOX& box : zone.boxes) {
+      AddBox(box, current);
+      if (!box.ends_paragraph) continue;
+      AddParagraph(std::exchange(current, empty));
+    }
+    AddParagraph(current);
     for (VELD_TZONE& cell : zone.cells) AddZone(cell);
+  }
+
+  void Mark() const {
+    for (size_t i = 0; i + 1 < paragraphs_.size(); ++i) {
+      paragraphs_[i].end->space_follows = AreApart(i);
+    }
   }
 
  private:
@@ -79,51 +94,69 @@ class ParagraphMarker {
       return below.begins_small && above.line_count > 1 && below.line_count > 1 &&
              above.end->line_feeds <= 1;
     }
-    const bool is_outside =
-        first_lines_.indent && below.left + least_indent_ / 2 < *first_lines_.indent;
+    const std::optional<int32_t>& indent = below.first_lines.indent;
+    const bool is_outside = indent && below.left + least_indent_ / 2 < *indent;
     return (below.begins_small || is_outside) && !HasOneLine(*above.zone) &&
            !HasOneLine(*below.zone) && !CharClassTest(above.end->character, kSentenceEnd);
+  }
+
+  // From a row of a table to the next one.
+  std::optional<int32_t> RowPitch(size_t above) const {
+    if (above + 1 >= paragraphs_.size()) return {};
+    const Paragraph &row = paragraphs_[above], &next = paragraphs_[above + 1];
+    if (row.zone != next.zone || !row.IsRow() || !next.IsRow()) return {};
+    return next.baseline - row.baseline;
+  }
+
+  // Whether two rows stand as close as those before or behind them, however wide the table is set.
+  bool AreEvenRows(size_t above) const {
+    const std::optional<int32_t> pitch = RowPitch(above);
+    const auto is_as_close = [&pitch](std::optional<int32_t> other) {
+      return !other || 2 * *pitch <= 3 * *other;
+    };
+    const std::optional<int32_t> before = above > 0 ? RowPitch(above - 1) : std::nullopt;
+    const std::optional<int32_t> behind = RowPitch(above + 1);
+    return pitch && (before || behind) && is_as_close(before) && is_as_close(behind);
   }
 
   // Zones stand apart, but for the cells of a table. In a zone, paragraphs of one line that follow
   // one another closely are a list, a table or an address, unless they are indented as others are
   // or somebody answers. First lines that hang out show where paragraphs begin.
-  bool AreApart(const Paragraph& above, const Paragraph& below) const {
+  bool AreApart(size_t index) const {
+    const Paragraph &above = paragraphs_[index], &below = paragraphs_[index + 1];
     if (IsOneParagraph(above, below)) return false;
     if (above.zone != below.zone) return above.zone->kind != 'c' || below.zone->kind != 'c';
-    const bool has_room = above.end->line_feeds > 1;
-    if (has_room || first_lines_.hang_out) return has_room;
-    const std::optional<int32_t>& indent = first_lines_.indent;
+    const bool has_room = above.end->line_feeds > 1 && !AreEvenRows(index);
+    if (has_room || below.first_lines.hang_out) return has_room;
+    const std::optional<int32_t>& indent = below.first_lines.indent;
     const bool is_indented = indent && std::abs(below.left - *indent) < least_indent_ / 2;
     const bool is_answer = below.begins_speech && CodeClosesQuote(above.end->character);
     return above.line_count > 1 || below.line_count > 1 || is_indented || is_answer;
   }
 
-  void AddBox(VELD_CBOX& box) {
+  void AddBox(VELD_CBOX& box, Paragraph& paragraph) {
+    constexpr int32_t kWideGap = 3;  // in spaces
     if (box.line) {
-      if (++current_.line_count == 1) current_.left = box.line->left;
+      if (++paragraph.line_count == 1) {
+        paragraph.left = box.line->left;
+        paragraph.baseline = box.line->baseline;
+      }
       line_has_begun_ = false;
-    } else if (!std::exchange(line_has_begun_, true) && current_.line_count == 1) {
-      current_.begins_small = CharClassTest(box.character, kSmallLetter);
-      current_.begins_speech = CodeOpensQuote(box.character);
+    } else if (std::exchange(line_has_begun_, true)) {
+      paragraph.has_wide_gap |= box.spaces_before >= kWideGap;
+    } else if (paragraph.line_count == 1) {
+      paragraph.begins_small = CharClassTest(box.character, kSmallLetter);
+      paragraph.begins_speech = CodeOpensQuote(box.character);
     }
-    if (!box.ends_line) return;
-    current_.end = &box;
-    if (box.ends_paragraph) EndParagraph();
+    if (box.ends_line) paragraph.end = &box;
   }
 
-  void EndParagraph() {
-    const VELD_TZONE* zone = current_.zone;
-    if (current_.end != nullptr) {
-      if (last_.end != nullptr) last_.end->space_follows = AreApart(last_, current_);
-      last_ = current_;
-    }
-    current_ = {.zone = zone};
+  void AddParagraph(const Paragraph& paragraph) {
+    if (paragraph.end != nullptr) paragraphs_.push_back(paragraph);
   }
 
   const int32_t least_indent_;
-  FirstLines first_lines_;  // of the zone's paragraphs
-  Paragraph last_, current_;
+  std::vector<Paragraph> paragraphs_;  // in reading order
   bool line_has_begun_ = false;
 };
 
@@ -132,6 +165,7 @@ class ParagraphMarker {
 void MarkParagraphs(VELD_STPAGE& page) {
   ParagraphMarker marker(page.x_resolution);
   for (VELD_TZONE& zone : page.zones) marker.AddZone(zone);
+  marker.Mark();
 }
 
 }  // namespace dorvane
