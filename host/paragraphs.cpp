@@ -56,6 +56,7 @@ struct Paragraph {
   bool begins_small = false;       // with a small letter
   bool begins_speech = false;
   bool has_wide_gap = false;
+  bool has_room = false;     // below
   VELD_CBOX* end = nullptr;  // of its last line
 
   bool IsRow() const { return line_count == 1 && has_wide_gap; }
@@ -78,9 +79,10 @@ class ParagraphMarker {
     for (VELD_TZONE& cell : zone.cells) AddZone(cell);
   }
 
-  void Mark() const {
+  void Mark() {
+    CloseTables();
     for (size_t i = 0; i + 1 < paragraphs_.size(); ++i) {
-      paragraphs_[i].end->space_follows = AreApart(i);
+      paragraphs_[i].end->space_follows = AreApart(paragraphs_[i], paragraphs_[i + 1]);
     }
   }
 
@@ -91,8 +93,7 @@ class ParagraphMarker {
   // indented, what isn't goes on, though it begins with a name.
   bool IsOneParagraph(const Paragraph& above, const Paragraph& below) const {
     if (above.zone == below.zone) {
-      return below.begins_small && above.line_count > 1 && below.line_count > 1 &&
-             above.end->line_feeds <= 1;
+      return below.begins_small && above.line_count > 1 && below.line_count > 1 && !above.has_room;
     }
     const std::optional<int32_t>& indent = below.first_lines.indent;
     const bool is_outside = indent && below.left + least_indent_ / 2 < *indent;
@@ -108,26 +109,29 @@ class ParagraphMarker {
     return next.baseline - row.baseline;
   }
 
-  // Whether two rows stand as close as those before or behind them, however wide the table is set.
-  bool AreEvenRows(size_t above) const {
-    const std::optional<int32_t> pitch = RowPitch(above);
-    const auto is_as_close = [&pitch](std::optional<int32_t> other) {
-      return !other || 2 * *pitch <= 3 * *other;
-    };
-    const std::optional<int32_t> before = above > 0 ? RowPitch(above - 1) : std::nullopt;
-    const std::optional<int32_t> behind = RowPitch(above + 1);
-    return pitch && (before || behind) && is_as_close(before) && is_as_close(behind);
+  // However wide a table is set, its rows only stand apart where others are closer.
+  void CloseTables() {
+    for (size_t row = 0; row < paragraphs_.size(); ++row) {
+      const size_t first = row;
+      std::vector<int32_t> pitches;
+      for (; const std::optional<int32_t> pitch = RowPitch(row); ++row) pitches.push_back(*pitch);
+      if (pitches.size() < 2) continue;
+      std::vector<int32_t> sorted = pitches;
+      std::ranges::sort(sorted);
+      const int32_t usual = sorted[(sorted.size() - 1) / 2];
+      for (size_t i = 0; i < pitches.size(); ++i) {
+        if (2 * pitches[i] <= 3 * usual) paragraphs_[first + i].has_room = false;
+      }
+    }
   }
 
   // Zones stand apart, but for the cells of a table. In a zone, paragraphs of one line that follow
   // one another closely are a list, a table or an address, unless they are indented as others are
   // or somebody answers. First lines that hang out show where paragraphs begin.
-  bool AreApart(size_t index) const {
-    const Paragraph &above = paragraphs_[index], &below = paragraphs_[index + 1];
+  bool AreApart(const Paragraph& above, const Paragraph& below) const {
     if (IsOneParagraph(above, below)) return false;
     if (above.zone != below.zone) return above.zone->kind != 'c' || below.zone->kind != 'c';
-    const bool has_room = above.end->line_feeds > 1 && !AreEvenRows(index);
-    if (has_room || below.first_lines.hang_out) return has_room;
+    if (above.has_room || below.first_lines.hang_out) return above.has_room;
     const std::optional<int32_t>& indent = below.first_lines.indent;
     const bool is_indented = indent && std::abs(below.left - *indent) < least_indent_ / 2;
     const bool is_answer = below.begins_speech && CodeClosesQuote(above.end->character);
@@ -148,7 +152,9 @@ class ParagraphMarker {
       paragraph.begins_small = CharClassTest(box.character, kSmallLetter);
       paragraph.begins_speech = CodeOpensQuote(box.character);
     }
-    if (box.ends_line) paragraph.end = &box;
+    if (!box.ends_line) return;
+    paragraph.end = &box;
+    paragraph.has_room = box.line_feeds > 1;
   }
 
   void AddParagraph(const Paragraph& paragraph) {

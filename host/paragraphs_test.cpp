@@ -72,6 +72,7 @@ TEST_F(Paragraphs, AreSetApart) {
       {"lines with room between them", {"A|B=C|"}, "A/B//C/"},
       {"rows of a table set wide", {"A_a=B_b=C_c=D|"}, "Aa/Bb/Cc//D/"},
       {"groups of rows", {"A_a|B_b=C_c|D_d|"}, "Aa/Bb//Cc/Dd/"},
+      {"a row apart", {"A_a|B_b=C_c|"}, "Aa/Bb//Cc/"},
       {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},
       {"a column that runs on", {"A/b|", "c/d|"}, "A/b/c/d/"},
       {"one that doesn't", {"A/b.|", "c/d|"}, "A/b.//c/d/"},
