@@ -107,17 +107,23 @@ bool MayBeText(const DocLine& line) {
   return false;
 }
 
-// A panel, or paper in the shade.
+// A panel, or paper in the shade: it's full of text, or lines go on across its side.
 bool IsGroundOfText(const Rect& area) {
   constexpr int64_t kMuch = 10;  // percent
+  constexpr int kFewestAcross = 2;
   int64_t text = 0;
+  int across = 0;
   for (const DocZone& zone : Page().zones) {
     for (const DocLine& line : zone.lines) {
-      const Rect box = LineBox(line);
-      if (!box.IsEmpty() && IsMostlyWithin(box, area) && HasWords(line)) text += Area(box);
+      const Rect box = LineBox(line), common = Common(box, area);
+      if (common.IsEmpty() || 2 * common.Height() < box.Height() || !HasWords(line)) continue;
+      if (IsMostlyWithin(box, area)) text += Area(box);
+      const bool has_one_end_within = (box.left < area.left) != (box.right > area.right);
+      const int32_t shorter_part = std::min(common.Width(), box.Width() - common.Width());
+      across += has_one_end_within && shorter_part > 3 * box.Height();
     }
   }
-  return 100 * text > kMuch * Area(area);
+  return across >= kFewestAcross || 100 * text > kMuch * Area(area);
 }
 
 template <class Visit>

@@ -32,7 +32,7 @@ class KnownPhotographs : public PagePictures {
 // A caption may stand between two photographs that touch, and a number on one.
 TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  constexpr char kText[] = "The harbour of the old town\nwas built by hand";
+  constexpr char kText[] = "The harbour of the old town\nwas built by many hands";
   constexpr char kMarks[] = "x z n r v";
   constexpr char kCaption[] = "Boats in winter\nB4";
   const testkit::TextPage page =
@@ -41,12 +41,14 @@ TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
                                                         {.runs = {{kCaption}}, .top = 150},
                                                         {.runs = {{kMarks}}, .top = 200}});
   const HostRect lower_half = {0, 450, page.image.width, page.image.height};
+  const int32_t in_the_text = page.Boxes(&testkit::TrueChar::block)[0].MiddleX();
   const struct {
     const char* what;
     std::vector<HostRect> photographs;
     bool has_marks;
   } cases[] = {
       {"a photograph", {lower_half}, false},
+      {"paper in the shade", {{0, 0, in_the_text, page.image.height}}, true},
       {"elsewhere", {{0, 0, page.image.width, 40}}, true},
       {"photographs can't be told", {}, true},
   };

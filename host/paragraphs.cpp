@@ -4,21 +4,13 @@
 #include <cstdlib>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/quote_codes.h"
 
 namespace dorvane {
 namespace {
-
-struct Paragraph {
-  const VELD_TZONE* zone = nullptr;
-  int line_count = 0;
-  int32_t left = 0;           // of its first line
-  bool begins_small = false;  // with a small letter
-  bool begins_speech = false;
-  VELD_CBOX* end = nullptr;  // of its last line
-};
 
 bool HasOneLine(const VELD_TZONE& zone) {
   return std::ranges::count_if(zone.boxes, &VELD_CBOX::ends_line) == 1;
@@ -56,17 +48,42 @@ FirstLines FirstLinesOf(const VELD_TZONE& zone, int32_t least) {
   return lines;
 }
 
+struct Paragraph {
+  const VELD_TZONE* zone;
+  FirstLines first_lines;  // of its zone
+  int line_count = 0;
+  int32_t left = 0, baseline = 0;  // of its first line
+  bool begins_small = false;       // with a small letter
+  bool begins_speech = false;
+  bool has_wide_gap = false;
+  bool has_room = false;     // below
+  VELD_CBOX* end = nullptr;  // of its last line
+
+  bool IsRow() const { return line_count == 1 && has_wide_gap; }
+};
+
 class ParagraphMarker {
  public:
   explicit ParagraphMarker(int32_t resolution)
       : least_indent_(ToPixels(kLeastIndent, resolution)) {}
 
   void AddZone(VELD_TZONE& zone) {
-    current_ = {.zone = &zone};
-    first_lines_ = FirstLinesOf(zone, least_indent_);
-    for (VELD_CBOX& box : zone.boxes) AddBox(box);
-    EndParagraph();
+    const Paragraph empty = {&zone, FirstLinesOf(zone, least_indent_)};
+    Paragraph current = empty;
+    for (VELD_CBOX& box : zone.boxes) {
+      AddBox(box, current);
+      if (!box.ends_paragraph) continue;
+      AddParagraph(std::exchange(current, empty));
+    }
+    AddParagraph(current);
     for (VELD_TZONE& cell : zone.cells) AddZone(cell);
+  }
+
+  void Mark() {
+    CloseTables();
+    for (size_t i = 0; i + 1 < paragraphs_.size(); ++i) {
+      paragraphs_[i].end->space_follows = AreApart(paragraphs_[i], paragraphs_[i + 1]);
+    }
   }
 
  private:
@@ -76,13 +93,36 @@ class ParagraphMarker {
   // indented, what isn't goes on, though it begins with a name.
   bool IsOneParagraph(const Paragraph& above, const Paragraph& below) const {
     if (above.zone == below.zone) {
-      return below.begins_small && above.line_count > 1 && below.line_count > 1 &&
-             above.end->line_feeds <= 1;
+      return below.begins_small && above.line_count > 1 && below.line_count > 1 && !above.has_room;
     }
-    const bool is_outside =
-        first_lines_.indent && below.left + least_indent_ / 2 < *first_lines_.indent;
+    const std::optional<int32_t>& indent = below.first_lines.indent;
+    const bool is_outside = indent && below.left + least_indent_ / 2 < *indent;
     return (below.begins_small || is_outside) && !HasOneLine(*above.zone) &&
            !HasOneLine(*below.zone) && !CharClassTest(above.end->character, kSentenceEnd);
+  }
+
+  // From a row of a table to the next one.
+  std::optional<int32_t> RowPitch(size_t above) const {
+    if (above + 1 >= paragraphs_.size()) return {};
+    const Paragraph &row = paragraphs_[above], &next = paragraphs_[above + 1];
+    if (row.zone != next.zone || !row.IsRow() || !next.IsRow()) return {};
+    return next.baseline - row.baseline;
+  }
+
+  // However wide a table is set, its rows only stand apart where others are closer.
+  void CloseTables() {
+    for (size_t row = 0; row < paragraphs_.size(); ++row) {
+      const size_t first = row;
+      std::vector<int32_t> pitches;
+      for (; const std::optional<int32_t> pitch = RowPitch(row); ++row) pitches.push_back(*pitch);
+      if (pitches.size() < 2) continue;
+      std::vector<int32_t> sorted = pitches;
+      std::ranges::sort(sorted);
+      const int32_t usual = sorted[(sorted.size() - 1) / 2];
+      for (size_t i = 0; i < pitches.size(); ++i) {
+        if (2 * pitches[i] <= 3 * usual) paragraphs_[first + i].has_room = false;
+      }
+    }
   }
 
   // Zones stand apart, but for the cells of a table. In a zone, paragraphs of one line that follow
@@ -91,39 +131,38 @@ class ParagraphMarker {
   bool AreApart(const Paragraph& above, const Paragraph& below) const {
     if (IsOneParagraph(above, below)) return false;
     if (above.zone != below.zone) return above.zone->kind != 'c' || below.zone->kind != 'c';
-    const bool has_room = above.end->line_feeds > 1;
-    if (has_room || first_lines_.hang_out) return has_room;
-    const std::optional<int32_t>& indent = first_lines_.indent;
+    if (above.has_room || below.first_lines.hang_out) return above.has_room;
+    const std::optional<int32_t>& indent = below.first_lines.indent;
     const bool is_indented = indent && std::abs(below.left - *indent) < least_indent_ / 2;
     const bool is_answer = below.begins_speech && CodeClosesQuote(above.end->character);
     return above.line_count > 1 || below.line_count > 1 || is_indented || is_answer;
   }
 
-  void AddBox(VELD_CBOX& box) {
+  void AddBox(VELD_CBOX& box, Paragraph& paragraph) {
+    constexpr int32_t kWideGap = 3;  // in spaces
     if (box.line) {
-      if (++current_.line_count == 1) current_.left = box.line->left;
+      if (++paragraph.line_count == 1) {
+        paragraph.left = box.line->left;
+        paragraph.baseline = box.line->baseline;
+      }
       line_has_begun_ = false;
-    } else if (!std::exchange(line_has_begun_, true) && current_.line_count == 1) {
-      current_.begins_small = CharClassTest(box.character, kSmallLetter);
-      current_.begins_speech = CodeOpensQuote(box.character);
+    } else if (std::exchange(line_has_begun_, true)) {
+      paragraph.has_wide_gap |= box.spaces_before >= kWideGap;
+    } else if (paragraph.line_count == 1) {
+      paragraph.begins_small = CharClassTest(box.character, kSmallLetter);
+      paragraph.begins_speech = CodeOpensQuote(box.character);
     }
     if (!box.ends_line) return;
-    current_.end = &box;
-    if (box.ends_paragraph) EndParagraph();
+    paragraph.end = &box;
+    paragraph.has_room = box.line_feeds > 1;
   }
 
-  void EndParagraph() {
-    const VELD_TZONE* zone = current_.zone;
-    if (current_.end != nullptr) {
-      if (last_.end != nullptr) last_.end->space_follows = AreApart(last_, current_);
-      last_ = current_;
-    }
-    current_ = {.zone = zone};
+  void AddParagraph(const Paragraph& paragraph) {
+    if (paragraph.end != nullptr) paragraphs_.push_back(paragraph);
   }
 
   const int32_t least_indent_;
-  FirstLines first_lines_;  // of the zone's paragraphs
-  Paragraph last_, current_;
+  std::vector<Paragraph> paragraphs_;  // in reading order
   bool line_has_begun_ = false;
 };
 
@@ -132,6 +171,7 @@ class ParagraphMarker {
 void MarkParagraphs(VELD_STPAGE& page) {
   ParagraphMarker marker(page.x_resolution);
   for (VELD_TZONE& zone : page.zones) marker.AddZone(zone);
+  marker.Mark();
 }
 
 }  // namespace dorvane

@@ -34,13 +34,19 @@ std::string Marked(const VeldText& text) {
 }
 
 // In a zone's lines, '/' ends one within a paragraph, '|' a paragraph, '=' one with room below. '>'
-// begins an indented one.
+// begins an indented one. A '_' is a wide gap.
 void AddLines(std::string_view lines, VeldText& text) {
+  int baseline = 100;
   while (!lines.empty()) {
     const size_t end = lines.find_first_of("/|=");
     const bool is_indented = lines[0] == '>';
-    text.Line(100, is_indented ? 50 : 10).Word(lines.substr(is_indented, end - is_indented));
-    text.EndLine(lines[end] == '/' ? 'S' : 'H', lines[end] == '=' ? 2 : 1);
+    const int line_feeds = lines[end] == '=' ? 2 : 1;
+    text.Line(baseline, is_indented ? 50 : 10);
+    for (const char character : lines.substr(is_indented, end - is_indented)) {
+      character == '_' ? text.Space(4) : text.Word({&character, 1});
+    }
+    text.EndLine(lines[end] == '/' ? 'S' : 'H', line_feeds);
+    baseline += 20 * line_feeds;
     lines.remove_prefix(end + 1);
   }
 }
@@ -64,6 +70,9 @@ TEST_F(Paragraphs, AreSetApart) {
       {"short replies without an indent", {"A/b|\"C\"|\"D\"|E|"}, "A/b//\"C\"//\"D\"/E/"},
       {"a list in indented text", {">A/b|C|D|"}, "A/b//C/D/"},
       {"lines with room between them", {"A|B=C|"}, "A/B//C/"},
+      {"rows of a table set wide", {"A_a=B_b=C_c=D|"}, "Aa/Bb/Cc//D/"},
+      {"groups of rows", {"A_a|B_b=C_c|D_d|"}, "Aa/Bb//Cc/Dd/"},
+      {"a row apart", {"A_a|B_b=C_c|"}, "Aa/Bb//Cc/"},
       {"what only seems to be a new paragraph", {"A/b.|c/d|"}, "A/b./c/d/"},
       {"a column that runs on", {"A/b|", "c/d|"}, "A/b/c/d/"},
       {"one that doesn't", {"A/b.|", "c/d|"}, "A/b.//c/d/"},

@@ -325,7 +325,7 @@ void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
 }
 
 void ReadFootlessStem(Letter& letter, int x_height) {
-  constexpr std::string_view kStems = "1Il|[]";
+  constexpr std::string_view kStems = "1Il|[]\xFD";
   constexpr int kDotlessI = 0xFD, kItsCharacter = 0x131;
   const CharacterSet* characters = CurrentCharacterSet();
   if (characters == nullptr || characters->chars[kDotlessI].unicode != kItsCharacter ||
@@ -335,8 +335,9 @@ void ReadFootlessStem(Letter& letter, int x_height) {
   }
   const int height = letter.box.Height();
   const bool is_low = 8 * height >= 7 * x_height && 8 * height <= 9 * x_height;
+  const bool is_high = 8 * height > 9 * x_height;
   const bool is_bracket = CharClassTest(letter.FirstCode(), kPunctuation);
-  if (!is_low && !is_bracket) return;
+  if (letter.FirstCode() == kDotlessI ? !is_high : !is_low && !is_bracket) return;
   const int confidence = std::min(letter.guesses->confidence + 1, kFullConfidence);
   GuessInsertCode(letter, is_low ? kDotlessI : 'l', confidence, kFromClassifier);
 }

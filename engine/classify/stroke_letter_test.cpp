@@ -89,19 +89,20 @@ TEST(StrokeLetter, ADotlessIIsAsHighAsAnX) {
   const struct {
     int unicode, x_height;
     Art art;
-    const char* readings;
+    const char *read, *readings;
   } kCases[] = {
-      {0x131, 16, Stem(kFlag, {}), "\xFD 801, ] 800"},
-      {0x131, 12, Stem(kFlag, {}), "l 801, ] 800"},
-      {0x131, 16, Stem(kFlag, kFlag), "] 800"},
-      {0xFD, 16, Stem(kFlag, {}), "] 800"},  // an ý
+      {0x131, 16, Stem(kFlag, {}), "]", "\xFD 801, ] 800"},
+      {0x131, 12, Stem(kFlag, {}), "]", "l 801, ] 800"},
+      {0x131, 12, Stem(kFlag, {}), "\xFD", "l 801, \xFD 800"},
+      {0x131, 16, Stem(kFlag, kFlag), "]", "] 800"},
+      {0xFD, 16, Stem(kFlag, {}), "]", "] 800"},  // an ý
   };
-  for (const auto& [unicode, x_height, art, readings] : kCases) {
+  for (const auto& [unicode, x_height, art, read, readings] : kCases) {
     ASSERT_TRUE(testkit::LoadCharacters({{.code = 'l'},
                                          {.code = ']', .char_class = kPunctuation},
                                          {.code = 0xFD, .unicode = unicode}}));
     DrawnLetter drawn(art);
-    GuessInsert(drawn.letter, "]", nullptr, 800, 1);
+    GuessInsert(drawn.letter, read, nullptr, 800, 1);
     ReadFootlessStem(drawn.letter, x_height);
     EXPECT_EQ(drawn.Readings(), readings) << unicode << ' ' << x_height;
     CharacterSetsFree();

@@ -82,7 +82,9 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
     if (IsLowBar(context, *chunk.letter)) factor = 0.3;
     if (HasStrangeDot(context.dots, *chunk.letter)) factor *= kStrangeDot;
-    if (LooksLikePair(guess)) factor *= HasGap(context, chunk) ? 0.5 : kPair;
+    const bool has_gap = HasGap(context, chunk);
+    const bool is_in_parts = code == '%' && has_gap;  // as percent signs are
+    if (LooksLikePair(guess) && !is_in_parts) factor *= has_gap ? 0.5 : kPair;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;

@@ -2,41 +2,55 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <vector>
+
 #include "engine/words/cut/reseg_chunks.h"
 #include "testkit/made_word.h"
 
 namespace dorvane {
 namespace {
 
+constexpr int kMeanLine = 10, kBaseline = 30;
+
+// Of the best row, where the third letter covers the other two.
+int LettersInRow(const std::vector<std::string>& letters, int second_top, int ink_between) {
+  testkit::MadeWord word(letters);
+  ResegContext context(*word);
+  context.letter_width = 20;
+  context.bands.x.value = kMeanLine;
+  context.bands.base.value = kBaseline;
+  context.bands.x.count = context.bands.base.count = 1;
+  context.cuts.resize(3);
+  for (int i = 0; i < 3; ++i) {
+    ResegCut& cut = context.cuts[static_cast<size_t>(i)];
+    cut.confidence = 1000;
+    cut.left_x = cut.right_x = cut.position = 12 * i;
+  }
+  context.cuts[1].ink_rows = ink_between;
+  for (int i = 0; i < 3; ++i) {
+    Letter& letter = word.letter(i);
+    letter.box.top = i == 1 ? second_top : kMeanLine;
+    letter.box.bottom = kBaseline;
+    if (i == 1 && ink_between > 0) letter.flags |= kCutLeft;
+    AddChunk(context, i % 2, i == 0 ? 1 : 2, &letter, 12);
+  }
+  IndexChunks(context);
+  PathTable rows;
+  rows.Build(context, 1);
+  return rows.Last(0).letters;
+}
+
 // An n, and the two letters that it may be cut into.
 TEST(ResegPathTable, OnlyWithADotIsAHalfAnI) {
-  constexpr int kMeanLine = 10, kBaseline = 30;
-  for (const auto& [top, letters] : {std::pair(kMeanLine, 1), std::pair(0, 2)}) {
-    testkit::MadeWord word({"r 789", "i 483", "n 450"});
-    ResegContext context(*word);
-    context.letter_width = 20;
-    context.bands.x.value = kMeanLine;
-    context.bands.base.value = kBaseline;
-    context.bands.x.count = context.bands.base.count = 1;
-    context.cuts.resize(3);
-    for (int i = 0; i < 3; ++i) {
-      ResegCut& cut = context.cuts[static_cast<size_t>(i)];
-      cut.confidence = 1000;
-      cut.left_x = cut.right_x = cut.position = 12 * i;
-    }
-    context.cuts[1].ink_rows = 3;
-    for (int i = 0; i < 3; ++i) {
-      Letter& letter = word.letter(i);
-      letter.box.top = i == 1 ? top : kMeanLine;
-      letter.box.bottom = kBaseline;
-      if (i == 1) letter.flags |= kCutLeft;
-      AddChunk(context, i % 2, i == 0 ? 1 : 2, &letter, 12);
-    }
-    IndexChunks(context);
-    PathTable rows;
-    rows.Build(context, 1);
-    EXPECT_EQ(rows.Last(0).letters, letters) << top;
-  }
+  EXPECT_EQ(LettersInRow({"r 789", "i 483", "n 450"}, kMeanLine, 3), 1);
+  EXPECT_EQ(LettersInRow({"r 789", "i 483", "n 450"}, 0, 3), 2);
+}
+
+// A 9 and a 6 that touch look like one, too.
+TEST(ResegPathTable, APercentSignIsInParts) {
+  EXPECT_EQ(LettersInRow({"° 709", "4 244", "% 516"}, kMeanLine, 0), 1);
+  EXPECT_EQ(LettersInRow({"9 709", "6 709", "% 516"}, kMeanLine, 3), 2);
 }
 
 }  // namespace
