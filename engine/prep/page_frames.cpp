@@ -5,12 +5,12 @@
 #include <cstdlib>
 #include <utility>
 
-#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
@@ -160,19 +160,11 @@ bool IsInPicture(const Rect& box) {
   return false;
 }
 
-void EraseFromPage(const RunShape& ink) {
-  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
-    uint8_t* const row = CurrentPage().Row(y);
-    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
-  }
-}
-
 // Boxes that are joined by lines. The drawing is what fills `box` of the page.
 bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& box,
                  const Bitmap& page, int32_t x_inch, int32_t y_inch) {
   if (!IsMadeOfShortRules(drawing, lines, y_inch)) return false;
-  Bitmap labels = BitmapForBox(box);
-  BitmapCopyRect(page, box.left, box.top, labels.width(), labels.height(), labels, 0, 0);
+  Bitmap labels = MaskPart(page, box);
   MaskRemove(labels, drawing);
   return HasLabelledBox(drawing, labels, x_inch, y_inch);
 }
@@ -243,14 +235,14 @@ PageFrames FindPageFrames() {
     const StraightLines lines(ink, x_inch, y_inch);
     if (sizes.MayBeChart(object.box, object.pixel_count) && !IsInPicture(shape.box) &&
         IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
-      EraseFromPage(shape);
+      PageErase(shape);
       continue;
     }
     if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
     RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
     if (StandsInLine(shape, lines.down, page, y_inch)) {
-      EraseFromPage(shape);
+      PageErase(shape);
       continue;
     }
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
@@ -269,7 +261,7 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
 
 void ErasePageFrames(const PageFrames& frames) {
   for (const auto& [ink, uprights] : frames) {
-    if (!IsInPicture(ink.box)) EraseFromPage(ink);
+    if (!IsInPicture(ink.box)) PageErase(ink);
   }
 }
 

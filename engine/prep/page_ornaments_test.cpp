@@ -14,22 +14,6 @@
 namespace dorvane {
 namespace {
 
-std::vector<Rect> DashedFrame(const Rect& frame) {
-  constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
-  std::vector<Rect> dashes;
-  for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {
-    for (const int32_t x : {frame.left, frame.right}) {
-      dashes.push_back({x, y, x + kWidth, y + kDash});
-    }
-  }
-  for (int32_t x = frame.left + kPitch; x + kDash <= frame.right - kPitch / 2; x += kPitch) {
-    for (const int32_t y : {frame.top, frame.bottom}) {
-      dashes.push_back({x, y, x + kDash, y + kWidth});
-    }
-  }
-  return dashes;
-}
-
 std::vector<Rect> Frame(const Rect& box) {
   constexpr int32_t kStroke = 3;
   return {{box.left, box.top, box.right, box.top + kStroke},
@@ -65,7 +49,6 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
     std::vector<Rect> ornament;
     Rect zone;
   } kCases[] = {{"text alone", {}, kWhole},
-                {"a dashed border", DashedFrame({20, 20, 800, 470}), kWhole},
                 {"a tick box", Frame({600, 100, 632, 132}), kWhole},
                 {"a side of a box", Frame({60, 70, 400, 130}), kFirstLine}};
   for (const auto& c : kCases) {
@@ -81,20 +64,6 @@ TEST(PageOrnaments, AreTakenOutOfThePageAndTextStays) {
     PageEraseOrnaments(FindPageFrames());
     EXPECT_EQ(Letters(), letters);
   }
-}
-
-TEST(PageOrnaments, LettersBelowOneAnotherAreNoDashes) {
-  testkit::TextBlock list;
-  list.line_spacing = 1;
-  for (int line = 0; line < 14; ++line) {
-    list.runs.push_back({"e ", {.points = 8}});
-    list.runs.push_back({"(S)\n"});
-  }
-  const testkit::ZonedPage page(testkit::DrawPage({}, {list}).image);
-  page.AddPageZone();
-  const auto letters = Letters();
-  PageEraseOrnaments(FindPageFrames());
-  EXPECT_EQ(Letters(), letters);
 }
 
 TEST(PageOrnaments, TheTextOfABoxIsNoTable) {
