@@ -8,11 +8,16 @@
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/zone_shape_rows.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -200,6 +205,31 @@ bool StandsInLine(const RunShape& frame, const Bitmap& uprights, const Bitmap& p
   return between >= at_end;
 }
 
+bool IsBlank(int zone) {
+  RunShape built;
+  const ZoneShape own = ZoneGetRunShape(zone, built);
+  return own.shape != nullptr &&
+         RunShapeCountInk(*own.shape, PageView(CurrentPage()), {.y_shift = own.row_shift}) == 0;
+}
+
+// Zoning takes a box for a table. Without its rules, the text in it is like any other.
+BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
+  BoxedTexts texts;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    const ZoneType type = ZoneGetType(zone);
+    if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
+    bool has_box = false, has_grid = false;
+    for (const PageFrame& frame : frames) {
+      if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
+      (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
+    }
+    if (!has_box || has_grid) continue;
+    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    texts.push_back({zone, ZoneGetBox(zone)});
+  }
+  return texts;
+}
+
 }  // namespace
 
 PageFrames FindPageFrames() {
@@ -259,9 +289,24 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
   return mask;
 }
 
-void ErasePageFrames(const PageFrames& frames) {
+BoxedTexts ErasePageFrames(const PageFrames& frames) {
+  if (frames.empty()) return {};
   for (const auto& [ink, uprights] : frames) {
     if (!IsInPicture(ink.box)) PageErase(ink);
+  }
+  const BoxedTexts texts = TreatBoxesAsText(frames);
+  ZoneLinesResetAll();
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (!ZoneIsOfHost(zone) && IsBlank(zone)) ZoneRemove(zone);
+  }
+  return texts;
+}
+
+void BoxedTextsBecomeFramed(const BoxedTexts& texts) {
+  for (const auto& [zone, box] : texts) {
+    if (ZoneGetType(zone) == ZoneType::kPlain && ZoneGetBox(zone) == box) {
+      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
+    }
   }
 }
 
