@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <span>
-#include <tuple>
 
+#include "engine/bitmap/components.h"
+#include "engine/bitmap/morphology.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_tokens.h"
+#include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
 #include "host/unread_ink.h"
 
@@ -28,70 +29,23 @@ struct Stroke {
 };
 using Strokes = std::vector<Stroke>;
 
-constexpr int32_t kWornGap = 2;  // pixels
-
-// Collects what runs on in a row or column of pixels.
-class Runs {
- public:
-  Runs(int32_t count, int32_t shortest)
-      : runs_(static_cast<size_t>(count), {.from = -1}), shortest_(shortest) {}
-
-  bool IsOpen(int32_t line) const { return runs_[static_cast<size_t>(line)].from >= 0; }
-
-  void Add(int32_t line, int32_t place) {
-    Run& run = runs_[static_cast<size_t>(line)];
-    if (run.from >= 0 && place - run.to > kWornGap + 1) End(line);
-    if (run.from < 0) run.from = place;
-    run.to = place;
-  }
-  void EndBefore(int32_t line, int32_t place) {
-    if (place - runs_[static_cast<size_t>(line)].to > kWornGap) End(line);
-  }
-  void End(int32_t line) {
-    Run& run = runs_[static_cast<size_t>(line)];
-    const int32_t length = run.to - run.from + 1;
-    if (run.from >= 0 && length >= shortest_) {
-      found.push_back({run.from, run.to, line, line, length});
-    }
-    run.from = -1;
-  }
-
-  Strokes found;
-
- private:
-  struct Run {
-    int32_t from = -1, to = -1;
-  };
-  std::vector<Run> runs_;
-  const int32_t shortest_;
-};
-
-// Runs side by side are one stroke; thick ones are none.
-Strokes Joined(Strokes runs, int32_t thickest) {
-  std::ranges::sort(runs, {}, [](const Stroke& run) { return std::tuple(run.first, run.from); });
+// Long runs of ink, side by side, are one; thick ones are none.
+Strokes FindStrokes(const Bitmap& page, bool is_horizontal, int32_t shortest, int32_t thickest) {
+  constexpr int32_t kWornGap = 2;     // pixels
+  constexpr int32_t kSteepest = 100;  // to one
+  Bitmap runs = BitmapCloneBlank(page);
+  (is_horizontal ? RunLengthClose : RunLengthCloseV)(page, runs, kWornGap, EdgeGaps::kKeep);
+  (is_horizontal ? BitmapRunFilterH : BitmapRunFilterV)(runs, shortest - 1, runs);
   Strokes strokes;
-  size_t open = 0;  // those before it end further up
-  for (const Stroke& run : runs) {
-    while (open < strokes.size() && strokes[open].last < run.first - 1) ++open;
-    const auto beside = std::find_if(strokes.begin() + static_cast<std::ptrdiff_t>(open),
-                                     strokes.end(), [&](const Stroke& other) {
-                                       return other.last >= run.first - 1 && other.from <= run.to &&
-                                              run.from <= other.to;
-                                     });
-    if (beside == strokes.end()) {
-      strokes.push_back(run);
-      continue;
+  for (const CcrObject& found : CcrExtract(runs, {.connectivity = IpConnectivity::kFour})) {
+    const auto& [left, top, right, bottom] = found.box;
+    const Stroke stroke = is_horizontal ? Stroke{left, right, top, bottom, found.pixel_count}
+                                        : Stroke{top, bottom, left, right, found.pixel_count};
+    if (stroke.ink <= int64_t{thickest} * stroke.Length() &&
+        stroke.last - stroke.first <= thickest + stroke.Length() / kSteepest) {
+      strokes.push_back(stroke);
     }
-    beside->from = std::min(beside->from, run.from);
-    beside->to = std::max(beside->to, run.to);
-    beside->last = run.last;
-    beside->ink += run.ink;
   }
-  std::erase_if(strokes, [thickest](const Stroke& stroke) {
-    constexpr int32_t kSteepest = 100;  // to one
-    return stroke.ink > int64_t{thickest} * stroke.Length() ||
-           stroke.last - stroke.first > thickest + stroke.Length() / kSteepest;
-  });
   return strokes;
 }
 
@@ -102,7 +56,10 @@ class BoxSides {
     const int32_t resolution = std::min(image.x_resolution, image.y_resolution);
     near_ = resolution / 50;
     const int32_t shortest = resolution / 8, thickest = resolution / 32;
-    Find(shortest, thickest);
+    const Bitmap pixels = PageView(image);
+    for (const bool is_horizontal : {true, false}) {
+      strokes_[is_horizontal] = FindStrokes(pixels, is_horizontal, shortest, thickest);
+    }
     if (std::max(strokes_[0].size(), strokes_[1].size()) > kMostStrokes) {  // hatching, or a screen
       strokes_ = {};
     }
@@ -149,34 +106,6 @@ class BoxSides {
   Rect BoxOf(const Stroke& stroke, bool is_horizontal) const {
     return is_horizontal ? Rect{stroke.from, stroke.first, stroke.to, stroke.last}
                          : Rect{stroke.first, stroke.from, stroke.last, stroke.to};
-  }
-
-  void Find(int32_t shortest, int32_t thickest) {
-    const PageRecord& image = CurrentPage();
-    Runs rows(image.height, shortest), columns(image.width, shortest);
-    const int32_t bytes = (image.width + 7) / 8;
-    std::vector<uint8_t> open_columns(static_cast<size_t>(bytes));  // whether any of eight is
-    for (int32_t y = 0; y < image.height; ++y) {
-      const uint8_t* const row = image.Row(y);
-      for (int32_t i = 0; i < bytes; ++i) {
-        uint8_t& open = open_columns[static_cast<size_t>(i)];
-        if ((row[i] | open) == 0) continue;
-        open = 0;
-        for (int32_t x = 8 * i; x < std::min(8 * i + 8, image.width); ++x) {
-          if ((row[i] & (0x80 >> x % 8)) != 0) {
-            rows.Add(y, x);
-            columns.Add(x, y);
-          } else if (columns.IsOpen(x)) {
-            columns.EndBefore(x, y);
-          }
-          open |= columns.IsOpen(x);
-        }
-      }
-      rows.End(y);
-    }
-    for (int32_t x = 0; x < image.width; ++x) columns.End(x);
-    strokes_[true] = Joined(std::move(rows.found), thickest);
-    strokes_[false] = Joined(std::move(columns.found), thickest);
   }
 
   // Large type has such strokes, too.

@@ -230,12 +230,12 @@ std::string ImageFile::NameOf(int32_t number) const {
 ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
   const int32_t image = directories_[static_cast<size_t>(number)];
   StatedSize size = is_tiff_ ? SizeOfTiffPage(file_.get(), image) : SizeOfPlainPixels(file_.get());
-  const bool is_plain = !is_tiff_ && size.width > 0;
+  if (SizeOf(file_.get()) < size.least_bytes) return {};
+  const bool is_plain = !is_tiff_ && size.has_grey_rows;
   std::vector<uint8_t> content;
   if (!is_tiff_ && !is_plain) {
     content = Content();
-    size = StatedSizeOf(content);
-    if (content.size() < size.least_bytes) return {};
+    if (size.width == 0) size = StatedSizeOf(content);
   }
   const auto refuse_unless = [&](bool has_room) {
     if (has_room) return;

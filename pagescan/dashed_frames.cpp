@@ -156,10 +156,12 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
     return Bottom(upright.back()) - upright.front().top < kLines * text_height;
   });
   if (uprights.empty()) return;
-  const int32_t corner = 2 * text_height;  // where the next dash would be
   const auto is_at_upright = [&](int32_t x, int32_t y) {
     return std::ranges::any_of(uprights, [=](const Marks& upright) {
       const ShapeBox &first = upright.front(), &last = upright.back();
+      // Where the next dash would be. The page's print may be measured too small beside many
+      // dashes.
+      const int32_t corner = 2 * std::max(text_height, upright[1].top - first.top);
       return std::min(std::abs(first.left - x), std::abs(last.left - x)) <= corner &&
              first.top - corner <= y && y <= Bottom(last) + corner;
     });

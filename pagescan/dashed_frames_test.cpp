@@ -4,8 +4,13 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <string>
+#include <vector>
 
 #include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
+#include "testkit/pix.h"
+#include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
@@ -76,6 +81,40 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
     pixEqual(still_dark.get(), expected, &is_same_in_grey);
     EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(expected);
     EXPECT_TRUE(is_same_in_grey != 0);
+  }
+}
+
+void AddDashedBorder(const Rect& frame, testkit::PageImage* page) {
+  constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
+  for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {
+    for (const int32_t x : {frame.left, frame.right}) {
+      page->Fill({x, y, x + kWidth, y + kDash});
+    }
+  }
+  for (int32_t x = frame.left + kPitch; x + kDash <= frame.right - kPitch / 2; x += kPitch) {
+    for (const int32_t y : {frame.top, frame.bottom}) {
+      page->Fill({x, y, x + kDash, y + kWidth});
+    }
+  }
+}
+
+TEST(DashedFrames, TheTextOfACouponStays) {
+  std::string list;
+  for (int line = 0; line < 14; ++line) list += "e (S)\n";
+  for (const std::string& text :
+       {std::string("LO 0D - 1\nLO 0D - 1\nLO 0D - 1\nLO 0D - 1"), list}) {
+    const testkit::PageImage words =
+        testkit::DrawPage({.width = 200, .height = 250, .margin = 20, .dpi = 300},
+                          {{.runs = {{text}}}})
+            .image;
+    testkit::PageImage page = words;
+    AddDashedBorder({20, 20, 800, 1000}, &page);
+    const PixPointer ink = testkit::ToPix(page);
+    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    RemoveDashedFrames(shapes, MeasurePrint(shapes, ink.get()).text, ink.get(), nullptr);
+    l_int32 is_same = 0;
+    pixEqual(ink.get(), testkit::ToPix(words).get(), &is_same);
+    EXPECT_TRUE(is_same != 0) << text;
   }
 }
 

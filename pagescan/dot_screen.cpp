@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdlib>
+#include <functional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -26,11 +27,6 @@ constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
 constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a sixth
 constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
 
-// The order of the bytes in a row does not matter to whoever looks at whole cells.
-std::span<const uint8_t> CellRow(const PixRows& grey, int32_t cells_across, int32_t y) {
-  return {grey.Plain(y), static_cast<size_t>(cells_across * kCell)};
-}
-
 // One pixel stands for a cell.
 struct DottedGround {
   PixPointer cells;  // all of the ground, with what is printed on it
@@ -43,8 +39,8 @@ class DotFinder {
       : rows_(grey),
         across_(pixGetWidth(grey) / kCell),
         down_(pixGetHeight(grey) / kCell),
-        contrast_(static_cast<size_t>(across_) * static_cast<size_t>(down_)) {
-    MeasureContrast();
+        contrast_(Cells(kLighter)) {
+    std::ranges::transform(contrast_, Cells(kDarker), contrast_.begin(), std::minus<uint8_t>());
   }
 
   // Without cells when no part of the picture stands on dots that matter.
@@ -78,34 +74,18 @@ class DotFinder {
   }
 
  private:
+  // Whole cells don't mind the order of the bytes in a row.
+  template <class Choose>
+  std::vector<uint8_t> Cells(Choose choose) const {
+    return ChosenOfTiles<kCell>(rows_, across_ * kCell, down_ * kCell, choose);
+  }
+
   int32_t Contrast(int32_t x, int32_t y) const {
     return contrast_[static_cast<size_t>(y) * static_cast<size_t>(across_) +
                      static_cast<size_t>(x)];
   }
 
   int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(rows_[y], x); }
-
-  void MeasureContrast() {
-    std::vector<uint8_t> least, most;
-    auto contrast = contrast_.begin();
-    for (int32_t cell_y = 0; cell_y < down_; ++cell_y) {
-      const std::span first = CellRow(rows_, across_, cell_y * kCell);
-      least.assign(first.begin(), first.end());
-      most = least;
-      for (int32_t y = 1; y < kCell; ++y) {
-        const std::span row = CellRow(rows_, across_, cell_y * kCell + y);
-        for (size_t x = 0; x < row.size(); ++x) {
-          least[x] = std::min(least[x], row[x]);
-          most[x] = std::max(most[x], row[x]);
-        }
-      }
-      ChooseInTiles<kCell>(least, [](uint8_t a, uint8_t b) { return std::min(a, b); });
-      ChooseInTiles<kCell>(most, [](uint8_t a, uint8_t b) { return std::max(a, b); });
-      for (size_t x = 0; x < least.size(); x += kCell) {
-        *contrast++ = static_cast<uint8_t>(most[x] - least[x]);
-      }
-    }
-  }
 
   // A word may be far longer than its letters are high, and the last thing on its ground.
   void AddPrintBeside(Pix* ground) const {

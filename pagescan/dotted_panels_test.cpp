@@ -4,21 +4,17 @@
 #include <leptonica/allheaders.h>
 
 #include "pagescan/dot_screen.h"
+#include "testkit/pix.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
 
 PixPointer Heading() {
-  const testkit::PageImage words =
+  return testkit::ToPix(
       testkit::DrawPage({.width = 300, .height = 60, .margin = 15},
                         {{.runs = {{"Spring has come to the old town", {.points = 18}}}}})
-          .image;
-  PixPointer ink = Checked(pixCreate(words.width, words.height, 1));
-  for (int y = 0; y < words.height; ++y) {
-    for (int x = 0; x < words.width; ++x) pixSetPixel(ink.get(), x, y, words.Get(x, y));
-  }
-  return ink;
+          .image);
 }
 
 // White words in a box of black dots, with paper around it. The rows of dots run aslant.

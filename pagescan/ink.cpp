@@ -44,23 +44,6 @@ int32_t GrainOf(Pix* plain) {
 
 constexpr int32_t kTile = 16;  // pixels to each side
 
-// The darkest grey of each tile, row by row.
-std::vector<uint8_t> DarkestOfTiles(Pix* plain) {
-  const int32_t width = pixGetWidth(plain), height = pixGetHeight(plain);
-  std::vector<uint8_t> tiles, columns(static_cast<size_t>(width));
-  for (int32_t top = 0; top < height; top += kTile) {
-    uint8_t* const darkest = columns.data();
-    std::fill_n(darkest, width, uint8_t{255});
-    for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
-      const uint8_t* const row = PlainRow(plain, y);
-      for (int32_t x = 0; x < width; ++x) darkest[x] = std::min(darkest[x], row[x]);
-    }
-    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
-    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
-  }
-  return tiles;
-}
-
 // Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
 // letter is as thick as it was printed. How far print stands out depends on what is around it: thin
 // strokes, small letters and coloured words never reach the black of a headline, and on a dark band
@@ -76,7 +59,7 @@ class InkThresholds {
         grain_(GrainOf(even)) {
     const int32_t farthest = 4 * grain_;  // hardly any pixel is so far from its ground
     palest_ = std::clamp(kPaper - farthest, kPaper / 4, palest);
-    const std::vector<uint8_t> darkest = DarkestOfTiles(even);
+    const std::vector<uint8_t> darkest = ChosenOfTiles<kTile>(rows_, width_, height_, kDarker);
     const auto palest_ink = static_cast<int16_t>(palest_);
     const std::vector<Greys> dark = SumsAround([&](size_t tile) {
       if (darkest[tile] >= palest_) return Greys{.area = AreaOf(tile)};  // as most are

@@ -6,22 +6,16 @@
 #include <random>
 #include <string>
 
+#include "testkit/pix.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
 
 using testkit::PageImage;
+using testkit::ToPix;
 
 constexpr double kLetterHeight = 20;  // of the print at 300 dpi
-
-PixPointer ToPix(const PageImage& image) {
-  PixPointer pix = Checked(pixCreate(image.width, image.height, 1));
-  for (int y = 0; y < image.height; ++y) {
-    for (int x = 0; x < image.width; ++x) pixSetPixel(pix.get(), x, y, image.Get(x, y));
-  }
-  return pix;
-}
 
 // The pixels that turning changes so that they differ from `expected`.
 int WrongPixels(const PageImage& page, const PageImage& expected) {

@@ -29,18 +29,9 @@ bool MayHavePalePrint(Pix* even) {
   constexpr int32_t kTile = 16, kFewestTiles = 8;
   constexpr int32_t kStep = 4;  // rows; letters are higher
   const int32_t across = pixGetWidth(even) / kTile, down = pixGetHeight(even) / kTile;
-  std::vector<uint8_t> tiles;  // the darkest grey of each
-  std::vector<uint8_t> columns(static_cast<size_t>(across * kTile));
-  for (int32_t tile_y = 0; tile_y < down; ++tile_y) {
-    std::ranges::fill(columns, uint8_t{255});
-    for (int32_t y = tile_y * kTile; y < (tile_y + 1) * kTile; y += kStep) {
-      // Whole tiles don't mind the order of the bytes in a row.
-      const auto* row = reinterpret_cast<const uint8_t*>(PixRow(even, y));
-      for (size_t x = 0; x < columns.size(); ++x) columns[x] = std::min(columns[x], row[x]);
-    }
-    ChooseInTiles<kTile>(columns, [](uint8_t a, uint8_t b) { return std::min(a, b); });
-    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
-  }
+  // Whole tiles don't mind the order of the bytes in a row.
+  const std::vector<uint8_t> tiles =
+      ChosenOfTiles<kTile>(PixRows(even), across * kTile, down * kTile, kDarker, kStep);
   const auto is_pale = [&](int32_t x, int32_t y) {
     const auto tile = tiles.begin() + ptrdiff_t{y} * across + x;
     if (*tile >= kPalestInk) return false;

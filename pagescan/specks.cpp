@@ -127,7 +127,7 @@ void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
   const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));
   std::erase_if(shapes, [&](const ShapeBox& shape) {
     if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
-    pixRasterop(ink, shape.left, shape.top, shape.width, shape.height, PIX_CLR, nullptr, 0, 0);
+    MakePaper(shape, ink, nullptr);
     return true;
   });
   if (largest >= kFatDust) SmoothLetters(ink);
@@ -141,12 +141,7 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
   // Small type has dots of a single pixel.
   if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
   for (const ShapeBox& shape : shapes) {
-    const auto& [left, top, width, height] = shape;
-    if (width > largest || height > largest || IsIn(shape, places.get())) continue;
-    pixRasterop(ink, left, top, width, height, PIX_CLR, nullptr, 0, 0);
-    for (int32_t y = top; y < top + height; ++y) {
-      for (int32_t x = left; x < left + width; ++x) pixSetPixel(even, x, y, kPaper);
-    }
+    if (LongestSide(shape) <= largest && !IsIn(shape, places.get())) MakePaper(shape, ink, even);
   }
 }
 

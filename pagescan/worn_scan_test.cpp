@@ -12,6 +12,7 @@
 #include "pagescan/page_scan.h"
 #include "pagescan/print_size.h"
 #include "pagescan/specks.h"
+#include "testkit/pix.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 
@@ -19,14 +20,7 @@ namespace dorvane {
 namespace {
 
 using testkit::PageImage;
-
-PixPointer ToPix(const PageImage& image) {
-  PixPointer pix = Checked(pixCreate(image.width, image.height, 1));
-  for (int y = 0; y < image.height; ++y) {
-    for (int x = 0; x < image.width; ++x) pixSetPixel(pix.get(), x, y, image.Get(x, y));
-  }
-  return pix;
-}
+using testkit::ToPix;
 
 testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
   std::string text;

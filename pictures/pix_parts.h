@@ -43,6 +43,28 @@ void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
   }
 }
 
+// The darkest or the lightest grey of each tile, whichever of two `choose` prefers, row by row.
+// Those at the right and lower edge may be cut off. Some rows of each tile tell enough with a
+// longer step.
+constexpr auto kDarker = [](uint8_t a, uint8_t b) { return std::min(a, b); };
+constexpr auto kLighter = [](uint8_t a, uint8_t b) { return std::max(a, b); };
+template <int32_t kTile, class Choose>
+std::vector<uint8_t> ChosenOfTiles(const PixRows& greys, int32_t width, int32_t height,
+                                   Choose choose, int32_t step = 1) {
+  std::vector<uint8_t> tiles, columns;
+  for (int32_t top = 0; top < height; top += kTile) {
+    columns.assign(greys.Plain(top), greys.Plain(top) + width);
+    for (int32_t y = top + step; y < std::min(top + kTile, height); y += step) {
+      const uint8_t* const row = greys.Plain(y);
+      uint8_t* const chosen = columns.data();
+      for (int32_t x = 0; x < width; ++x) chosen[x] = choose(chosen[x], row[x]);
+    }
+    ChooseInTiles<kTile>(columns, choose);
+    for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
+  }
+  return tiles;
+}
+
 // What becomes of a file's colours. Grey takes less time and memory where it can be had row by row.
 enum class Colours { kKeep, kMayBecomeGrey };
 

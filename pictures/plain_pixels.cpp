@@ -20,13 +20,15 @@ namespace {
 
 struct PlainPixels {
   uint64_t RowBytes() const {
-    const uint64_t bytes = static_cast<uint64_t>(width) * static_cast<uint64_t>(channels * depth);
-    return is_bmp ? (bytes + 3) / 4 * 4 : bytes;
+    const uint64_t all = static_cast<uint64_t>(width) * static_cast<uint64_t>(bits);
+    return is_bmp ? (all + 31) / 32 * 4 : (all + 7) / 8;
   }
   uint64_t FileBytes() const { return begin + RowBytes() * static_cast<uint64_t>(height); }
 
   int32_t width = 0, height = 0;
+  int32_t bits = 0;                 // of each pixel, or the least if they are written out
   int32_t channels = 0, depth = 1;  // bytes of each channel, the highest one first
+  bool has_greys = false;           // or colours that become some at once
   uint64_t begin = 0;               // of the pixels
   bool is_bmp = false;              // blue comes first then
   bool is_upside_down = false;
@@ -34,11 +36,13 @@ struct PlainPixels {
   std::array<uint8_t, 256> greys_of_colours = {};  // of a BMP with one channel
 };
 
-// The numbers of a PGM or PPM, which comments may stand between.
+// The numbers of a PBM, PGM or PPM, which comments may stand between.
 PlainPixels PnmPixels(std::span<const uint8_t> start) {
+  const int kind = start[1] - '0';
+  const bool is_ink = kind == 4, is_text = kind <= 3;
   size_t place = 2;
   std::array<int64_t, 3> numbers = {};
-  for (int64_t& number : numbers) {
+  for (int64_t& number : std::span(numbers).first(is_ink ? 2 : 3)) {
     while (place < start.size() && !std::isdigit(start[place])) {
       const bool is_comment = start[place++] == '#';
       while (is_comment && place < start.size() && start[place] != '\n') ++place;
@@ -48,11 +52,16 @@ PlainPixels PnmPixels(std::span<const uint8_t> start) {
     }
   }
   const auto [width, height, white] = numbers;
-  if (place >= start.size() || (white != UINT8_MAX && white != UINT16_MAX)) return {};
+  if (place >= start.size()) return {};
+  const int32_t channels = kind % 3 == 0 ? 3 : 1, depth = white > UINT8_MAX ? 2 : 1;
   return {.width = static_cast<int32_t>(width),
           .height = static_cast<int32_t>(height),
-          .channels = start[1] == '6' ? 3 : 1,
-          .depth = white == UINT8_MAX ? 1 : 2,
+          .bits = is_text  ? 8
+                  : is_ink ? 1
+                           : 8 * channels * depth,
+          .channels = channels,
+          .depth = depth,
+          .has_greys = !is_text && (white == UINT8_MAX || white == UINT16_MAX),
           .begin = place + 1};
 }
 
@@ -64,16 +73,15 @@ PlainPixels BmpPixels(std::span<const uint8_t> start) {
   };
   const auto height = static_cast<int32_t>(number(kHeight));  // below 0: from the top down
   const uint32_t bits = number(kBits, 2);
-  if (number(kHeader) < kLeastHeader || number(kCompression) != 0 || (bits != 8 && bits != 24) ||
-      height == INT32_MIN) {
-    return {};
-  }
+  if (number(kHeader) < kLeastHeader || number(kCompression) != 0 || height == INT32_MIN) return {};
   const auto dots_per_inch = [&](size_t place) {
     return static_cast<int32_t>(number(place) / 39.37 + 0.5);
   };
   PlainPixels pixels = {.width = static_cast<int32_t>(number(kWidth)),
                         .height = std::abs(height),
+                        .bits = static_cast<int32_t>(bits),
                         .channels = static_cast<int32_t>(bits / 8),
+                        .has_greys = bits == 8 || bits == 24,
                         .begin = number(kBegin),
                         .is_bmp = true,
                         .is_upside_down = height > 0,
@@ -91,7 +99,7 @@ PlainPixels PixelsOf(std::FILE* file) {
   std::rewind(file);
   const std::span read(start.data(), std::fread(start.data(), 1, start.size(), file));
   const std::string_view kind(reinterpret_cast<const char*>(start.data()), 2);
-  PlainPixels pixels = kind == "P5" || kind == "P6" ? PnmPixels(read)
+  PlainPixels pixels = kind >= "P2" && kind <= "P6" ? PnmPixels(read)
                        : kind == "BM"               ? BmpPixels(read)
                                                     : PlainPixels();
   return pixels.width > 0 && pixels.height > 0 ? pixels : PlainPixels();
@@ -116,15 +124,18 @@ void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t
 
 StatedSize SizeOfPlainPixels(std::FILE* file) {
   const PlainPixels pixels = PixelsOf(file);
+  const int32_t whole = pixels.bits == 1 ? 1 : 32;
+  const int32_t with_file = pixels.channels == 1 ? 2 * 8 : 3 * 8 + 32;
   return {.width = pixels.width,
           .height = pixels.height,
-          .has_grey_rows = true,
-          .bits = pixels.channels == 1 ? 2 * 8 : 3 * 8 + 32};  // of the file, too
+          .has_grey_rows = pixels.has_greys,
+          .bits = pixels.has_greys ? with_file : whole,
+          .least_bytes = pixels.FileBytes()};
 }
 
 PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
   const PlainPixels pixels = PixelsOf(file);
-  if (pixels.width == 0 || SizeOf(file) < pixels.FileBytes()) return nullptr;
+  if (!pixels.has_greys || SizeOf(file) < pixels.FileBytes()) return nullptr;
   GreyRows rows(pixels.width, pixels.height, times_smaller);
   if (!rows.HasRoom()) return nullptr;
   pixSetResolution(rows.picture(), pixels.x_resolution, pixels.y_resolution);

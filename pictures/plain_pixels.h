@@ -1,23 +1,22 @@
-// Pictures whose pixels stand in the file as they are: PGM, PPM and BMP. They become grey row by
-// row without the rest of the file, which may be larger than there is room for.
+// Pictures whose pixels stand in the file as they are: PBM, PGM, PPM and BMP. Most become grey row
+// by row without the rest of the file, which may be larger than there is room for.
 #ifndef DORVANE_PICTURES_PLAIN_PIXELS_H_
 #define DORVANE_PICTURES_PLAIN_PIXELS_H_
 
 #include <cstdint>
 #include <cstdio>
 
-#include "pictures/picture_size.h"
 #include "pictures/pix_pointer.h"
+#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-// Without a width for any other kind of file, and when the pixels don't have 8 or 16 bits for each
-// of their colours.
+// Without a width for any other kind of file.
 StatedSize SizeOfPlainPixels(std::FILE* file);
 
-// Null for those, too, and when something is missing.
+// Null for those, too, when something is missing, and without `has_grey_rows`.
 PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller = 1);
 
 }  // namespace dorvane

@@ -104,21 +104,6 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
-// Whether a line stands beside each block of a few lines, as the price of a thing that's described.
-bool StandBesideBlocks(const TextColumn& lines, const TextColumn& blocks) {
-  constexpr size_t kFewest = 3;
-  EngineVector<Rect> boxes;
-  for (const TextCell& line : blocks.lines) {
-    const bool goes_on = !boxes.empty() && line.box.top - boxes.back().bottom < blocks.letter_size;
-    if (!goes_on) boxes.emplace_back();
-    BoxUnion(boxes.back(), line.box);
-  }
-  return boxes.size() >= kFewest && std::ssize(boxes) == lines.size() &&
-         std::ranges::equal(boxes, lines.lines, [](const Rect& block, const TextCell& line) {
-           return line.box.MiddleY() > block.top && line.box.MiddleY() < block.bottom;
-         });
-}
-
 // Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
 // blank lines at most between some groups.
 bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
@@ -171,10 +156,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
       break;
   }
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b)) {
-    const bool are_entries = StandBesideBlocks(a, b) || StandBesideBlocks(b, a);
-    return are_entries ? Table("a line beside each entry") : Columns("lines that don't agree");
-  }
+  if (!ShareRows(a, b) && !ShareRows(table, b)) return Columns("lines that don't agree");
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
   if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");

@@ -327,10 +327,8 @@ class InverseBlockSearch {
 
   // With its letters filled, a small block has hardly any gaps left.
   bool IsFullBlock(const Bitmap& region, const Rect& box, const Rect& on_page) const {
-    Bitmap ink(on_page.Width(), on_page.Height()), part(box.Width(), box.Height());
-    BitmapCopyRect(image_, on_page.left, on_page.top, ink.width(), ink.height(), ink, 0, 0);
-    BitmapCopyRect(region, box.left, box.top, part.width(), part.height(), part, 0, 0);
-    BitmapCombineScaled(ink, part, x_shift_, y_shift_, RasterOpCode::kAnd);
+    Bitmap ink = MaskPart(image_, on_page);
+    BitmapCombineScaled(ink, MaskPart(region, box), x_shift_, y_shift_, RasterOpCode::kAnd);
     const Bitmap filled = HolesFilled(ink);
     const int64_t area = BitmapCountPixels(filled);
     const int64_t closed = BitmapCountPixels(

@@ -24,6 +24,12 @@ Bitmap MaskInverse(const Bitmap& mask) {
   return inverse;
 }
 
+Bitmap MaskPart(const Bitmap& mask, const Rect& box) {
+  Bitmap part(box.Width(), box.Height());
+  BitmapCopyRect(mask, box.left, box.top, part.width(), part.height(), part, 0, 0);
+  return part;
+}
+
 Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds) {
   Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
   Bitmap reached = BitmapCloneBlank(mask);

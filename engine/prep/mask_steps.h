@@ -18,6 +18,9 @@ Bitmap MaskExpanded(const Bitmap& mask);
 // Where the mask is white.
 Bitmap MaskInverse(const Bitmap& mask);
 
+// What lies in the box, as an image of its own.
+Bitmap MaskPart(const Bitmap& mask, const Rect& box);
+
 // What the marker reaches within the mask.
 Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds = 4);
 

@@ -1,5 +1,6 @@
 #include "engine/prep/page_changes.h"
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/raster_op.h"
@@ -38,6 +39,13 @@ DotElements DotElementsFor(const WorkingResolution& resolution) {
 void PageInvert(const PageRecord& page) {
   Bitmap image = PageView(page);
   RasterOp(image, image, RasterOpCode::kNotCopy);
+}
+
+void PageErase(const RunShape& ink) {
+  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
+    uint8_t* const row = CurrentPage().Row(y);
+    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
+  }
 }
 
 int DotJoinPass(const PageRecord& page) {

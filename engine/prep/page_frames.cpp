@@ -5,14 +5,19 @@
 #include <cstdlib>
 #include <utility>
 
-#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/zone_shape_rows.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -160,19 +165,11 @@ bool IsInPicture(const Rect& box) {
   return false;
 }
 
-void EraseFromPage(const RunShape& ink) {
-  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
-    uint8_t* const row = CurrentPage().Row(y);
-    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
-  }
-}
-
 // Boxes that are joined by lines. The drawing is what fills `box` of the page.
 bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& box,
                  const Bitmap& page, int32_t x_inch, int32_t y_inch) {
   if (!IsMadeOfShortRules(drawing, lines, y_inch)) return false;
-  Bitmap labels = BitmapForBox(box);
-  BitmapCopyRect(page, box.left, box.top, labels.width(), labels.height(), labels, 0, 0);
+  Bitmap labels = MaskPart(page, box);
   MaskRemove(labels, drawing);
   return HasLabelledBox(drawing, labels, x_inch, y_inch);
 }
@@ -206,6 +203,31 @@ bool StandsInLine(const RunShape& frame, const Bitmap& uprights, const Bitmap& p
     ++(is_behind && is_before ? between : at_end);
   }
   return between >= at_end;
+}
+
+bool IsBlank(int zone) {
+  RunShape built;
+  const ZoneShape own = ZoneGetRunShape(zone, built);
+  return own.shape != nullptr &&
+         RunShapeCountInk(*own.shape, PageView(CurrentPage()), {.y_shift = own.row_shift}) == 0;
+}
+
+// Zoning takes a box for a table. Without its rules, the text in it is like any other.
+BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
+  BoxedTexts texts;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    const ZoneType type = ZoneGetType(zone);
+    if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
+    bool has_box = false, has_grid = false;
+    for (const PageFrame& frame : frames) {
+      if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
+      (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
+    }
+    if (!has_box || has_grid) continue;
+    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
+    texts.push_back({zone, ZoneGetBox(zone)});
+  }
+  return texts;
 }
 
 }  // namespace
@@ -243,14 +265,14 @@ PageFrames FindPageFrames() {
     const StraightLines lines(ink, x_inch, y_inch);
     if (sizes.MayBeChart(object.box, object.pixel_count) && !IsInPicture(shape.box) &&
         IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
-      EraseFromPage(shape);
+      PageErase(shape);
       continue;
     }
     if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
     RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
     if (StandsInLine(shape, lines.down, page, y_inch)) {
-      EraseFromPage(shape);
+      PageErase(shape);
       continue;
     }
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
@@ -267,9 +289,24 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
   return mask;
 }
 
-void ErasePageFrames(const PageFrames& frames) {
+BoxedTexts ErasePageFrames(const PageFrames& frames) {
+  if (frames.empty()) return {};
   for (const auto& [ink, uprights] : frames) {
-    if (!IsInPicture(ink.box)) EraseFromPage(ink);
+    if (!IsInPicture(ink.box)) PageErase(ink);
+  }
+  const BoxedTexts texts = TreatBoxesAsText(frames);
+  ZoneLinesResetAll();
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (!ZoneIsOfHost(zone) && IsBlank(zone)) ZoneRemove(zone);
+  }
+  return texts;
+}
+
+void BoxedTextsBecomeFramed(const BoxedTexts& texts) {
+  for (const auto& [zone, box] : texts) {
+    if (ZoneGetType(zone) == ZoneType::kPlain && ZoneGetBox(zone) == box) {
+      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
+    }
   }
 }
 

@@ -6,6 +6,7 @@
 #include "engine/bitmap/bitmap.h"
 #include "engine/bitmap/run_shape.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/rect.h"
 #include "engine/zones/working_resolution.h"
 
 namespace dorvane {
@@ -25,8 +26,20 @@ PageFrames FindPageFrames();
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
 
+// The text of a single box, and where its zone was.
+struct BoxedText {
+  int zone;
+  Rect box;
+};
+using BoxedTexts = EngineVector<BoxedText>;
+
 // Takes them out of the image that zones are made from, but for those that belong to a picture.
-void ErasePageFrames(const PageFrames& frames);
+// Zones without other text go. Boxed text is plain from then on, so that the fields of a form may
+// join their labels.
+BoxedTexts ErasePageFrames(const PageFrames& frames);
+
+// What has joined nothing is framed text in the end.
+void BoxedTextsBecomeFramed(const BoxedTexts& texts);
 
 }  // namespace dorvane
 

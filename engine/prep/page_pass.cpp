@@ -20,7 +20,6 @@
 #include "engine/prep/page_findings.h"
 #include "engine/prep/page_frames.h"
 #include "engine/prep/page_levels.h"
-#include "engine/prep/page_ornaments.h"
 #include "engine/prep/page_rings.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/page_tests.h"
@@ -365,7 +364,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    const BoxedTexts boxed_texts = PageEraseOrnaments(frames_);
+    const BoxedTexts boxed_texts = ErasePageFrames(frames_);
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();

@@ -13,6 +13,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
@@ -115,20 +116,6 @@ RunShape PagePart(const Bitmap& ink, const Rect& box) {
   return shape;
 }
 
-Bitmap PartOf(const Bitmap& image, const Rect& box) {
-  Bitmap copy = BitmapForBox(box);
-  BitmapCopyRect(image, box.left, box.top, copy.width(), copy.height(), copy, 0, 0);
-  return copy;
-}
-
-Bitmap LongRules(const Bitmap& drawing, int32_t x_inch, int32_t y_inch) {
-  Bitmap across = BitmapCloneBlank(drawing), down = BitmapCloneBlank(drawing);
-  BitmapRunFilterH(drawing, x_inch / 2, across);
-  BitmapRunFilterV(drawing, y_inch / 2, down);
-  MaskAdd(across, down);
-  return across;
-}
-
 // What a host's zone shows is the host's own.
 bool ReachesHostZone(const Rect& box) {
   for (const int zone : ZoneWalk(kEveryZone)) {
@@ -169,7 +156,7 @@ class RingSearch {
  private:
   // Adds the rings that a drawing holds, which fills `box` of the page.
   void AddRings(const Bitmap& drawing, const Rect& box, Rings& rings) const {
-    const Bitmap rules = LongRules(drawing, x_inch_, y_inch_);
+    const Bitmap rules = MaskLongRuns(drawing, x_inch_ / 2, y_inch_ / 2);
     Bitmap strokes = BitmapClone(drawing);
     MaskRemove(strokes, rules);
     if (BitmapIsEmpty(strokes)) return;  // as of frames
@@ -191,10 +178,10 @@ class RingSearch {
       const Rect part = RectIntersection(RectGrown(hole.box, reach, reach), whole);
       const Rect on_page = {box.left + part.left, box.top + part.top, box.left + part.right,
                             box.top + part.bottom};
-      const Bitmap hull = outline.DrawnIn(part), ink = PartOf(drawing, part);
+      const Bitmap hull = outline.DrawnIn(part), ink = MaskPart(drawing, part);
       if (!HoldsText(hull, ink, on_page)) continue;
       Bitmap stroke = StrokeAround(hull, ink);
-      MaskRemove(stroke, PartOf(rules, part));
+      MaskRemove(stroke, MaskPart(rules, part));
       if (BitmapIsEmpty(stroke)) continue;
       rings.push_back({PagePart(hull, on_page), PagePart(stroke, on_page)});
     }
@@ -206,7 +193,7 @@ class RingSearch {
 
   // Other ink as high as letters.
   bool HoldsText(const Bitmap& hull, const Bitmap& drawing, const Rect& box) const {
-    Bitmap text = PartOf(page_, box);
+    Bitmap text = MaskPart(page_, box);
     MaskRemove(text, drawing);
     MaskKeep(text, hull);
     return !CcrExtract(text, {.least_height = y_inch_ / 20}).empty();
@@ -234,13 +221,6 @@ class RingSearch {
   const int32_t x_inch_, y_inch_;
 };
 
-void EraseFromPage(const RunShape& ink) {
-  for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
-    uint8_t* const row = CurrentPage().Row(y);
-    for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
-  }
-}
-
 // A round stamp has two rims with an inscription between them.
 class Stamp {
  public:
@@ -265,7 +245,7 @@ class Stamp {
     Bitmap stamp = BitmapForBox(box_);
     Draw(outer_.hull, stamp);
     Draw(outer_.strokes, stamp);
-    Bitmap others = PartOf(page, box_);
+    Bitmap others = MaskPart(page, box_);
     MaskRemove(others, MaskAfter(MorphDilate, stamp, kStrelBox5x5));
     const auto is_print = [this](const IpFoundComponent& found) {
       return std::max(found.width, found.height) >= y_inch_ / 30;
@@ -279,15 +259,15 @@ class Stamp {
     Draw(outer_.hull, between);
     Draw(inner_.hull, middle);
     MaskRemove(between, middle);
-    Bitmap ink = PartOf(page, box_);
-    MaskRemove(ink, LongRules(ink, x_inch_, y_inch_));
+    Bitmap ink = MaskPart(page, box_);
+    MaskRemove(ink, MaskLongRuns(ink, x_inch_ / 2, y_inch_ / 2));
     const CcrResult letters = CcrExtract(ink, {.with_shapes = true});
     for (const CcrObject& letter : letters) {
       if (10 * RunShapeCountInk(letter.shape, between) < 9 * letter.pixel_count) continue;
       if (StandsInLine(letter.box, letters)) continue;
       RunShape shape = letter.shape;
       RunShapeExpandX(shape, 0, box_.left, box_.top);
-      EraseFromPage(shape);
+      PageErase(shape);
     }
   }
 
@@ -328,7 +308,7 @@ void ErasePageRings() {
   }
   for (const Ring& ring : rings) {
     const auto has_ring = [&ring](const Stamp& stamp) { return stamp.Has(ring); };
-    if (std::ranges::none_of(pictures, has_ring)) EraseFromPage(ring.strokes);
+    if (std::ranges::none_of(pictures, has_ring)) PageErase(ring.strokes);
   }
   for (const Stamp& stamp : over_print) stamp.EraseInscription(page);
 }
