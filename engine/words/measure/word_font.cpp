@@ -1,6 +1,7 @@
 #include "engine/words/measure/word_font.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
@@ -10,6 +11,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/measure/font_choice.h"
 #include "engine/words/measure/font_style.h"
+#include "engine/words/measure/type_slant.h"
 
 namespace dorvane {
 namespace {
@@ -146,14 +148,9 @@ void SetMark(int lead, uint8_t& mark) {
   if (lead != 0) mark = lead > 0 ? kMarkYes : kMarkNo;
 }
 
-// A single stroke that leans in upright print is a slash.
 void PreferSlash(Letter& letter) {
-  const Guess& first = *letter.guesses;
-  if (first.style.italic != kMarkYes || !first.IsSingleChar() ||
-      !CharShapeTest(first.FirstCode(), kSingleStroke)) {
-    return;
-  }
-  const int confidence = std::min(first.confidence + 2, kFullConfidence);
+  if (letter.guesses->style.italic != kMarkYes || !MayBeSlash(letter)) return;
+  const int confidence = std::min(letter.guesses->confidence + 2, kFullConfidence);
   Guess* slash = LetterFindGuess(letter, "/");
   if (slash == nullptr && LeansFar(letter)) slash = GuessInsert(letter, "/", nullptr, 0, 0);
   if (slash == nullptr) return;
@@ -163,16 +160,27 @@ void PreferSlash(Letter& letter) {
   letter.guesses = slash;
 }
 
+// Between two marks the type stays the same, but "--file=NAME" has two. There its letters tell, and
+// a single stroke that leans in upright print is a slash.
 void ApplyFontStyle(WordChunk& word, int font) {
+  constexpr int kClear = 2;
   const FontRecord* record = FontRecordGet(font);
   if (record == nullptr) return;
   const int italic = ClearLead(record->slant);
   const int serif = ClearLead(record->serif);
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr) continue;
-    if (italic < 0) PreferSlash(*letter);
-    SetMark(italic, letter->guesses->style.italic);
-    SetMark(serif, letter->guesses->style.serif);
+  const int in_word = SlantOf(word.letters, nullptr);
+  for (Letter* first = word.letters; first != nullptr;) {
+    Letter* const end = EndOfRun(*first);
+    const int own = SlantOf(first, end);
+    const bool is_upright = own != 0 ? own < 0 : in_word != 0 ? in_word < 0 : italic < 0;
+    const bool is_part = first != word.letters || end != nullptr;
+    const int slant = is_part && std::abs(own) >= kClear ? own : italic;
+    for (; first != end; first = first->next) {
+      if (first->guesses == nullptr) continue;
+      if (is_upright) PreferSlash(*first);
+      SetMark(slant, first->guesses->style.italic);
+      SetMark(serif, first->guesses->style.serif);
+    }
   }
   if (italic != 0) word.italic = static_cast<int8_t>(italic);
   if (serif != 0) word.serif = static_cast<int8_t>(serif);

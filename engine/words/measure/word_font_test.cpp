@@ -172,6 +172,27 @@ TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
   }
 }
 
+// "--file=NAME": what stands between two marks is in one type, whatever the font says.
+TEST_F(WordFont, ItalicsBehindAMarkHaveNoSlashes) {
+  for (const bool are_italics : {false, true}) {
+    FontTableClear();
+    FontRecord& font = *FontRecordInit(kFirstFont);
+    font.slant.second = 50;
+    font.big_height.Add(MadeWord::kLetterHeight);
+    MadeWord word({"t 800", "o 800", "= 800", "F 800", "i 700", "L 800", "E 800"});
+    const uint8_t behind = are_italics ? kMarkYes : kMarkNo;
+    const uint8_t marks[] = {kMarkNo, kMarkNo, 0, behind, kMarkYes, behind, behind};
+    for (int i = 0; i < 7; ++i) word.letter(i).guesses->style.italic = marks[i];
+    word.letter(4).piece_count = 1;
+    ByteMap& ink = word.letter(4).glyph;
+    ink.Reset(MadeWord::kLetterWidth, MadeWord::kLetterHeight);
+    for (int y = 0; y < ink.height; ++y) ink.Row(y)[12 - 12 * y / ink.height] = 1;
+    InheritWordFont(word.get(), kFinalRun);
+    EXPECT_EQ(word.Text(), are_italics ? "to=FiLE" : "to=F/LE");
+    EXPECT_EQ(word.letter(3).guesses->style.italic, behind);
+  }
+}
+
 TEST_F(WordFont, HeightsMayDifferALittle) {
   const struct {
     int height, strict, tolerant;

@@ -10,6 +10,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -19,21 +20,13 @@ const WordChunk* WordBehind(const WordChunk& word) {
   return word.line->next->first_word;
 }
 
-int32_t RightEdge(const TextLineRec& line) {
-  int32_t right = 0;
-  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    right = std::max(right, word->box.right);
-  }
-  return right;
-}
-
 // The first word of the next line would have had room behind it.
 bool EndsParagraph(const WordChunk& word) {
   if (word.next != nullptr || word.line->next == nullptr) return false;
-  const TextLineRec& next = *word.line->next;
+  const WordChunk* next = word.line->next->first_word;
   const int32_t space = word.line->references.x_height;
-  return next.first_word != nullptr &&
-         word.box.right + 2 * space + next.first_word->box.Width() < RightEdge(next);
+  return next != nullptr &&
+         word.box.right + 2 * space + next->box.Width() < ZoneGetBox(word.zone_id).right;
 }
 
 const Letter* FirstLetterFrom(const Letter* letter) {

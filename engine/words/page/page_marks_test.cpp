@@ -15,6 +15,7 @@
 #include "engine/zones/page_record.h"
 #include "testkit/drawn_line.h"
 #include "testkit/word_reader.h"
+#include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
@@ -145,17 +146,24 @@ TEST_F(PageMarks, TypedMarksStray) {
   EXPECT_EQ(Read(text, 0, 2), text);
 }
 
-// The small letter behind it begins another paragraph, or an item of a list.
+// The small letter behind it begins another paragraph, or an item of a list, however short that is.
 TEST_F(PageMarks, AFullStopMayEndAShortLineBeforeASmallLetter) {
+  const testkit::TextPage page = testkit::DrawText("and then we left York");
+  const testkit::ZonedPage zoned(page.image, page.dpi);
+  const std::vector<Rect> words = page.Boxes(&testkit::TrueChar::word);
+  const int column = zoned.AddZone({0, 0, words.back().right, page.image.height - 1});
   for (const auto& [text, may_end] :
        {std::pair("We saw rain and hail", false), {"We saw rain", true}}) {
-    SCOPED_TRACE(text);
-    DrawnLine line(testkit::DrawText(text)), next(testkit::DrawText("and then we left York"));
-    next.ReadTruly(testkit::DrawText("and then we left York"));
-    line.record().next = &next.record();
-    line.record().references.x_height = 20;
-    const std::string last = std::string(text).substr(std::string_view(text).rfind(' ') + 1);
-    EXPECT_EQ(TailOddsByWords(*line.record().last_word, last, false) <= 0, may_end);
+    for (const char* behind : {"and then we left York", "and so"}) {
+      SCOPED_TRACE(std::string(text) + ", " + behind);
+      const testkit::TextPage next_page = testkit::DrawText(behind);
+      DrawnLine line(testkit::DrawText(text), column), next(next_page, column);
+      next.ReadTruly(next_page);
+      line.record().next = &next.record();
+      line.record().references.x_height = 20;
+      const std::string last = std::string(text).substr(std::string_view(text).rfind(' ') + 1);
+      EXPECT_EQ(TailOddsByWords(*line.record().last_word, last, false) <= 0, may_end);
+    }
   }
 }
 

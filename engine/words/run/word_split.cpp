@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
@@ -25,6 +26,30 @@ bool IsSingleStroke(const Letter& letter) {
 bool IsBesideOne(const Letter& letter, const Letter& next) {
   return FirstReadingIs(&letter, kDigit) && FirstReadingIs(&next, kDigit) &&
          (letter.FirstCode() == '1' || next.FirstCode() == '1');
+}
+
+// Of those that stand on the baseline; 0 without any.
+int TallestLetter(const WordChunk& word) {
+  int tallest = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterClass) &&
+        CharExtentTest(letter->FirstCode(), kBottomAtBaseline)) {
+      tallest = std::max(tallest, letter->box.Height());
+    }
+  }
+  return tallest;
+}
+
+// Whether the white behind the letter may be a blank. Both ends of an f reach over one, as do the
+// feet of other letters in italics; and no word ends with an opening bracket.
+bool MayHaveBlankBehind(const Letter& letter, int height, bool is_italic) {
+  constexpr std::string_view kOpening = "([{=";
+  constexpr double kNarrowest = 0.37;
+  const Letter& next = *letter.next;
+  if (letter.Text().size() == 1 && kOpening.find(letter.Text()) != kOpening.npos) return false;
+  return height == 0 || letter.LastCode() == 'f' || next.FirstCode() == 'f' ||
+         (is_italic && CharExtentTest(next.FirstCode(), kBottomAtDescender)) ||
+         WhiteBetween(letter, next, height) >= kNarrowest;
 }
 
 // --- A trial cut ---
@@ -59,6 +84,11 @@ class SplitTrial {
       : word_(word), cuts_(cuts), mode_(mode) {}
 
   bool Run() {
+    const int height = TallestLetter(word_);
+    const bool is_italic = WordIsItalic(word_);
+    for (int i = 0; i < cuts_.count; ++i) {
+      if (!MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
+    }
     pieces_.resize(static_cast<size_t>(cuts_.count) + 1);
     pieces_[0] = word_;
     for (int i = 1; i <= cuts_.count; ++i) {
@@ -416,14 +446,6 @@ bool MayStandBesideCut(const Letter& letter) {
   return letter.guesses != nullptr && !CharClassTest(letter.FirstCode(), kPunctuation);
 }
 
-// The white behind an upright letter that hangs over tells whether it hides a blank, as in "P r",
-// or none, as in "Pr".
-bool HasBlankBehind(const Letter& letter) {
-  constexpr double kNarrowest = 0.33;
-  const int height = std::max(letter.box.Height(), letter.next->box.Height());
-  return WhiteBetween(letter, *letter.next, height) > kNarrowest;
-}
-
 bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   constexpr int kFewLetters = 5;
   const LineSpacing& spacing = SpacingOf(word);
@@ -451,7 +473,6 @@ bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   }
   if (cut == nullptr) return false;
   const bool is_behind_overhang = HangsOver(*cut, *cut->next);
-  if (is_behind_overhang && !is_italic && !HasBlankBehind(*cut)) return false;
   if (widest < second || (widest == second && !is_behind_overhang)) return false;
   // In a tight line, blanks are hardly wider than the largest gaps between letters.
   const bool is_narrow = widest < threshold;
@@ -464,18 +485,6 @@ bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   cuts.behind_overhang = is_behind_overhang;
   if (is_narrow && !is_behind_overhang) cuts.least_word = 3;
   return SplitTrial(word, cuts, mode).Run();
-}
-
-// Of those that stand on the baseline; 0 without any.
-int TallestLetter(const WordChunk& word) {
-  int tallest = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kLetterClass) &&
-        CharExtentTest(letter->FirstCode(), kBottomAtBaseline)) {
-      tallest = std::max(tallest, letter->box.Height());
-    }
-  }
-  return tallest;
 }
 
 // Justified lines of old print have blanks of several widths, and the narrow ones count as gaps

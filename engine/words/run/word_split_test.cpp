@@ -55,6 +55,20 @@ TEST(WordSplit, CodesStayWhole) {
   }
 }
 
+// Lexicons know the parts of "view|res", "GRAY|SCALE" and "no-w|rap", but there is no blank.
+TEST(WordSplit, NoWordPartsWhereThereIsNoWhite) {
+  testkit::WordReader reader;
+  const std::string text =
+      "viewres GRAYSCALE SKIPSPEC CONTROL\nthe --no-wrap or [OPTION]\n";
+  for (const char* style : {"Regular", "Italic"}) {
+    for (const double points : {9, 10, 11}) {
+      const testkit::TextPage page = testkit::DrawText(
+          text, {.font = testkit::InstalledFont("Liberation Serif", style), .points = points});
+      EXPECT_EQ(reader.ReadTrueLines(page), text) << style << ", " << points;
+    }
+  }
+}
+
 // Only the widest gap is cut at first. What lies behind it is looked at again unless it is a word.
 TEST(WordSplit, APieceThatIsNoWordIsCutAgain) {
   testkit::WordReader reader;

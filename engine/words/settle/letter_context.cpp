@@ -12,6 +12,7 @@
 #include "engine/classify/reading_listener.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/measure/reference_bands.h"
+#include "engine/words/measure/type_slant.h"
 #include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
@@ -178,7 +179,8 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
   if (IsZWithoutBars(letter)) return true;
   if (!ReadsAsStroke(&letter) && !IsMarkWithoutDot(letter)) return false;
   if (!LeansFar(letter)) return false;
-  if (!WordIsItalic(word)) return true;
+  const int slant = SlantAround(word, letter);
+  if (slant < 0 || (slant == 0 && !WordIsItalic(word))) return true;
   if (StandsAmongItalics(word)) return false;
   const Letter* other = word.letters;
   while (other != nullptr && (ReadsAsStroke(other) || !FirstReadingIs(other, kLetterClass))) {

@@ -165,14 +165,16 @@ void TryOnlyNear(Letter& letter) {
   }
 }
 
-// "x[i]" is no "xiii": clear brackets of which one closes the other are no letters.
-void KeepPairsOfBrackets(const WordChunk& word) {
+// "x[i]" is no "xiii": clear brackets of which one closes the other are no letters. Nor is the
+// clear one that begins "[-o file]", where any letter may stand before the dash.
+void KeepBrackets(const WordChunk& word) {
   constexpr int kClear = 700;
   Letter* opening = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->guesses->confidence < kClear) continue;
     if (Reads(*letter, '[')) {
       opening = letter;
+      if (letter == word.letters) TryOnlyNear(*letter);
     } else if (Reads(*letter, ']') && opening != nullptr) {
       TryOnlyFirst(*opening);
       TryOnlyFirst(*letter);
@@ -565,7 +567,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     TryOnlyBestFigure(*letter);
   }
-  KeepPairsOfBrackets(word);
+  KeepBrackets(word);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
   if (!StartReading(word, work)) return;

@@ -62,6 +62,12 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
        kFirstRun,
        "(yes).",
        kMatchedLexicon},
+      // Any letter may stand before a dash, even in place of a clear bracket.
+      {{"[ 760 I 513", "- 900", "l 900", "e 900", "f 900", "t 900"}, kFinalRun, "[-left", 0},
+      {{"[ 620 I 613", "- 900", "l 900", "e 900", "f 900", "t 900"},
+       kFinalRun,
+       "I-left",
+       kMatchedLexicon},
       // Abbreviations have a full stop.
       {{"n 551 o 460", ". 900"}, kFinalRun, "n.", kMatchedLexicon},
       {{"o 700", "r 700", "i 700", "g 700", ", 750 . 740"}, kLaterRun, "orig.", kMatchedLexicon},
