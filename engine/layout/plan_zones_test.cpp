@@ -431,6 +431,23 @@ TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
   RuleLinesFree();
 }
 
+TEST_F(PlanZones, ItemsOfAListKeepTheirNumbers) {
+  std::vector<testkit::TextBlock> blocks;
+  for (int item = 0; item < 4; ++item) {
+    const double top = 40 * item;
+    blocks.push_back({.runs = {{std::to_string(item + 1) + '.'}}, .top = top});
+    blocks.push_back({.runs = {{"The Tenant keeps the house clean\nand pays for all he needs"}},
+                      .left = 24,
+                      .top = top});
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = 300, .height = 180, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // A timetable with two lines in each cell, and a bar beside the row that has changed.
 TEST_F(PlanZones, RowsBetweenTheRulesOfATableAreNotParted) {
   const TextPage text = testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 300},

@@ -18,6 +18,17 @@ struct Band {
   bool is_ruled = false;  // above or below
 };
 
+// A number, a letter or a dot, and what it counts: "(a)" stands on the first line of its text.
+bool IsItemOfList(const EngineVector<TextCells>& blocks, int32_t letter_size) {
+  constexpr int32_t kWidestMark = 3;  // in letters
+  if (blocks.size() != 2 || blocks[0].size() != 1) return false;
+  const TextCell& mark = blocks[0][0];
+  const TextColumn text(blocks[1]);
+  const double baseline = text.lines[0].BaselineAt(mark.box.MiddleX());
+  return mark.box.Width() <= kWidestMark * letter_size &&
+         4 * std::abs(baseline - mark.baseline) < letter_size;
+}
+
 EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
   EngineVector<int32_t> gaps;
   for (size_t i = 1; i < rows.size(); ++i) {
@@ -35,7 +46,10 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
     band.cells.insert(band.cells.end(), rows[i].begin(), rows[i].end());
     ++band.rows;
   }
-  for (Band& band : bands) band.blocks = PartsBetweenGutters(band.cells);
+  for (Band& band : bands) {
+    band.blocks = PartsBetweenGutters(band.cells);
+    if (IsItemOfList(band.blocks, letter_size)) band.blocks = {band.cells};
+  }
   return bands;
 }
 
