@@ -184,6 +184,23 @@ TEST(Reading, AFaxMayLieOnItsSide) {
   DorvaneQuit();
 }
 
+// Rows that stand closer together than columns make these look like the lines of a page on its
+// side.
+TEST(Reading, ColumnsOfFiguresAreNoLines) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  std::string figures;
+  for (int row = 0; row < 60; ++row) figures += std::to_string(212 + 137 * row % 700) + '\n';
+  std::vector<testkit::TextBlock> columns;
+  for (int column = 0; column < 12; ++column) {
+    columns.push_back(
+        {.runs = {{figures, {.points = 6.5}}}, .left = 40.0 * column, .line_spacing = 1.25});
+  }
+  const testkit::TextPage page = testkit::DrawPage({.width = 520, .height = 540}, columns);
+  const size_t letters = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).letters.size();
+  EXPECT_GT(10 * letters, 9 * page.chars.size());
+  DorvaneQuit();
+}
+
 // Read in full, it would take longer than a page of text.
 TEST(Reading, DustIsGivenUpSoon) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -97,13 +97,17 @@ uint32_t ReadAllWays(const PageSteps& steps, double most) {
 
 }  // namespace
 
-// The engine tells from many letters how a page lies. A few words are read as they come out best.
+// The engine tells from many letters how a page lies. A few words are read as they come out best,
+// and so is a table whose columns stand so close that they looked like lines: on its side it has no
+// text at all.
 uint32_t ReadUpright(const PageSteps& steps, bool has_rows) {
   constexpr int kFewCharacters = 30;
   const PrepOption upright = has_rows ? PrepOption::kNone : PrepOption::kTurnVertical;
   if (const uint32_t stopped = ReadByVote(steps, upright)) return stopped;
   const Certainty certainty = MeasureCertainty();
-  const bool has_few = certainty.characters > 0 && certainty.characters <= kFewCharacters;
+  const bool was_turned = !has_rows && StatusGet(StatusWord::kTextDirection) < 0;
+  const bool has_few =
+      certainty.characters <= kFewCharacters && (certainty.characters > 0 || was_turned);
   return has_few && !certainty.IsSure() ? ReadAllWays(steps, certainty.of_letters) : 0;
 }
 

@@ -39,8 +39,7 @@ class Planner {
       : judge_(cells), size_(std::max(LetterSize(cells), 1)), slope_(SlopeOf(cells)), plan_(plan) {}
 
   void Run(const TextCells& cells) {
-    constexpr int32_t kSmallestTypes = 18;                      // of four points, in an inch
-    if (size_ * kSmallestTypes < CurrentPage().y_resolution) {  // dust
+    if (IsDust(cells)) {
       plan_.parts.push_back({cells});
       return;
     }
@@ -59,6 +58,17 @@ class Planner {
   }
 
  private:
+  // Dust is smaller than any type, or a thousand single marks. A table of so many is read row by
+  // row, too.
+  bool IsDust(const TextCells& cells) const {
+    constexpr int32_t kSmallestTypes = 18;  // of four points, in an inch
+    constexpr ptrdiff_t kManyMarks = 1000;
+    const ptrdiff_t marks = std::ranges::count_if(
+        cells, [](const TextCell& cell) { return cell.box.Width() <= cell.size; });
+    return size_ * kSmallestTypes < CurrentPage().y_resolution ||
+           (marks > kManyMarks && 2 * marks > std::ssize(cells));
+  }
+
   // The columns that a part stands in: none of a group, or one of them. Where further gutters part
   // a column all the way down, it is several.
   struct Place {

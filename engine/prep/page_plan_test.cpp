@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 #include <vector>
 
 #include "testkit/text_page.h"
@@ -104,6 +105,24 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   EXPECT_TRUE(gutters[0].parts_columns);
   EXPECT_LE(gutters[0].box.top, text.Boxes(&testkit::TrueChar::block).front().top);
   EXPECT_GE(gutters[0].box.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1);
+  PagePlanFree();
+}
+
+// Gaps between specks lead to thousands of gutters, each within what the last one left.
+TEST(PagePlan, DustHasNoColumns) {
+  testkit::PageImage image(3200, 3200);
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (int speck = 0; speck < 3000; ++speck) {
+    const int left = below(image.width - 20), top = below(image.height - 20);
+    image.Fill({left, top, left + 12 + below(6), top + 12 + below(6)});
+  }
+  const testkit::ZonedPage page(image);
+  page.AddPageZone();
+  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  EXPECT_TRUE(PlanPage().gutters.empty());
   PagePlanFree();
 }
 
