@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
@@ -78,13 +79,21 @@ void ForEachPixel(const Row& row, Pix* even, Act act) {
 // them.
 bool IsOnEvenPaper(const Row& row, Pix* even) {
   constexpr int32_t kEven = 12;  // greys
-  int64_t paper = 0, pixels = 0, lighter = 0, darker = 0;
+  std::array<int64_t, 256> counts = {};
+  int64_t pixels = 0;
   ForEachPixel(row, even, [&](l_uint32*, int32_t, int32_t grey) {
-    paper += std::abs(grey - kPaper) <= kEven;
+    ++counts[static_cast<size_t>(grey)];
     ++pixels;
-    lighter += std::max(grey - kPaper, 0);
-    darker += std::max(kPaper - grey, 0);
   });
+  int32_t usual = 0;
+  for (int64_t up_to = counts[0]; 2 * up_to < pixels;)
+    up_to += counts[static_cast<size_t>(++usual)];
+  int64_t paper = 0, lighter = 0, darker = 0;
+  for (int32_t grey = 0; grey < std::ssize(counts); ++grey) {
+    const int64_t count = counts[static_cast<size_t>(grey)];
+    if (std::abs(grey - usual) <= kEven) paper += count;
+    (grey > usual ? lighter : darker) += count * std::abs(grey - usual);
+  }
   return 2 * paper > pixels && 4 * darker < lighter;
 }
 

@@ -294,7 +294,9 @@ TextCells FindTextCells() {
   }
   const int32_t size = LetterSize(cells);
   std::erase_if(cells, [size](const TextCell& cell) {
-    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || cell.size > 4 * size;
+    // The name of a newspaper is as large as a drawing, but has many letters.
+    const bool is_drawing = cell.size > 4 * size && cell.box.Width() < 4 * cell.size;
+    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_drawing;
   });
   ShareSlopes(cells);
   PartLines(cells);
