@@ -33,8 +33,8 @@ bool HasCellsApart(Pix* cells, const ShapeBox& shape, int32_t y) {
   int32_t x = shape.left;
   if (LengthFrom(cells, x, y) == 0) ++x;
   x += LengthFrom(cells, x, y);
-  while (x < shape.left + shape.width && LengthFrom(cells, x, y) == 0) ++x;
-  return x < shape.left + shape.width;
+  while (x < shape.Right() && LengthFrom(cells, x, y) == 0) ++x;
+  return x < shape.Right();
 }
 
 // Letters have strokes that don't begin at the line that they stand on. At the edge of a bar that
@@ -42,7 +42,7 @@ bool HasCellsApart(Pix* cells, const ShapeBox& shape, int32_t y) {
 bool HasBows(Pix* cells, const ShapeBox& shape) {
   constexpr int32_t kFewestRows = 2;
   int32_t rows = 0;
-  for (int32_t y = shape.top; y < shape.top + shape.height; ++y) {
+  for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
     rows = HasCellsApart(cells, shape, y) ? rows + 1 : 0;
     if (rows == kFewestRows) return true;
   }

@@ -13,10 +13,6 @@ namespace {
 
 using Marks = std::vector<ShapeBox>;
 
-int32_t Bottom(const ShapeBox& mark) {
-  return mark.top + mark.height;
-}
-
 // Rows become columns, and columns rows.
 ShapeBox Flipped(const ShapeBox& mark) {
   return {mark.top, mark.left, mark.height, mark.width};
@@ -43,7 +39,7 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
     return static_cast<size_t>(mark.left + mark.width / 2) + 1;
   };
   const auto goes_on = [&](const ShapeBox& above, const ShapeBox& mark) {
-    const int32_t gap = mark.top - Bottom(above);
+    const int32_t gap = mark.top - above.Bottom();
     return gap > 0 && gap <= dashes.widest_gap &&
            std::abs(mark.width - above.width) <= dashes.uneven;
   };
@@ -76,7 +72,7 @@ std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t tex
     const ShapeBox &first = column.front(), &last = column.back();
     const auto beside = std::ranges::count_if(columns, [&](const Marks& other) {
       return std::abs(other.front().left - first.left) <= 2 * text_height &&
-             other.front().top < Bottom(last) && first.top < Bottom(other.back());
+             other.front().top < last.Bottom() && first.top < other.back().Bottom();
     });
     if (beside == 1) single.push_back(column);
   }
@@ -105,7 +101,7 @@ void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   if (uprights.empty()) return;
   std::vector<Marks> rows = ColumnsOf(Flipped(shapes), dashes);
   const auto is_no_side = [&](const Marks& column) {
-    if (Bottom(column.back()) - column.front().top < 6 * text_height) return true;
+    if (column.back().Bottom() - column.front().top < 6 * text_height) return true;
     const int32_t pitch = column[1].top - column[0].top;
     for (size_t i = 1; i < column.size(); ++i) {
       if (std::abs(column[i].height - column[0].height) > 2 * dashes.uneven ||
@@ -126,8 +122,8 @@ void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, 
     }
     const auto is_near = [pitch](int32_t a, int32_t b) { return std::abs(a - b) <= pitch; };
     const int32_t x = dash.left, y = like.left;
-    return (is_near(row.front().top, x) || is_near(Bottom(row.back()), x)) &&
-           (is_near(upright.front().top, y) || is_near(Bottom(upright.back()), y));
+    return (is_near(row.front().top, x) || is_near(row.back().Bottom(), x)) &&
+           (is_near(upright.front().top, y) || is_near(upright.back().Bottom(), y));
   };
   for (const Marks& row : rows) {
     bool is_side = false;
@@ -153,7 +149,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
                          .fewest = 8};
   std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
-    return Bottom(upright.back()) - upright.front().top < kLines * text_height;
+    return upright.back().Bottom() - upright.front().top < kLines * text_height;
   });
   if (uprights.empty()) return;
   const auto is_at_upright = [&](int32_t x, int32_t y) {
@@ -163,12 +159,12 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
       // dashes.
       const int32_t corner = 2 * std::max(text_height, upright[1].top - first.top);
       return std::min(std::abs(first.left - x), std::abs(last.left - x)) <= corner &&
-             first.top - corner <= y && y <= Bottom(last) + corner;
+             first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
   for (const Marks& row : ColumnsOf(Flipped(shapes), dashes)) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
-    if (is_at_upright(first.left, first.top) && is_at_upright(last.left + last.width, last.top)) {
+    if (is_at_upright(first.left, first.top) && is_at_upright(last.Right(), last.top)) {
       Clear(row, true, ink, even);
     }
   }

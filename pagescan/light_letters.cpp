@@ -37,7 +37,7 @@ struct Row {
   int32_t left = 0, top = 0, right = 0, bottom = 0;  // the last two are beyond it
 
   void Add(const ShapeBox& letter) {
-    const int32_t end = letter.left + letter.width, foot = letter.top + letter.height;
+    const int32_t end = letter.Right(), foot = letter.Bottom();
     if (letters++ == 0) left = letter.left, top = letter.top, right = end, bottom = foot;
     top = std::min(top, letter.top);
     right = std::max(right, end);

@@ -59,9 +59,9 @@ std::vector<ShapeBox> ShapesFromTop(Pix* light) {
 l_int32 GreyAround(Pix* grey, const ShapeBox& box) {
   constexpr l_int32 kBeside = 5;
   l_int32 lightest = 0;
-  for (const l_int32 y : {box.top - kBeside, box.top + box.height + kBeside}) {
+  for (const l_int32 y : {box.top - kBeside, box.Bottom() + kBeside}) {
     const l_uint32* row = PixRow(grey, std::clamp(y, 0, pixGetHeight(grey) - 1));
-    for (const l_int32 x : {box.left - kBeside, box.left + box.width + kBeside}) {
+    for (const l_int32 x : {box.left - kBeside, box.Right() + kBeside}) {
       const l_int32 beside = GET_DATA_BYTE(row, std::clamp(x, 0, pixGetWidth(grey) - 1));
       lightest = std::max(lightest, beside);
     }
@@ -95,7 +95,7 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
     int32_t bottom = top;
     auto end = shape;
     for (; end != shapes.end() && ColumnOf(*end) == column && end->top <= bottom; ++end) {
-      bottom = std::max(bottom, end->top + end->height);
+      bottom = std::max(bottom, end->Bottom());
     }
     const int32_t line_height = bottom - top;
     highest_line = std::max(highest_line, line_height);

@@ -11,10 +11,6 @@
 namespace dorvane {
 namespace {
 
-int32_t Bottom(const ShapeBox& shape) {
-  return shape.top + shape.height;
-}
-
 // The black pixels of a row between two columns.
 int32_t InkOfRow(const l_uint32* row, int32_t from, int32_t to) {
   int32_t ink = 0;
@@ -38,9 +34,9 @@ class Branches {
         10 * shape.height < 9 * text_height_) {
       return false;
     }
-    const int32_t right = shape.left + shape.width, arms = shape.left + thickest_ + 1;
+    const int32_t right = shape.Right(), arms = shape.left + thickest_ + 1;
     int32_t without_upright = 0, thickness = 0, count = 0;
-    for (int32_t y = shape.top; y < Bottom(shape); ++y) {
+    for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
       without_upright += InkOfRow(rows_[y], shape.left, arms) == 0;
       const int32_t ink = InkOfRow(rows_[y], arms, right);
       const bool is_arm = 2 * ink >= right - arms;
@@ -90,7 +86,7 @@ class LinedGrounds {
     for (int32_t at = x; at >= drawing.left && left - at < kWorn && x - at < enough; --at) {
       if (GET_DATA_BIT(row, at)) left = at;
     }
-    const int32_t end = std::min(drawing.left + drawing.width, left + enough);
+    const int32_t end = std::min(drawing.Right(), left + enough);
     for (int32_t at = x; at < end && at - right < kWorn; ++at) {
       if (GET_DATA_BIT(row, at)) right = at;
     }
@@ -150,7 +146,7 @@ void RemoveTreeLines(const std::vector<ShapeBox>& shapes, int32_t text_height, P
   for (size_t i = 0; i < tree.size(); ++i) {
     const ShapeBox piece = tree[i];
     const auto near = std::ranges::partition(uprights, [&](const ShapeBox& upright) {
-      const int32_t gap = std::max(upright.top - Bottom(piece), piece.top - Bottom(upright));
+      const int32_t gap = std::max(upright.top - piece.Bottom(), piece.top - upright.Bottom());
       return std::abs(upright.left - piece.left) > 2 || gap > text_height;
     });
     tree.insert(tree.end(), near.begin(), near.end());

@@ -55,25 +55,17 @@ PixPointer OverviewOf(Pix* picture) {
 
 std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
                                     int32_t height) {
-  constexpr int32_t kPaper = 225, kGap = 5;
+  constexpr PhotographSearch kSearch = {
+      .times_smaller = kSmaller, .place = kPlace, .paper = 225, .gap = 5};
   width /= kSmaller;
   height /= kSmaller;
   if (overview == nullptr || std::min(width, height) < kPlace) return {};
-  if (FindCoveredAreas(overview, kPlace, kPaper, kGap).empty()) return {};  // as on most pages
+  if (FindPhotographs(overview, kSearch).empty()) return {};  // as on most pages
   PictureCorners small = corners;
   for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
   const PixPointer seen = SeenFromAbove(overview, small).picture;
   const PixPointer page = Checked(pixScaleToSize(seen.get(), width, height));
-  std::vector<ShapeBox> photographs;
-  for (const auto& [box, share] : FindCoveredAreas(page.get(), kPlace, kPaper, kGap)) {
-    const PixPointer part = Clipped(page.get(), box.left, box.top, box.width, box.height);
-    const PixPointer lightest =
-        Checked(pixScaleGrayMinMax(part.get(), kPlace, kPlace, L_CHOOSE_MAX));
-    if (!HasManyGreys(lightest.get())) continue;
-    photographs.push_back(
-        {kSmaller * box.left, kSmaller * box.top, kSmaller * box.width, kSmaller * box.height});
-  }
-  return photographs;
+  return FindPhotographs(page.get(), kSearch);
 }
 
 }  // namespace dorvane

@@ -76,7 +76,7 @@ int64_t CountInRows(std::vector<ShapeBox> letters) {
   const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {
     const int32_t higher = std::max(a.height, b.height), lower = std::min(a.height, b.height);
     const int32_t heads = std::abs(a.top - b.top);
-    const int32_t feet = std::abs(a.top + a.height - b.top - b.height);
+    const int32_t feet = std::abs(a.Bottom() - b.Bottom());
     return 2 * lower >= higher && std::min(heads, feet) <= 1 + higher / 6;
   };
   std::vector<size_t> row_of(letters.size());
@@ -169,20 +169,17 @@ void Draw(const TitleLetter& letter, Pix* photograph, int32_t left, int32_t top,
 PagePhotographs::PagePhotographs(Pix* grey) {
   constexpr double kLeastPaper = 0.2;  // a page may be one photograph
   constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
-  constexpr int32_t kGap = 1, kSmallest = 100;
-  constexpr double kLeastCovered = 0.7;
+  constexpr int32_t kSmallest = 100;
+  constexpr double kLeastCovered = 0.7;  // the shade on a sheet has any form
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
   const PixPointer small = Smoothed(HalfAsLarge(HalfAsLarge(grey).get()).get());
   const PaperGrey paper = PaperOf(small.get());
   paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
-  for (const auto& [area, share] : FindCoveredAreas(small.get(), kPlace, paper_, kGap)) {
-    const auto& [left, top, width, height] = area;
-    if (share < kLeastCovered) continue;  // the shade on a sheet has any form
-    const PixPointer lightest = Checked(pixScaleGrayMinMax(
-        Clipped(small.get(), left, top, width, height).get(), kPlace, kPlace, L_CHOOSE_MAX));
-    if (!HasManyGreys(lightest.get())) continue;
-    photographs_.push_back({kSmaller * left, kSmaller * top, kSmaller * width, kSmaller * height});
-  }
+  photographs_ = FindPhotographs(small.get(), {.times_smaller = kSmaller,
+                                               .place = kPlace,
+                                               .paper = paper_,
+                                               .gap = 1,
+                                               .least_covered = kLeastCovered});
   if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
 }
 

@@ -128,7 +128,7 @@ struct Alignment {
       const int32_t little = 1 + right.height / 10;
       const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= little; };
       const bool same_head = is_near(left.top, right.top);
-      const bool same_foot = is_near(left.top + left.height, right.top + right.height);
+      const bool same_foot = is_near(left.Bottom(), right.Bottom());
       both += same_head && same_foot;
       alike += same_head && same_foot && std::abs(left.width - right.width) <= 1;
       heads += same_head && !same_foot;
@@ -162,13 +162,13 @@ class PlaceAmongLines {
 
  private:
   void Add(const ShapeBox& letter) {
-    const int32_t reach = 4 * letter.height, foot = letter.top + letter.height;
+    const int32_t reach = 4 * letter.height, foot = letter.Bottom();
     const int32_t little = 1 + letter.height / 10;
     bool is_near = false;
     for (auto dark =
              std::ranges::lower_bound(dark_letters_, letter.left - reach, {}, &ShapeBox::left);
          dark != dark_letters_.end() && dark->left <= letter.left + reach; ++dark) {
-      const int32_t dark_foot = dark->top + dark->height;
+      const int32_t dark_foot = dark->Bottom();
       if (dark->top + little > foot || dark_foot < letter.top + little) continue;
       if (2 * dark->height < letter.height || dark->height > 2 * letter.height) continue;
       is_near = true;
@@ -189,12 +189,12 @@ class PlaceAmongLines {
 // a part of the box.
 double OpennessToRight(const ShapeBox& letter, Pix* ink) {
   int32_t sum = 0;
-  for (int32_t y = letter.top; y < letter.top + letter.height; ++y) {
+  for (int32_t y = letter.top; y < letter.Bottom(); ++y) {
     const l_uint32* row = PixRow(ink, y);
-    int32_t first = letter.left, last = letter.left + letter.width - 1;
+    int32_t first = letter.left, last = letter.Right() - 1;
     while (first < last && !GET_DATA_BIT(row, first)) ++first;
     while (first < last && !GET_DATA_BIT(row, last)) --last;
-    if (first < last) sum += letter.left + letter.width - 1 - last - (first - letter.left);
+    if (first < last) sum += letter.Right() - 1 - last - (first - letter.left);
   }
   return 1.0 * sum / (letter.width * letter.height);
 }
@@ -213,7 +213,7 @@ std::optional<bool> HasMirroredStops(Pix* ink) {
     int32_t before = reach, behind = reach;  // how far the next letters are
     bool is_low = false, is_high = false;
     for (auto letter = std::ranges::lower_bound(shapes, stop.left - 2 * reach, {}, &ShapeBox::left);
-         letter != shapes.end() && letter->left < stop.left + stop.width + reach; ++letter) {
+         letter != shapes.end() && letter->left < stop.Right() + reach; ++letter) {
       const int32_t below_top = middle - letter->top;
       if (below_top < -height || below_top - letter->height > height || &*letter == &stop) continue;
       const int32_t gap_before = stop.left - letter->left - letter->width;

@@ -15,6 +15,20 @@ double CoveredShare(Pix* shape) {
          (pixGetWidth(shape) * pixGetHeight(shape));
 }
 
+// Panels have one.
+bool HasManyGreys(Pix* grey) {
+  constexpr l_int32 kStep = 16, kFewest = 5;
+  constexpr double kShare = 0.03;  // of the picture that a grey takes
+  std::array<int32_t, 256 / kStep> counts = {};
+  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
+  for (l_int32 y = 0; y < height; ++y) {
+    const uint32_t* const row = PixRow(grey, y);
+    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
+  }
+  return std::ranges::count_if(
+             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
+}
+
 }  // namespace
 
 PaperGrey PaperOf(Pix* grey) {
@@ -33,33 +47,24 @@ PaperGrey PaperOf(Pix* grey) {
           1.0 * std::accumulate(most - kGrain, most + kGrain + 1, 0) / pixels};
 }
 
-std::vector<CoveredArea> FindCoveredAreas(Pix* page, int place, int paper, int gap) {
+std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search) {
   constexpr int32_t kLine = 3, kSmallest = 12;  // places; a line of text is not as high
+  const int32_t place = search.place, scale = search.times_smaller * place;
   if (std::min(pixGetWidth(page), pixGetHeight(page)) < kSmallest * place) return {};
   const PixPointer lightest = Checked(pixScaleGrayMinMax(page, place, place, L_CHOOSE_MAX));
-  PixPointer covered = DarkerThan(lightest.get(), paper);
+  PixPointer covered = DarkerThan(lightest.get(), search.paper);
   covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
-  covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), gap, gap));
-  std::vector<CoveredArea> areas;
+  covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), search.gap, search.gap));
+  std::vector<ShapeBox> found;
   for (const auto& [shape, left, top] : ConnectedShapes(covered.get(), 8, kSmallest, kSmallest)) {
-    areas.push_back({{left * place, top * place, pixGetWidth(shape.get()) * place,
-                      pixGetHeight(shape.get()) * place},
-                     CoveredShare(shape.get())});
+    const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
+    if (CoveredShare(shape.get()) < search.least_covered ||
+        !HasManyGreys(Clipped(lightest.get(), left, top, width, height).get())) {
+      continue;
+    }
+    found.push_back({scale * left, scale * top, scale * width, scale * height});
   }
-  return areas;
-}
-
-bool HasManyGreys(Pix* grey) {
-  constexpr l_int32 kStep = 16, kFewest = 5;
-  constexpr double kShare = 0.03;  // of the picture that a grey takes
-  std::array<int32_t, 256 / kStep> counts = {};
-  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
-  }
-  return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
+  return found;
 }
 
 }  // namespace dorvane

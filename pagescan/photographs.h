@@ -14,19 +14,17 @@ struct PaperGrey {
 };
 PaperGrey PaperOf(Pix* grey);
 
-// Areas that are darker than paper all over, as those between the letters and lines of text aren't:
-// photographs, but panels, too. `page` has 8 bits a pixel, and is small enough for printed dots to
-// be greys. It's looked at by places of so many pixels to each side, a twentieth of an inch or so;
-// the gap is how many of them may be light between two parts of an area. Small pictures have some,
-// too, which pixGenerateHalftoneMask() refuses.
-struct CoveredArea {
-  ShapeBox box;
-  double share;  // of the box that is covered; the rest are light places at its edge
+// Areas that are darker than paper all over, as those between the letters and lines of text aren't,
+// and have many greys, unlike panels. `page` has 8 bits a pixel, and is small enough for printed
+// dots to be greys. Small pictures have photographs, too, which pixGenerateHalftoneMask() refuses.
+struct PhotographSearch {
+  int times_smaller;         // than the picture whose pixels the boxes are told in
+  int place;                 // pixels to each side, a twentieth of an inch or so
+  int paper;                 // a grey
+  int gap;                   // places that may be light between two parts of an area
+  double least_covered = 0;  // of its box; the rest are light places at its edge
 };
-std::vector<CoveredArea> FindCoveredAreas(Pix* page, int place, int paper, int gap);
-
-// Panels have one grey.
-bool HasManyGreys(Pix* grey);
+std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search);
 
 }  // namespace dorvane
 

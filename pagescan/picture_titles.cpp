@@ -13,22 +13,15 @@
 namespace dorvane {
 namespace {
 
-int32_t Right(const ShapeBox& box) {
-  return box.left + box.width;
-}
-int32_t Bottom(const ShapeBox& box) {
-  return box.top + box.height;
-}
-
 bool Overlap(const ShapeBox& a, const ShapeBox& b) {
-  return std::max(a.left, b.left) < std::min(Right(a), Right(b)) &&
-         std::max(a.top, b.top) < std::min(Bottom(a), Bottom(b));
+  return std::max(a.left, b.left) < std::min(a.Right(), b.Right()) &&
+         std::max(a.top, b.top) < std::min(a.Bottom(), b.Bottom());
 }
 
 // Whether they share more than half of the smaller one.
 bool AreAtOnePlace(const ShapeBox& a, const ShapeBox& b) {
-  const int32_t width = std::min(Right(a), Right(b)) - std::max(a.left, b.left);
-  const int32_t height = std::min(Bottom(a), Bottom(b)) - std::max(a.top, b.top);
+  const int32_t width = std::min(a.Right(), b.Right()) - std::max(a.left, b.left);
+  const int32_t height = std::min(a.Bottom(), b.Bottom()) - std::max(a.top, b.top);
   return width > 0 && height > 0 &&
          2 * width * height > std::min(a.width * a.height, b.width * b.height);
 }
@@ -61,8 +54,8 @@ SharpShape* FindAlike(const ShapeBox& shape, SharpShapes& others) {
   const auto left = [](const SharpShape& other) { return other.box.left; };
   auto other = std::ranges::lower_bound(others, shape.left - tolerance, {}, left);
   for (; other != others.end() && left(*other) <= shape.left + tolerance; ++other) {
-    if (are_near(shape.top, other->box.top) && are_near(Right(shape), Right(other->box)) &&
-        are_near(Bottom(shape), Bottom(other->box))) {
+    if (are_near(shape.top, other->box.top) && are_near(shape.Right(), other->box.Right()) &&
+        are_near(shape.Bottom(), other->box.Bottom())) {
       return &*other;
     }
   }
@@ -139,9 +132,9 @@ bool IsPrinted(const SharpShapes& row) {
   constexpr size_t kFewest = 4;
   if (row.size() < kFewest || AreDots(row)) return false;
   const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
-  const int32_t foot = Ranked(row, 2, [](const SharpShape& letter) { return Bottom(letter.box); });
+  const int32_t foot = Ranked(row, 2, [](const SharpShape& letter) { return letter.box.Bottom(); });
   const auto on_line = std::ranges::count_if(row, [=](const SharpShape& letter) {
-    return std::abs(Bottom(letter.box) - foot) <= 1 + height / 10;
+    return std::abs(letter.box.Bottom() - foot) <= 1 + height / 10;
   });
   const auto as_high = std::ranges::count_if(row, [=](const SharpShape& letter) {
     return 2 * letter.box.height >= height && 5 * letter.box.height <= 8 * height;
@@ -161,8 +154,8 @@ Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
   int32_t left = row[0].box.left, right = 0, top = row[0].box.top, bottom = 0;
   for (const auto& [letter, first, last] : row) {
     top = std::min(top, letter.top);
-    right = std::max(right, Right(letter));
-    bottom = std::max(bottom, Bottom(letter));
+    right = std::max(right, letter.Right());
+    bottom = std::max(bottom, letter.Bottom());
   }
   const int32_t height = bottom - top, hang = height / 4;
   const int32_t contrast =
@@ -170,10 +163,10 @@ Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
   Line line = {.is_light = is_light, .letters = {}, .marks = {}};
   const auto add = [&](const SharpShape& shape) {
     const ShapeBox& box = shape.box;
-    if (box.top < top - hang || Bottom(box) > bottom + hang || box.width > 3 * height) return;
+    if (box.top < top - hang || box.Bottom() > bottom + hang || box.width > 3 * height) return;
     const bool is_mark = 5 * box.height < 2 * height;
     const int32_t farthest = is_mark ? hang : height;
-    if (box.left > right + farthest || Right(box) < left - farthest) return;
+    if (box.left > right + farthest || box.Right() < left - farthest) return;
     if (is_mark) {
       if (2 * shape.Contrast() >= contrast) line.marks.push_back(shape);
       return;
@@ -181,7 +174,7 @@ Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
     line.letters.push_back(shape);
     line.contrast += shape.Contrast();
     left = std::min(left, box.left);
-    right = std::max(right, Right(box));
+    right = std::max(right, box.Right());
   };
   const auto start = std::ranges::lower_bound(
       shapes, left, {}, [](const SharpShape& shape) { return shape.box.left; });

@@ -107,10 +107,9 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
 }  // namespace
 
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
-  const int32_t shared =
-      std::min(left.top + left.height, right.top + right.height) - std::max(left.top, right.top);
+  const int32_t shared = std::min(left.Bottom(), right.Bottom()) - std::max(left.top, right.top);
   return 2 * shared > std::max(left.height, right.height) &&  // rarely
-         right.left - (left.left + left.width) < right.height;
+         right.left - left.Right() < right.height;
 }
 
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {

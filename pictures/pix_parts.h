@@ -138,6 +138,9 @@ std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t lea
 // The rectangles around the shapes whose pixels touch at sides or corners, from the top down. They
 // are those of pixConnCompBB(), in a third of its time, and in less where much is black.
 struct ShapeBox {
+  int32_t Right() const { return left + width; }  // behind it
+  int32_t Bottom() const { return top + height; }
+
   int32_t left, top, width, height;
 };
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);

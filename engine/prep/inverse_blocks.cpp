@@ -27,12 +27,6 @@ Bitmap RunsClosed(const Bitmap& mask, int longest) {
   return closed;
 }
 
-Bitmap HolesFilled(const Bitmap& mask) {
-  Bitmap filled = BitmapCloneBlank(mask);
-  BitmapFillHoles(mask, filled, HoleFill::kFourConnectedInk);
-  return filled;
-}
-
 // Deals lines of white components out to letters and the rest, and counts the lines by their
 // letters.
 class WhiteLetterLines {
@@ -203,7 +197,8 @@ class InverseBlockSearch {
              FromPage(cutout));
     Bitmap region = MaskReached(seed, room, kEightConnected);
     if (component.pixel_count * int64_t{5} >= AreaOnPage(region)) {
-      region = HolesFilled(RunsClosed(region, x_resolution_ / 16));
+      region = MaskAfter(BitmapFillHoles, RunsClosed(region, x_resolution_ / 16),
+                         HoleFill::kFourConnectedInk);
       MaskRemove(region, cutout.From(done));
     }
     return region;
@@ -329,7 +324,7 @@ class InverseBlockSearch {
   bool IsFullBlock(const Bitmap& region, const Rect& box, const Rect& on_page) const {
     Bitmap ink = MaskPart(image_, on_page);
     BitmapCombineScaled(ink, MaskPart(region, box), x_shift_, y_shift_, RasterOpCode::kAnd);
-    const Bitmap filled = HolesFilled(ink);
+    const Bitmap filled = MaskAfter(BitmapFillHoles, ink, HoleFill::kFourConnectedInk);
     const int64_t area = BitmapCountPixels(filled);
     const int64_t closed = BitmapCountPixels(
         RunsClosed(filled, std::min(2 * on_page.Width() / 3, page_.x_resolution / 3)));
