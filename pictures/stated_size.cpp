@@ -67,6 +67,7 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
     size.least_bytes = LeastBytesOfPnm(content, size, stored);
   } else if (format == IFF_JP2) {
     size.bits = 32 * samples + shown;  // each colour is a number of its own at first
+    size.least_bits = size.bits / 4;   // of each pixel of a picture half as wide and high
   } else {
     size.bits = stored + shown;
   }
