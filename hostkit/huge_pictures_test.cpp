@@ -85,10 +85,16 @@ TEST(HugePictures, APageIsMadeSmallerWhileItIsDecoded) {
                                      {"page.tif", IFF_TIFF_LZW},
                                      {"page.pgm", IFF_PNM},
                                      {"page.bmp", IFF_BMP},
-                                     {"page.webp", IFF_WEBP}}) {
+                                     {"page.webp", IFF_WEBP},
+                                     {"page.jp2", IFF_JP2}}) {
     SCOPED_TRACE(name);
     const std::string path = folder.Path(name);
-    pixWrite(path.c_str(), page.get(), format);
+    if (format == IFF_JP2) {  // else it has grey clouds around the letters
+      constexpr l_int32 kLossless = 100, kLevels = 5;
+      pixWriteJp2k(path.c_str(), page.get(), kLossless, kLevels, 0, 0);
+    } else {
+      pixWrite(path.c_str(), page.get(), format);
+    }
     const ImageFile file(path);
     EXPECT_EQ(file.ReadPicture(0).times_smaller, 2);
     PageScan scan = file.ReadPage(0);

@@ -260,6 +260,10 @@ ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
     if (!picture && times > 1) picture = SmallGreyOfWebp(content, times);
     if (picture) return {std::move(picture), times};
     picture = GreyOfJpeg(content, times);
+    if (!picture && times > 1) {  // nothing but a JPEG 2000 is read by this
+      picture.reset(pixReadMemJp2k(content.data(), content.size(), static_cast<l_uint32>(times),
+                                   nullptr, 0, 0));
+    }
   }
   if (!picture) {
     refuse_unless(times == 1);

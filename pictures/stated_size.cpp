@@ -38,6 +38,7 @@ StatedSize StatedSizeOf(std::span<const uint8_t> content) {
   const int32_t shown = samples > 1 ? 32 + 8 : bits;  // and grey in the end
   // Each colour of a JPEG 2000 is a number of its own at first.
   size.bits = (format == IFF_JP2 ? 32 * samples : stored) + shown;
+  if (format == IFF_JP2) size.least_bits = size.bits / 4;  // of a picture half as wide and high
   return size;
 }
 
