@@ -22,7 +22,7 @@ namespace {
 constexpr size_t kNotes = PrintRestorer::kNotes, kAround = PrintRestorer::kAround,
                  kLayers = PrintRestorer::kLayers, kDrawn = PrintRestorer::kDrawn;
 
-// What a layer notes about a pixel, or what an input adds to that.
+// What a layer notes about a square, or what an input adds to that.
 struct Notes {
   Notes& operator+=(const Notes& other) {
     for (size_t i = 0; i < kNotes; ++i) values[i] += other.values[i];
@@ -44,7 +44,7 @@ using NotesByPlace = std::vector<Notes>;
 struct Net {
   Notes ink[PrintRestorer::kInk];
   Notes ink_bias;
-  Notes layers[kLayers][kAround][kNotes];  // what each note around a pixel adds
+  Notes layers[kLayers][kAround][kNotes];  // what each note around a square adds
   Notes biases[kLayers];
   Notes drawn[kDrawn];
   float drawn_biases[kDrawn] = {};
@@ -55,44 +55,47 @@ float* Numbers(Net& net) {
   return reinterpret_cast<float*>(&net);
 }
 
-// --- What happens around a pixel ---
+// --- What happens around a square ---
 
-// From a place to those around it.
-template <size_t kCount>
-using Steps = std::array<ptrdiff_t, kCount>;
+using Steps = std::array<ptrdiff_t, kAround>;
 
-template <size_t kSide>
-Steps<kSide * kSide> StepsAround(ptrdiff_t step, size_t width) {
-  constexpr auto kReach = static_cast<ptrdiff_t>(kSide / 2);
-  Steps<kSide * kSide> steps;
+// From a square to those around it.
+Steps StepsAround(ptrdiff_t step, size_t width) {
+  Steps steps;
   for (size_t i = 0; i < steps.size(); ++i) {
-    const auto down = static_cast<ptrdiff_t>(i / kSide) - kReach,
-               right = static_cast<ptrdiff_t>(i % kSide) - kReach;
+    const auto down = static_cast<ptrdiff_t>(i / 3) - 1, right = static_cast<ptrdiff_t>(i % 3) - 1;
     steps[i] = step * (down * static_cast<ptrdiff_t>(width) + right);
   }
   return steps;
 }
 
-Notes SumAround(const Notes* at, const Steps<kAround>& steps, const Notes (*weights)[kNotes]) {
-  Notes a = {}, b = {}, c = {}, d = {};  // none waits for another
-  for (size_t i = 0; i < steps.size(); ++i) {
-    const std::array<float, kNotes>& values = at[steps[i]].values;
-    for (size_t k = 0; k < kNotes; k += 4) {
-      a.Add(values[k], weights[i][k]);
-      b.Add(values[k + 1], weights[i][k + 1]);
-      c.Add(values[k + 2], weights[i][k + 2]);
-      d.Add(values[k + 3], weights[i][k + 3]);
+// What the notes around each square near ink add up to.
+void SumAround(const std::vector<size_t>& near, const NotesByPlace& inputs, const Steps& steps,
+               const Notes (*weights)[kNotes], const Notes& bias, NotesByPlace& sums) {
+  constexpr size_t kAtOnce = 4;  // squares for which a weight is fetched once
+  for (size_t first = 0; first < near.size(); first += kAtOnce) {
+    std::array<Notes, kAtOnce> sum;
+    std::array<const Notes*, kAtOnce> at;
+    for (size_t i = 0; i < kAtOnce; ++i) {
+      sum[i] = bias;
+      at[i] = &inputs[near[std::min(first + i, near.size() - 1)]];
+    }
+    for (size_t place = 0; place < kAround; ++place) {
+      for (size_t k = 0; k < kNotes; ++k) {
+        for (size_t i = 0; i < kAtOnce; ++i) {
+          sum[i].Add(at[i][steps[place]].values[k], weights[place][k]);
+        }
+      }
+    }
+    for (size_t i = 0; i < std::min(kAtOnce, near.size() - first); ++i) {
+      sums[near[first + i]] = sum[i];
     }
   }
-  a += b;
-  c += d;
-  return a += c;
 }
 
 // What errors tell about the weights that led to them.
 void LearnAround(const std::vector<size_t>& near, const NotesByPlace& inputs,
-                 const NotesByPlace& errors, const Steps<kAround>& steps,
-                 Notes (*gradients)[kNotes]) {
+                 const NotesByPlace& errors, const Steps& steps, Notes (*gradients)[kNotes]) {
   constexpr size_t kAtOnce = 8;
   for (size_t i = 0; i < steps.size(); ++i) {
     for (size_t k = 0; k < kNotes; k += kAtOnce) {
@@ -119,57 +122,82 @@ struct Result {
   size_t wrong = 0, pixels = 0;  // drawn ones
 };
 
-std::vector<size_t> PlacesNearInk(const ThinScan& scan) {
-  static_assert(PrintRestorer::kNear < ThinScan::kMargin);
-  constexpr size_t kNear = PrintRestorer::kNear;
-  std::vector<uint8_t> is_near(scan.ink.size());
-  for (size_t place = 0; place < scan.ink.size(); ++place) {
-    if (!scan.ink[place]) continue;
-    for (size_t y = 0; y <= 2 * kNear; ++y) {
-      std::fill_n(&is_near[place + y * scan.width - kNear * (scan.width + 1)], 2 * kNear + 1,
-                  uint8_t{1});
+// A scan by the squares that the network goes over.
+struct Squares {
+  static constexpr size_t kSquare = PrintRestorer::kSquare;
+
+  explicit Squares(const ThinScan& of)
+      : scan(of), width(scan.width / kSquare), count(scan.ink.size() / (kSquare * kSquare)) {
+    static_assert(PrintRestorer::kNear + 2 * kSquare < ThinScan::kMargin);
+    constexpr size_t kNear = PrintRestorer::kNear;
+    std::vector<uint8_t> is_near(count);
+    for (size_t place = 0; place < scan.ink.size(); ++place) {
+      if (!scan.ink[place]) continue;
+      const size_t x = place % scan.width, y = place / scan.width;
+      for (size_t row = (y - kNear) / kSquare; row <= (y + kNear) / kSquare; ++row) {
+        for (size_t column = (x - kNear) / kSquare; column <= (x + kNear) / kSquare; ++column) {
+          is_near[row * width + column] = 1;
+        }
+      }
+    }
+    for (size_t square = 0; square < count; ++square) {
+      if (is_near[square]) near.push_back(square);
     }
   }
-  std::vector<size_t> near;
-  for (size_t place = 0; place < is_near.size(); ++place) {
-    if (is_near[place]) near.push_back(place);
+
+  // Calls visit(i) for each black pixel that the first layer sees from a square.
+  void ForEachInk(size_t square, auto visit) const {
+    constexpr size_t kSide = PrintRestorer::kInkSide, kReach = (kSide - kSquare) / 2;
+    const size_t first =
+        (square / width * kSquare - kReach) * scan.width + square % width * kSquare - kReach;
+    for (size_t i = 0; i < PrintRestorer::kInk; ++i) {
+      if (scan.ink[first + i / kSide * scan.width + i % kSide]) visit(i);
+    }
   }
-  return near;
-}
+
+  // Where a pixel of a square stands in the print.
+  size_t PlaceInPrint(size_t square, size_t i) const {
+    constexpr size_t kSide = PrintRestorer::kDrawnSide;
+    return (square / width * kSide + i / kSide) * 2 * scan.width + square % width * kSide +
+           i % kSide;
+  }
+
+  const ThinScan& scan;
+  size_t width, count;       // of a row, and of all
+  std::vector<size_t> near;  // those near ink
+};
 
 // Restores a scan. What its mistakes tell about the weights goes into `gradients`, if there are
 // any.
 Result Run(const Net& net, const ThinScan& scan, Net* gradients) {
-  const std::vector<size_t> near = PlacesNearInk(scan);
-  const auto ink_steps = StepsAround<PrintRestorer::kInkSide>(1, scan.width);
+  const Squares squares(scan);
+  const std::vector<size_t>& near = squares.near;
   std::array<NotesByPlace, kLayers + 1> noted;
-  for (NotesByPlace& layer : noted) layer.resize(scan.ink.size());
+  for (NotesByPlace& layer : noted) layer.resize(squares.count);
   for (const size_t place : near) {
     Notes& notes = noted[0][place] = net.ink_bias;
-    for (size_t i = 0; i < ink_steps.size(); ++i) {
-      if (*(&scan.ink[place] + ink_steps[i])) notes += net.ink[i];
-    }
+    squares.ForEachInk(place, [&](size_t i) { notes += net.ink[i]; });
     notes.Keep(notes);
   }
   for (size_t layer = 0; layer < kLayers; ++layer) {
-    const auto steps = StepsAround<3>(PrintRestorer::kSteps[layer], scan.width);
-    for (const size_t place : near) {
-      Notes& notes = noted[layer + 1][place] = net.biases[layer];
-      notes += SumAround(&noted[layer][place], steps, net.layers[layer]);
-      notes.Keep(notes);
-    }
+    const Steps steps = StepsAround(PrintRestorer::kSteps[layer], squares.width);
+    SumAround(near, noted[layer], steps, net.layers[layer], net.biases[layer], noted[layer + 1]);
+    for (const size_t place : near) noted[layer + 1][place].Keep(noted[layer + 1][place]);
   }
 
   Result result;
-  NotesByPlace errors(scan.ink.size());
+  NotesByPlace errors(squares.count);
   for (const size_t place : near) {
     const Notes& last = noted[kLayers][place];
     for (size_t i = 0; i < kDrawn; ++i) {
       float sum = net.drawn_biases[i];
       for (size_t k = 0; k < kNotes; ++k) sum += last.values[k] * net.drawn[i].values[k];
-      const bool is_ink = scan.printed[place][i];
-      const float error = 1 / (1 + std::exp(-sum)) - static_cast<float>(is_ink);
-      result.Add({-std::log(1 - std::abs(error) + 1e-7f), (sum > 0) != is_ink, 1});
+      const size_t pixel = squares.PlaceInPrint(place, i);
+      const bool is_ink = scan.printed[pixel];
+      const float weight = scan.weights[pixel],
+                  mistake = 1 / (1 + std::exp(-sum)) - static_cast<float>(is_ink),
+                  error = weight * mistake;
+      result.Add({-weight * std::log(1 - std::abs(mistake) + 1e-7f), (sum > 0) != is_ink, 1});
       if (gradients == nullptr) continue;
       gradients->drawn[i].Add(error, last);
       gradients->drawn_biases[i] += error;
@@ -185,7 +213,7 @@ Result Run(const Net& net, const ThinScan& scan, Net* gradients) {
     }
   };
   for (size_t layer = kLayers; layer-- > 0;) {
-    const auto steps = StepsAround<3>(PrintRestorer::kSteps[layer], scan.width);
+    const Steps steps = StepsAround(PrintRestorer::kSteps[layer], squares.width);
     learn_bias(noted[layer + 1], gradients->biases[layer]);
     LearnAround(near, noted[layer], errors, steps, gradients->layers[layer]);
     // What a place told went to those around it, which lie the other way from there.
@@ -197,31 +225,31 @@ Result Run(const Net& net, const ThinScan& scan, Net* gradients) {
         }
       }
     }
-    NotesByPlace before(errors.size());
-    for (const size_t place : near) before[place] = SumAround(&errors[place], steps, back);
+    NotesByPlace before(squares.count);
+    SumAround(near, errors, steps, back, {}, before);
     errors = std::move(before);
   }
   learn_bias(noted[0], gradients->ink_bias);
   for (const size_t place : near) {
-    for (size_t i = 0; i < ink_steps.size(); ++i) {
-      if (*(&scan.ink[place] + ink_steps[i])) gradients->ink[i] += errors[place];
-    }
+    squares.ForEachInk(place, [&](size_t i) { gradients->ink[i] += errors[place]; });
   }
   return result;
 }
 
 // --- Training ---
 
-// No other common print has hairlines as thin as that of TeX.
+// No other common print has hairlines as thin as that of TeX, so there is most to learn from it.
 std::vector<testkit::FontFile> FontsToRestore() {
-  constexpr std::string_view kThinFamilies[] = {"Latin Modern Roman", "Latin Modern Sans",
-                                                "Latin Modern Mono"};
+  constexpr size_t kTimes = 4;
+  constexpr std::string_view kThinFamilies[] = {"Latin Modern Roman", "Latin Modern Roman Slanted",
+                                                "Latin Modern Sans", "Latin Modern Mono",
+                                                "Latin Modern Mono Slanted"};
   std::vector<testkit::FontFile> fonts = TrainingFonts();
   const size_t others = fonts.size();
   for (const testkit::FontFile& font :
        testkit::FindFonts("/usr/share/texmf/fonts/opentype/public/lm")) {
     if (std::ranges::find(kThinFamilies, font.family) != std::end(kThinFamilies)) {
-      fonts.push_back(font);
+      fonts.insert(fonts.end(), kTimes, font);
     }
   }
   if (fonts.size() == others) throw std::runtime_error("font not installed: Latin Modern");
@@ -251,7 +279,7 @@ class Trainer {
  public:
   // Descends the gradients by the rule known as Adam.
   void Learn(uint32_t step, uint32_t steps, const std::vector<testkit::FontFile>& fonts) {
-    constexpr double kFirstRate = 0.004, kLastRate = 0.0001, kSlowSteps = 200;
+    constexpr double kFirstRate = 0.002, kLastRate = 0.00004, kSlowSteps = 200;
     constexpr float kOfMean = 0.1f, kOfSquare = 0.001f;  // what each step gives to them
     learnt_.Add(RunBatch(step, fonts, true));
     const double rate = kFirstRate *
@@ -318,10 +346,10 @@ class Trainer {
 // The numbers of a PrintRestorer, in its order.
 void Write(const Net& net, testkit::DataWriter& writer) {
   // An uncertain stroke is drawn: a letter too thick reads better than one in pieces.
-  constexpr float kForInk = 0.5;
+  constexpr float kForInk = 0.3f;
   int written = 0;
   const auto write = [&](float value, int one) {
-    constexpr int kNumbersALine = 20, kLargest = 1800;  // sums of larger ones could overflow
+    constexpr int kNumbersALine = 20, kLargest = 880;  // sums of larger ones could overflow
     const long number = std::lround(value * static_cast<float>(one));
     if (std::abs(number) > kLargest) throw std::runtime_error("a weight is too large");
     writer.Bytes(std::to_string(number) + (++written % kNumbersALine == 0 ? ",\n" : ","));
@@ -347,7 +375,7 @@ void Write(const Net& net, testkit::DataWriter& writer) {
 }  // namespace
 
 void WritePrintRestorer(testkit::DataWriter& writer, std::ostream& report) {
-  constexpr uint32_t kSteps = 10'000, kReportEvery = 500;
+  constexpr uint32_t kSteps = 20'000, kReportEvery = 500;
   const std::vector<testkit::FontFile> fonts = FontsToRestore(), others = HeldOutFonts();
   Trainer trainer;
   for (uint32_t step = 1; step <= kSteps; ++step) {

@@ -25,19 +25,103 @@ bool IsUtf8(const std::string& word) {
   }
 }
 
-GreyImage DrawLine(Font& font, const std::u32string& text, double em, double across, double down) {
-  constexpr int kMargin = 2 * static_cast<int>(ThinScan::kMargin);
-  constexpr double kHeight = 1.4;  // times the font's size
+// A rule along a line or across it, from one end to the other.
+struct Rule {
+  double from, to;  // in pixels
+  bool is_upright;
+};
+
+// Some text that is drawn more than once.
+struct Line {
+  std::u32string text;
+  double em, across, down;  // in pixels
+  double slope;
+  std::vector<Rule> rules;
+};
+
+constexpr int kLineMargin = 2 * static_cast<int>(ThinScan::kMargin);
+constexpr double kLineHeight = 1.4;  // times the font's size
+
+void DrawRule(const Rule& rule, GreyImage& image) {
+  for (int y = kLineMargin; y < image.height - kLineMargin; ++y) {
+    for (int x = kLineMargin; x < image.width - kLineMargin; ++x) {
+      const double at = rule.is_upright ? x : y;
+      const double covered = std::min(at + 1, rule.to) - std::max(at, rule.from);
+      uint8_t& ink = image.Row(y)[x];
+      if (covered > 0) ink = std::max(ink, static_cast<uint8_t>(std::lround(255 * covered)));
+    }
+  }
+}
+
+// As a scanner sees it whose paper lies askew.
+GreyImage Sloping(const GreyImage& image, double slope) {
+  GreyImage sloping(image.width, image.height);
+  for (int y = 0; y < image.height; ++y) {
+    for (int x = 0; x < image.width; ++x) {
+      const double from_x = x + slope * (y - image.height / 2.0),
+                   from_y = y - slope * (x - image.width / 2.0);
+      const int left = static_cast<int>(std::floor(from_x)),
+                top = static_cast<int>(std::floor(from_y));
+      if (left < 0 || top < 0 || left + 1 >= image.width || top + 1 >= image.height) continue;
+      const uint8_t *const upper = image.Row(top) + left, *const lower = upper + image.width;
+      const double above = std::lerp(upper[0], upper[1], from_x - left),
+                   below = std::lerp(lower[0], lower[1], from_x - left);
+      sloping.Row(y)[x] = static_cast<uint8_t>(std::lround(std::lerp(above, below, from_y - top)));
+    }
+  }
+  return sloping;
+}
+
+// `thinner` is what its rules lack, in pixels; the font tells the rest.
+GreyImage DrawLine(Font& font, const Line& line, double thinner) {
   double width = 0;
-  for (const char32_t character : text) width += font.Advance(character);
-  GreyImage line((static_cast<int>(width) + 2 * kMargin + 1) & ~1,
-                 (static_cast<int>(kHeight * em) + 2 * kMargin) & ~1);
-  double x = kMargin + across;
-  for (const char32_t character : text) {
-    font.Draw(character, x, kMargin + em + down, line);
+  for (const char32_t character : line.text) width += font.Advance(character);
+  const auto rounded_up = [](double side) { return (static_cast<int>(side) + 3) & ~3; };
+  GreyImage image(rounded_up(width + 2 * kLineMargin),
+                  rounded_up(kLineHeight * line.em + 2 * kLineMargin));
+  double x = kLineMargin + line.across;
+  for (const char32_t character : line.text) {
+    font.Draw(character, x, kLineMargin + line.em + line.down, image);
     x += font.Advance(character);
   }
-  return line;
+  for (const Rule& rule : line.rules) {
+    DrawRule({rule.from + thinner / 2, rule.to - thinner / 2, rule.is_upright}, image);
+  }
+  return Sloping(image, line.slope);
+}
+
+// Where a mistake changes what is read: in strokes of one or two pixels, in gaps as narrow, and in
+// marks, of which a few pixels make others.
+std::vector<float> Weights(Font& font, const Line& line, const std::vector<uint8_t>& printed,
+                           size_t width) {
+  constexpr float kThin = 2, kMark = 4;
+  std::vector<float> weights(printed.size(), kThin);
+  for (size_t y = 1; y + 1 < printed.size() / width; ++y) {
+    for (size_t x = 1; x + 1 < width; ++x) {
+      const auto for_each_around = [&](auto visit) {
+        for (size_t row = y - 1; row <= y + 1; ++row) {
+          for (size_t place = row * width + x - 1; place <= row * width + x + 1; ++place) {
+            visit(place);
+          }
+        }
+      };
+      size_t ink = 0;
+      for_each_around([&](size_t place) { ink += printed[place]; });
+      if (ink % 9 == 0) for_each_around([&](size_t place) { weights[place] = 1; });
+    }
+  }
+  double left = kLineMargin + line.across;
+  for (const char32_t character : line.text) {
+    const double right = left + font.Advance(character);
+    if (std::u32string_view(U".,:;'\"`!?-_").find(character) != std::u32string_view::npos) {
+      for (size_t row = 0; row < printed.size(); row += width) {
+        std::fill(&weights[row + static_cast<size_t>(left)],
+                  &weights[row + static_cast<size_t>(right) + 1], kMark);
+      }
+    }
+    left = right;
+  }
+  return weights;
 }
 
 void Blur(std::vector<float>& greys, size_t width, double deviation) {
@@ -101,7 +185,7 @@ std::u32string ThinScans::Word(Random& random) const {
   constexpr size_t kLongest = 9;
   if (random.Below(4) != 0) {
     std::u32string word = words_[random.Below(words_.size())];
-    if (random.Below(8) == 0 && word[0] >= U'a' && word[0] <= U'z') word[0] -= U'a' - U'A';
+    if (random.Below(4) == 0 && word[0] >= U'a' && word[0] <= U'z') word[0] -= U'a' - U'A';
     return word;
   }
   const Letters& letters = letters_[random.Below(letters_.size())];
@@ -119,15 +203,20 @@ std::u32string ThinScans::Word(Random& random) const {
 std::u32string ThinScans::WordWithMarks(Random& random) const {
   switch (random.Below(20)) {
     case 0:
-      return Any(U"0123456789", 5, random);
     case 1:
-      return Any(U"ABCDEFGHIJKLMNOPQRSTUVWXYZ", 6, random);
+      return Any(U"0123456789", 5, random);
     case 2:
+      return Any(U"ABCDEFGHIJKLMNOPQRSTUVWXYZ", 6, random);
+    case 3:
       return Any(U"()[]{}/\\\"'#$%&*+-=<>@_|~^:;!?.,", 4, random);
     default:
       break;
   }
   const std::u32string word = Word(random);
+  if (random.Below(8) == 0) {  // as programs have them
+    constexpr std::u32string_view kMarks = U"\\{}[]()<>/_-+=@#$%&*;:\"'.,|~^!?0123456789";
+    return Any(kMarks, 2, random) + word + Any(kMarks, 3, random);
+  }
   switch (random.Below(14)) {
     case 0:
     case 1:
@@ -156,7 +245,7 @@ std::u32string ThinScans::Text(size_t length, const Font& font, Random& random) 
 }
 
 ThinScan ThinScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t seed) const {
-  constexpr double kPointsPerInch = 72, kSmallestEm = 14, kLargestEm = 34;
+  constexpr double kPointsPerInch = 72, kSmallestEm = 12, kLargestEm = 34, kMostSlope = 0.02;
   constexpr size_t kLength = 12;
   constexpr int kLeastInk = 100;  // of 255, in print: its hairlines must all be there
   Random random(seed);
@@ -167,28 +256,37 @@ ThinScan ThinScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t s
                               .stretch = random.Between(0.92, 1.12),
                               .weight = random.Between(-0.005, 0.01) * kPointsPerInch};
   Font print(style, em);
-  style.weight -= std::max(0.0, random.Between(-0.01, 0.03)) * kPointsPerInch;
+  const double thinner = std::max(0.0, random.Between(-0.01, 0.03));
+  style.weight -= thinner * kPointsPerInch;
   Font thin(style, em);
-  const std::u32string text = Text(kLength, print, random);
-  const double across = random.Between(0, 2), down = random.Between(0, 2);
-  const GreyImage printed = DrawLine(print, text, em, across, down);
-  const GreyImage faint = DrawLine(thin, text, em, across, down);
-
-  const int width = printed.width / 2, height = printed.height / 2;
-  const auto size = static_cast<size_t>(width * height);
-  ThinScan scan = {.width = static_cast<size_t>(width),
-                   .ink = std::vector<uint8_t>(size),
-                   .printed = std::vector<std::array<uint8_t, 4>>(size)};
-  std::vector<float> greys(size);
-  for (int i = 0; i < static_cast<int>(4 * size); ++i) {
-    const int x = 2 * (i / 4 % width) + i % 2, y = 2 * (i / 4 / width) + i % 4 / 2;
-    const auto place = static_cast<size_t>(i / 4);
-    greys[place] += static_cast<float>(faint.Row(y)[x]) / (4 * 255);
-    scan.printed[place][static_cast<size_t>(i % 4)] = printed.Row(y)[x] >= kLeastInk;
+  Line line = {.text = Text(kLength, print, random),
+               .em = em,
+               .across = random.Between(0, 4),
+               .down = random.Between(0, 4),
+               .slope = random.Between(-kMostSlope, kMostSlope),
+               .rules = {}};
+  for (const bool is_upright : {false, true}) {
+    if (random.Below(8) != 0) continue;
+    const double from = kLineMargin + random.Between(0, is_upright ? 4 : kLineHeight) * em;
+    line.rules.push_back({from, from + random.Between(0.02, 0.08) * em, is_upright});
   }
-  Blur(greys, scan.width, random.Between(0.4, 0.8));
-  const double noise = random.Between(0, 0.05), threshold = random.Between(0.42, 0.75);
-  for (size_t y = ThinScan::kMargin; y < size / scan.width - ThinScan::kMargin; ++y) {
+  const GreyImage printed = DrawLine(print, line, 0), faint = DrawLine(thin, line, thinner * em);
+
+  const auto fine_width = static_cast<size_t>(printed.width);
+  ThinScan scan = {.width = fine_width / 2,
+                   .ink = std::vector<uint8_t>(printed.ink.size() / 4),
+                   .printed = std::vector<uint8_t>(printed.ink.size()),
+                   .weights = {}};
+  std::vector<float> greys(scan.ink.size());
+  for (size_t i = 0; i < printed.ink.size(); ++i) {
+    greys[i / fine_width / 2 * scan.width + i % fine_width / 2] +=
+        static_cast<float>(faint.ink[i]) / (4 * 255);
+    scan.printed[i] = printed.ink[i] >= kLeastInk;
+  }
+  scan.weights = Weights(print, line, scan.printed, fine_width);
+  Blur(greys, scan.width, random.Between(0.2, 0.8));
+  const double noise = random.Between(0, 0.05), threshold = random.Between(0.3, 0.7);
+  for (size_t y = ThinScan::kMargin; y < scan.ink.size() / scan.width - ThinScan::kMargin; ++y) {
     for (size_t x = ThinScan::kMargin; x < scan.width - ThinScan::kMargin; ++x) {
       const size_t place = y * scan.width + x;
       scan.ink[place] = greys[place] + noise * random.Stray() > threshold;

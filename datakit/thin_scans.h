@@ -13,11 +13,12 @@
 namespace dorvane::datakit {
 
 struct ThinScan {
-  size_t width = 0;
-  std::vector<uint8_t> ink;  // a byte a pixel, with at least `kMargin` pixels of paper around it
-  std::vector<std::array<uint8_t, 4>> printed;  // what each pixel is at twice the resolution
+  static constexpr size_t kMargin = 16;
 
-  static constexpr size_t kMargin = 8;
+  size_t width = 0;          // even, as the height is
+  std::vector<uint8_t> ink;  // a byte a pixel, with at least `kMargin` pixels of paper around it
+  std::vector<uint8_t> printed;  // at twice the resolution
+  std::vector<float> weights;    // how much each of these pixels counts
 };
 
 class ThinScans {

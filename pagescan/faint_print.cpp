@@ -12,22 +12,27 @@
 namespace dorvane {
 namespace {
 
-// Dots and accents do. The letters are sorted by their left edges.
-bool StandsAboveLetter(const ShapeBox& piece, const std::vector<ShapeBox>& letters,
-                       int32_t text_height) {
+// Dots and accents stand above a letter, full stops and commas at the foot of one before them. The
+// letters are sorted by their left edges.
+bool IsMark(const ShapeBox& piece, const std::vector<ShapeBox>& letters, int32_t text_height) {
+  const int32_t bottom = piece.top + piece.height;
   auto letter =
       std::ranges::lower_bound(letters, piece.left - 2 * text_height, {}, &ShapeBox::left);
   for (; letter != letters.end() && letter->left < piece.left + piece.width; ++letter) {
-    const int32_t gap = letter->top - piece.top - piece.height;
+    const int32_t gap = letter->top - bottom, foot = letter->top + letter->height;
     if (letter->left + letter->width > piece.left && gap >= -1 && 2 * gap < text_height) {
+      return true;
+    }
+    if (letter->left < piece.left && piece.top > letter->top + letter->height / 2 &&
+        piece.top < foot && 5 * (foot - bottom) <= text_height) {
       return true;
     }
   }
   return false;
 }
 
-// How many pieces there are for each letter. Whole letters have few beside them: full stops and
-// other marks. Where there is a picture made of dots, pieces tell nothing.
+// How many pieces there are for each letter. Whole letters have few beside them: hyphens and
+// quotes. Where there is a picture made of dots, pieces tell nothing.
 double PiecesPerLetter(const std::vector<ShapeBox>& shapes, int32_t text_height) {
   constexpr int32_t kSpeck = 2;  // pixels; clean print has some, too
   if (OutsidePictures(shapes).size() < shapes.size()) return 0;
@@ -38,8 +43,7 @@ double PiecesPerLetter(const std::vector<ShapeBox>& shapes, int32_t text_height)
   std::ranges::sort(letters, {}, &ShapeBox::left);
   const auto pieces = std::ranges::count_if(shapes, [&](const ShapeBox& shape) {
     const int32_t size = std::max(shape.width, shape.height);
-    return size > kSpeck && 10 * size < 6 * text_height &&
-           !StandsAboveLetter(shape, letters, text_height);
+    return size > kSpeck && 10 * size < 6 * text_height && !IsMark(shape, letters, text_height);
   });
   return static_cast<double>(pieces) / static_cast<double>(std::max<size_t>(letters.size(), 1));
 }
@@ -65,7 +69,7 @@ void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
 
 FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   constexpr int32_t kLeastHeight = 7, kRoomyHeight = 14, kLargeHeight = 16;  // pixels
-  constexpr double kSomePieces = 0.1, kManyPieces = 0.25, kSomeThin = 0.06, kManyThin = 0.2;
+  constexpr double kSomePieces = 0.03, kManyPieces = 0.2, kSomeThin = 0.06, kManyThin = 0.15;
   const double pieces = PiecesPerLetter(shapes, text_height);
   if (text_height < kLeastHeight || pieces <= kSomePieces) return FaintPrint::kNone;
   const double thin = ShareOfThinStrokes(ink);

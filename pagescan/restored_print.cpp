@@ -19,7 +19,8 @@ constexpr PrintRestorer kRestorer = {
 };
 
 constexpr size_t kNotes = PrintRestorer::kNotes;
-constexpr int32_t kInkSide = PrintRestorer::kInkSide, kInkReach = kInkSide / 2;
+constexpr int32_t kSquare = PrintRestorer::kSquare, kInkSide = PrintRestorer::kInkSide,
+                  kInkReach = (kInkSide - kSquare) / 2;
 constexpr int32_t kLongestStep = std::ranges::max(PrintRestorer::kSteps);
 
 using Notes = std::array<PrintRestorer::Note, kNotes>;
@@ -95,6 +96,7 @@ Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Not
     const int16_t *const a = layer.weights[i][0], *const b = layer.weights[i + 1][0],
                          *const c = layer.weights[i + 2][0], *const d = layer.weights[i + 3][0];
     int32_t of_a = 0, of_b = 0, of_c = 0, of_d = 0;
+#pragma GCC unroll 32
     for (size_t k = 0; k < PrintRestorer::kAround * kNotes; ++k) {
       of_a += values[k] * a[k];
       of_b += values[k] * b[k];
@@ -114,12 +116,14 @@ Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Not
   return notes;
 }
 
+// The ink of a square, at twice its resolution.
 void Draw(const Notes& notes, int32_t x, int32_t y, const PixRows& restored) {
+  constexpr size_t kSide = PrintRestorer::kDrawnSide;
   for (size_t i = 0; i < PrintRestorer::kDrawn; ++i) {
     const int32_t bias = kRestorer.drawn_biases[i] * PrintRestorer::kOneOfWeight;
     if (std::inner_product(notes.begin(), notes.end(), kRestorer.drawn[i], bias) > 0) {
-      const auto down = static_cast<int32_t>(i / 2), right = static_cast<int32_t>(i % 2);
-      SET_DATA_BIT(restored[2 * y + down], 2 * x + right);
+      const auto down = static_cast<int32_t>(i / kSide), right = static_cast<int32_t>(i % kSide);
+      SET_DATA_BIT(restored[2 * kSquare * y + down], 2 * kSquare * x + right);
     }
   }
 }
@@ -130,15 +134,18 @@ PixPointer RestoredPrint(Pix* ink) {
   constexpr int32_t kNear = 2 * PrintRestorer::kNear + 1;
   constexpr int32_t kSpare = 64;  // rows are read by two words
   constexpr size_t kLayers = PrintRestorer::kLayers;
-  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
-  const PixPointer near = Checked(pixDilateBrick(nullptr, ink, kNear, kNear));
+  // In squares; those at the right and lower edges may be cut.
+  const int32_t width = (pixGetWidth(ink) + 1) / kSquare,
+                height = (pixGetHeight(ink) + 1) / kSquare;
   const PixPointer seen =
-      Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kInkReach, 0));
-  PixPointer restored = Checked(pixCreate(2 * width, 2 * height, 1));
-  pixSetResolution(restored.get(), 2 * pixGetXRes(ink), 2 * pixGetYRes(ink));
+      Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kSpare, 0));
+  const PixPointer whole = Checked(pixAddBorderGeneral(ink, 0, kSquare, 0, kSquare, 0));
+  const PixPointer near_pixels = Checked(pixDilateBrick(nullptr, whole.get(), kNear, kNear));
+  const PixPointer near = Checked(pixReduceRankBinary2(near_pixels.get(), 1, nullptr));
+  PixPointer restored = Checked(pixCreate(2 * kSquare * width, 2 * kSquare * height, 1));
   const PixRows near_rows(near.get()), seen_rows(seen.get()), restored_rows(restored.get());
 
-  // Calls note(x) for the pixels near ink of a row, if the page has it.
+  // Calls note(x) for the squares near ink of a row, if the page has it.
   const auto for_each_near = [&](int32_t y, auto note) {
     if (y < 0 || y >= height) return;
     IpVisitRuns(near_rows[y], {0, width - 1}, true, [&](IpRun run) {
@@ -157,7 +164,7 @@ PixPointer RestoredPrint(Pix* ink) {
   for (int32_t first = 0; first < height + delay; ++first) {
     int32_t y = first;
     Notes* row = begin_row(noted[0], y);
-    for_each_near(y, [&](int32_t x) { row[x] = NotesOfInk(seen_rows, x, y); });
+    for_each_near(y, [&](int32_t x) { row[x] = NotesOfInk(seen_rows, kSquare * x, kSquare * y); });
     for (size_t i = 0; i < kLayers; ++i) {
       const int32_t step = PrintRestorer::kSteps[i];
       y -= step;
@@ -169,6 +176,10 @@ PixPointer RestoredPrint(Pix* ink) {
     }
     for_each_near(y, [&](int32_t x) { Draw(row[x], x, y, restored_rows); });
   }
+  restored = Checked(pixRemoveBorderGeneral(restored.get(), 0,
+                                            pixGetWidth(restored.get()) - 2 * pixGetWidth(ink), 0,
+                                            pixGetHeight(restored.get()) - 2 * pixGetHeight(ink)));
+  pixSetResolution(restored.get(), 2 * pixGetXRes(ink), 2 * pixGetYRes(ink));
   return restored;
 }
 

@@ -177,30 +177,47 @@ float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samp
   return picture ? least : without_others;
 }
 
-// Of each letter. Marks within a word are odd.
-EngineVector<float> OddnessOf(const PageWord& word, LetterSamples& samples, float enough,
-                              float without_others) {
-  EngineVector<float> oddness;
-  for (const DocChar& letter : word.Characters()) {
-    const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);
-    oddness.push_back(is_mark ? 1 : OddnessOf(letter, word, samples, enough, without_others));
-  }
-  return oddness;
-}
-
-// Where they differ.
+// Where two words differ.
 struct DifferentPart {
   DifferentPart(std::string_view a, std::string_view b) {
     const size_t shorter = std::min(a.size(), b.size());
     while (front < shorter && a[front] == b[front]) ++front;
     while (back < shorter - front && a.rbegin()[back] == b.rbegin()[back]) ++back;
   }
-  float MostOf(const EngineVector<float>& values) const {
-    const auto part = std::span(values).subspan(front, values.size() - front - back);
-    return part.empty() ? 0 : std::ranges::max(part);
-  }
 
   size_t front = 0, back = 0;  // what both have
+};
+
+// How odd the letters of a word are; each is looked at once, when it's asked for.
+class WordOddness {
+ public:
+  WordOddness(const PageWord& word, LetterSamples& samples, float enough, float without_others)
+      : word_(word),
+        samples_(samples),
+        enough_(enough),
+        without_others_(without_others),
+        letters_(word.text.size()) {}
+
+  // Of the oddest letter there.
+  float In(const DifferentPart& part) {
+    float most = 0;
+    for (size_t i = part.front; i < letters_.size() - part.back; ++i) {
+      if (!letters_[i]) letters_[i] = Of(word_.Characters()[i]);
+      most = std::max(most, *letters_[i]);
+    }
+    return most;
+  }
+
+ private:
+  float Of(const DocChar& letter) const {
+    const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);  // odd within a word
+    return is_mark ? 1 : OddnessOf(letter, word_, samples_, enough_, without_others_);
+  }
+
+  const PageWord& word_;
+  LetterSamples& samples_;
+  const float enough_, without_others_;
+  EngineVector<std::optional<float>> letters_;
 };
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -218,18 +235,16 @@ bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& 
 // here. Null where there is none. No word of the lexicon is one that is none.
 const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
   constexpr float kOdd = 0.04f, kClear = 3;
-  EngineVector<float> own;
+  WordOddness own(word, samples, kOdd, 0);
   for (const PageWord& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other) || (word.is_known && !other.is_known) ||
         !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
       continue;
     }
-    if (own.empty()) own = OddnessOf(word, samples, kOdd, 0);
     const DifferentPart part(word.text, other.text);
-    const float oddness = part.MostOf(own);
-    if (oddness > kOdd && LookTheSame(word, other) &&
-        oddness > kClear * part.MostOf(OddnessOf(other, samples, 0, kOdd)) &&
-        !IsMoreCommon(word, other, words)) {
+    const float oddness = own.In(part);
+    if (oddness > kOdd && !IsMoreCommon(word, other, words) && LookTheSame(word, other) &&
+        oddness > kClear * WordOddness(other, samples, 0, kOdd).In(part)) {
       return &other;
     }
   }

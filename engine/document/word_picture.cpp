@@ -38,9 +38,13 @@ WordPicture::WordPicture(const Rect& box)
       above[x + 2 * width] += shades[x];
     }
   }
+  for (const int cell : cells_) ink_ += cell * cell;
 }
 
-float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left, int right) const {
+float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left, int right,
+                                float limit) const {
+  constexpr float kInfinity = std::numeric_limits<float>::infinity();
+  const float most_ink = static_cast<float>(ink_ + other.ink_ + 1);
   const int first = std::max({left - box_.left, 0, -shift.x});
   const int end = std::min({right + 1 - box_.left, box_.Width(), other.box_.Width() - shift.x});
   const int last_row = std::min(box_.Height(), other.box_.Height() - shift.y) - 1;
@@ -61,6 +65,7 @@ float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left,
     for (; x < end; ++x) add(x);
     difference += difference_in_row;
     ink += ink_in_row;
+    if (static_cast<float>(difference) > limit * most_ink) return kInfinity;
   }
   return static_cast<float>(difference) / static_cast<float>(ink);
 }
@@ -68,13 +73,14 @@ float WordPicture::DifferenceAt(const WordPicture& other, Shift shift, int left,
 // Follows the best agreement from pixel to pixel, no further than the frames reach.
 WordPicture::Shift WordPicture::ShiftTo(const WordPicture& other) const {
   Shift best;
-  float least = DifferenceAt(other, best, box_.left, box_.right);
+  float least =
+      DifferenceAt(other, best, box_.left, box_.right, std::numeric_limits<float>::infinity());
   for (Shift from{-1, 0}; from != best;) {
     from = best;
     for (const Shift step : {Shift{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
       const Shift shift{from.x + step.x, from.y + step.y};
       if (std::max(std::abs(shift.x), std::abs(shift.y)) > kFrame) continue;
-      const float difference = DifferenceAt(other, shift, box_.left, box_.right);
+      const float difference = DifferenceAt(other, shift, box_.left, box_.right, least);
       if (difference >= least) continue;
       least = difference;
       best = shift;
@@ -88,7 +94,7 @@ float WordPicture::DifferenceFrom(const WordPicture& other, Shift shift, int lef
   float least = std::numeric_limits<float>::infinity();
   for (const int y : {0, -1, 1}) {
     for (const int x : {0, -1, 1}) {
-      least = std::min(least, DifferenceAt(other, {shift.x + x, shift.y + y}, left, right));
+      least = std::min(least, DifferenceAt(other, {shift.x + x, shift.y + y}, left, right, least));
       if (least <= enough) return least;
     }
   }

@@ -38,10 +38,12 @@ class WordPicture {
   const uint8_t* Row(int y) const {
     return cells_.data() + static_cast<size_t>(y) * static_cast<size_t>(box_.Width());
   }
-  float DifferenceAt(const WordPicture& other, Shift shift, int left, int right) const;
+  // Or infinity as soon as it is above `limit`.
+  float DifferenceAt(const WordPicture& other, Shift shift, int left, int right, float limit) const;
 
   Rect box_;  // with a white frame
   EngineVector<uint8_t> cells_;
+  int64_t ink_ = 0;  // the squares of all cells
 };
 
 }  // namespace dorvane
