@@ -523,17 +523,21 @@ bool StandsForNumber(const Word& word, const Run& run) {
 bool IsMeasure(const Word& word, const Run& run) {
   constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th", "pt", "em", "ex", "mm", "cm"};
   size_t place = run.begin;
-  while (place < run.end && word.characters[place].place && !word.characters[place].IsOf(kTwins))
-    ++place;
+  const auto may_be_figure = [](const Character& c) {
+    return c.kind == kFigure || (c.place && !c.IsOf(kTwins));
+  };
+  while (place < run.end && may_be_figure(word.characters[place])) ++place;
   return place > run.begin &&
          std::ranges::find(kEndings, TextOf(word, place, run.end)) != std::end(kEndings);
 }
 
 // No number but "0" itself and "0x1F" begins like that: "Open", "OIDs".
 bool IsLeadingZero(const Word& word, const Run& run, size_t place) {
-  return place == run.begin && word.characters[place].IsOf(kRounds) && place + 1 < run.end &&
-         word.characters[place + 1].kind != kFigure && word.characters[place + 1].reading != 'x' &&
-         word.characters[place + 1].reading != 'X' && !word.characters[place + 1].place;
+  if (place > run.begin || place + 1 == run.end || !word.characters[place].IsOf(kRounds)) {
+    return false;
+  }
+  const Character& next = word.characters[place + 1];
+  return next.kind != kFigure && !next.place && next.reading != 'x' && next.reading != 'X';
 }
 
 // Few names begin with an I before a vowel, and hardly any word has one between small letters.
@@ -611,9 +615,8 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
     return kSecondCapital;
   }
   if (from == kCapitalLetter && to == kSmall) {
-    if (run.is_clear && is_second && IsStroke(characters[place]) &&
-        IsStroke(characters[run.end - 1]))
-      return kSmallEnd;                                                         // "T1"
+    const bool ends_in_strokes = IsStroke(characters[place]) && IsStroke(characters[run.end - 1]);
+    if (run.is_clear && is_second && ends_in_strokes) return kSmallEnd;         // "T1", "X11"
     return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
   }
   // "FBI" is more usual than "FB1".
@@ -625,12 +628,11 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
 // The same across a mark.
 float PriceOfCrossing(char mark, const Run& run, size_t from, size_t to) {
   constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  constexpr std::string_view kParting = "[]{}<>)=|\\\"";  // what stands on both sides is apart
-  if (mark == '\'' && from != kFigure) {                  // "I'll", "l'Orca", "l'11"
+  constexpr std::string_view kParting = "()[]{}<>=|\\\"";  // what stands on both sides is apart
+  if (mark == '\'' && from != kFigure) {                   // "I'll", "l'Orca", "l'11"
     const bool may_be = to == kSmall || (to == kFigure && (run.is_known || !run.is_clear));
     return may_be ? 0 : kBehindApostrophe;
   }
-  if (mark == '(') return to == kFigure ? 0 : 1;  // "ls(1)"
   if (from == to || (from == kCapitalLetter && to == kSmall) ||
       kParting.find(mark) != kParting.npos) {
     return 0;
