@@ -402,14 +402,14 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-// Whether a stroke stands beside small letters alone, perhaps with other strokes: "tells".
-bool StandsBesideSmallLetters(const Word& word, const Run& run, size_t place) {
+// Whether a stroke stands before small letters and behind no others, perhaps with other strokes:
+// "tells", "lld".
+bool StandsAmongSmallLetters(const Word& word, const Run& run, size_t place) {
   size_t first = place, last = place;
   while (first > run.begin && IsStroke(word.characters[first - 1])) --first;
   while (last + 1 < run.end && IsStroke(word.characters[last + 1])) ++last;
-  const bool is_whole_run = first == run.begin && last + 1 == run.end;
-  return !is_whole_run && (first == run.begin || word.characters[first - 1].kind == kSmall) &&
-         (last + 1 == run.end || word.characters[last + 1].kind == kSmall);
+  return (first == run.begin || word.characters[first - 1].kind == kSmall) && last + 1 < run.end &&
+         word.characters[last + 1].kind == kSmall;
 }
 
 Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
@@ -425,7 +425,7 @@ Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes
   }
   const bool is_round = character.place->family == kRounds;
   const bool has_flag = character.reading == '1' &&
-                        !(run.origin.is_typed && StandsBesideSmallLetters(word, run, place));
+                        !(run.origin.is_typed && StandsAmongSmallLetters(word, run, place));
   const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
   for (size_t form = 0; form < kMostForms; ++form) {
     if (!MayBe(*character.place, form)) continue;

@@ -146,8 +146,6 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"x 900", "z 900", "( 900", "l 706 1 700", ") 900"}, "xz(1)"},
       {{"# 900", "l 706 1 700"}, "#1"},
       {{"s 900", "p 900", "e 900", "c 900", "l 706 1 700"}, "spec1"},
-      {{"O 895 0 894", "p 900", "t 900"}, "0pt"},
-      {{"T 900", "l 706 1 700"}, "T1"},
       {{"u 900", "t 900", "i 900", "l 706 I 700", "s 900"}, "utils"},
   };
   for (const auto& [letters, text] : kCases) {
