@@ -345,6 +345,10 @@ PageShapes ShapesOfPage() {
   return page;
 }
 
+bool IsStroke(const Character& character) {
+  return character.place && character.place->family == kStrokes;
+}
+
 struct ShapePrices {
   Prices prices{};
   std::array<bool, kMostForms> is_seen{};  // on the page
@@ -368,6 +372,15 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     if (!strangeness[base] || *strangeness[form] < *strangeness[base]) base = form;
   }
   if (!strangeness[base]) return result;
+  // In another type than all that the page proves, one form is hardly likelier than the others.
+  constexpr float kNear = 4, kFar = 6, kMostOfOne = 1.5f;
+  float least = *strangeness[base];
+  for (const auto& one : strangeness) least = std::min(least, one.value_or(least));
+  const float trust = std::clamp((kFar - least) / (kFar - kNear), 0.0f, 1.0f);
+  // What a stroke's form has shown a few times tells little of how else it may look.
+  const auto most = [family](size_t form) {
+    return kMostOfOne * std::log2(1 + static_cast<float>(g_judge.proven[family][form].size()));
+  };
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
     const Border& border = page.borders[family][form][base];
@@ -376,6 +389,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     price = strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[base];
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
+      if (IsStroke(character)) price = trust * std::clamp(price, -most(base), most(form));
     } else if (!is_i && !character.IsOf(kTwins)) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
@@ -388,16 +402,13 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-bool IsStroke(const Character& character) {
-  return character.place && character.place->family == kStrokes;
-}
-
-// Whether a stroke stands between small letters, perhaps with others beside it: "tells".
+// Whether a stroke stands before small letters and behind no others, perhaps with other strokes:
+// "tells", "lld".
 bool StandsAmongSmallLetters(const Word& word, const Run& run, size_t place) {
   size_t first = place, last = place;
   while (first > run.begin && IsStroke(word.characters[first - 1])) --first;
   while (last + 1 < run.end && IsStroke(word.characters[last + 1])) ++last;
-  return first > run.begin && word.characters[first - 1].kind == kSmall && last + 1 < run.end &&
+  return (first == run.begin || word.characters[first - 1].kind == kSmall) && last + 1 < run.end &&
          word.characters[last + 1].kind == kSmall;
 }
 
@@ -444,6 +455,12 @@ Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes
   return prices;
 }
 
+std::string TextOf(const Word& word, size_t begin, size_t end) {
+  std::string text;
+  for (size_t i = begin; i < end; ++i) text += word.characters[i].reading;
+  return text;
+}
+
 // Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
 bool BeginsWord(const Word& word, const Run& run, size_t place) {
   const Character& first = word.characters[place];
@@ -456,9 +473,13 @@ bool BeginsWord(const Word& word, const Run& run, size_t place) {
   for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
     text += word.characters[i].reading;
   }
+  // "ls" is as good as "Is", and "utils" is one word.
+  size_t before = place;
+  while (before > run.begin && word.characters[before].kind != kCapitalLetter) --before;
   if (text.size() == 2 && (place == run.begin || IsStroke(word.characters[place - 1]) ||
-                           IsStroke(word.characters[place + 1]))) {
-    return false;  // "ls" is as good as "Is"
+                           IsStroke(word.characters[place + 1]) ||
+                           !LexiconsAcceptString(TextOf(word, before, place)))) {
+    return false;
   }
   return text.size() > 1 && LexiconsAcceptString(text);
 }
@@ -475,14 +496,48 @@ bool MakesWord(const Word& word, const Run& run, size_t place) {
   return text.size() >= shortest && LexiconsAcceptString(text);
 }
 
-// "1st", "11th"
-bool IsOrdinal(const Word& word, const Run& run) {
-  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th"};
+// Whether a number follows a word there, as in "spec1" and "aes128".
+bool CountsWord(const Word& word, const Run& run, size_t place) {
+  constexpr size_t kShortest = 4;
+  if (run.is_known || place < run.begin + kShortest) return false;
+  const auto rest = std::span(word.characters).subspan(place, run.end - place);
+  const auto may_be_figure = [](const Character& c) { return c.kind == kFigure || c.place; };
+  return std::ranges::all_of(rest, may_be_figure) &&
+         LexiconsAcceptString(TextOf(word, run.begin, place));
+}
+
+// Whether figures usually stand there by themselves: "ls(1)", "#1", "n=0", "p[1]", "so.1".
+bool StandsForNumber(const Word& word, const Run& run) {
+  if (run.is_clear || run.begin == 0) return false;
+  constexpr std::string_view kBeforeNumbers = "#=", kOpening = "([{";
+  const char before = word.characters[run.begin - 1].reading;
+  if (kOpening.find(before) != kOpening.npos) {
+    return run.begin > 1 && word.characters[run.begin - 2].kind != kKinds;
+  }
+  const bool is_lone_stroke = run.end == run.begin + 1 && IsStroke(word.characters[run.begin]);
+  return kBeforeNumbers.find(before) != kBeforeNumbers.npos ||
+         (before == '.' && is_lone_stroke && !word.is_address);
+}
+
+// Whether only what may be figures stands before an ending of numbers: "1st", "11th", "10pt".
+bool IsMeasure(const Word& word, const Run& run) {
+  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th", "pt", "em", "ex", "mm", "cm"};
   size_t place = run.begin;
-  while (place < run.end && IsStroke(word.characters[place])) ++place;
-  std::string ending;
-  for (size_t i = place; i < run.end; ++i) ending += word.characters[i].reading;
-  return place > run.begin && std::ranges::find(kEndings, ending) != std::end(kEndings);
+  const auto may_be_figure = [](const Character& c) {
+    return c.kind == kFigure || (c.place && !c.IsOf(kTwins));
+  };
+  while (place < run.end && may_be_figure(word.characters[place])) ++place;
+  return place > run.begin &&
+         std::ranges::find(kEndings, TextOf(word, place, run.end)) != std::end(kEndings);
+}
+
+// No number but "0" itself and "0x1F" begins like that: "Open", "OIDs".
+bool IsLeadingZero(const Word& word, const Run& run, size_t place) {
+  if (place > run.begin || place + 1 == run.end || !word.characters[place].IsOf(kRounds)) {
+    return false;
+  }
+  const Character& next = word.characters[place + 1];
+  return next.kind != kFigure && !next.place && next.reading != 'x' && next.reading != 'X';
 }
 
 // Few names begin with an I before a vowel, and hardly any word has one between small letters.
@@ -506,10 +561,14 @@ bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
 // Of a kind by itself, at its place in the word.
 float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
   constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
-                  kWordWithin = -2, kCapitalOfAddress = 1.5f, kInNumber = 2;
+                  kWordWithin = -2, kCapitalOfAddress = 1.5f, kInNumber = 2, kNumberBehind = 3,
+                  kLeadingZero = 1.5f;
   const Character& character = word.characters[place];
   float price = word.is_number && kind != kFigure ? kInNumber : 0;
-  if (kind == kFigure && IsStroke(character) && IsOrdinal(word, run)) price += kWordWithin;
+  if (kind == kFigure && character.place && IsMeasure(word, run)) price += kWordWithin;
+  if (kind == kFigure && character.place && CountsWord(word, run, place)) price += kWordWithin;
+  if (kind != kFigure && StandsForNumber(word, run)) price += kNumberBehind;
+  if (kind == kFigure && IsLeadingZero(word, run, place)) price += kLeadingZero;
   if (kind == kCapitalLetter) {
     if (BeginsWord(word, run, place)) {
       price += kWordWithin;
@@ -539,7 +598,8 @@ float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) 
 
 // From one kind to the next, in one run.
 float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
-  constexpr float kSecondCapital = 2.5f, kOxygen = -0.5f, kBehindCapitals = 2;  // "lMG", "H2O"
+  constexpr float kSecondCapital = 2.5f, kSmallEnd = 1.5f, kOxygen = -0.5f,
+                  kBehindCapitals = 2;  // "lMG", "H2O"
   const EngineVector<Character>& characters = word.characters;
   const bool is_second = place == run.begin + 1;
   if (from == to) return 0;
@@ -555,6 +615,8 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
     return kSecondCapital;
   }
   if (from == kCapitalLetter && to == kSmall) {
+    const bool ends_in_strokes = IsStroke(characters[place]) && IsStroke(characters[run.end - 1]);
+    if (run.is_clear && is_second && ends_in_strokes) return kSmallEnd;         // "T1", "X11"
     return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
   }
   // "FBI" is more usual than "FB1".
@@ -566,12 +628,15 @@ float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, s
 // The same across a mark.
 float PriceOfCrossing(char mark, const Run& run, size_t from, size_t to) {
   constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  if (mark == '\'' && from != kFigure) {  // "I'll", "l'Orca", "l'11"
+  constexpr std::string_view kParting = "()[]{}<>=|\\\"";  // what stands on both sides is apart
+  if (mark == '\'' && from != kFigure) {                   // "I'll", "l'Orca", "l'11"
     const bool may_be = to == kSmall || (to == kFigure && (run.is_known || !run.is_clear));
     return may_be ? 0 : kBehindApostrophe;
   }
-  if (mark == '(') return to == kFigure ? 0 : 1;  // "ls(1)"
-  if (from == to || (from == kCapitalLetter && to == kSmall)) return 0;
+  if (from == to || (from == kCapitalLetter && to == kSmall) ||
+      kParting.find(mark) != kParting.npos) {
+    return 0;
+  }
   return from == kFigure ? kBehindFigure : kOther;
 }
 

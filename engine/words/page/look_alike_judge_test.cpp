@@ -143,6 +143,10 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"I 706 l 702", "i 900", "b 900", "3 900", "2 900"}, "lib32"},
       {{"A 900", one, "0 900 O 895"}, "A10"},
       {{"0 868 O 867", "2 900"}, "02"},
+      {{"x 900", "z 900", "( 900", "l 706 1 700", ") 900"}, "xz(1)"},
+      {{"# 900", "l 706 1 700"}, "#1"},
+      {{"s 900", "p 900", "e 900", "c 900", "l 706 1 700"}, "spec1"},
+      {{"u 900", "t 900", "i 900", "l 706 I 700", "s 900"}, "utils"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
