@@ -60,7 +60,9 @@ std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners
   width /= kSmaller;
   height /= kSmaller;
   if (overview == nullptr || std::min(width, height) < kPlace) return {};
-  if (FindPhotographs(overview, kSearch).empty()) return {};  // as on most pages
+  PhotographSearch any_area = kSearch;
+  any_area.fewest_greys = 0;
+  if (FindPhotographs(overview, any_area).empty()) return {};  // as on most pages
   PictureCorners small = corners;
   for (PicturePoint& corner : small) corner = {corner.x / kSmaller, corner.y / kSmaller};
   const PixPointer seen = SeenFromAbove(overview, small).picture;

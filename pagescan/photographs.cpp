@@ -16,8 +16,8 @@ double CoveredShare(Pix* shape) {
 }
 
 // Panels have one.
-bool HasManyGreys(Pix* grey) {
-  constexpr l_int32 kStep = 16, kFewest = 5;
+bool HasManyGreys(Pix* grey, int fewest) {
+  constexpr l_int32 kStep = 16;
   constexpr double kShare = 0.03;  // of the picture that a grey takes
   std::array<int32_t, 256 / kStep> counts = {};
   const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
@@ -26,7 +26,7 @@ bool HasManyGreys(Pix* grey) {
     for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
   }
   return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= kFewest;
+             counts, [=](int32_t count) { return count > kShare * width * height; }) >= fewest;
 }
 
 }  // namespace
@@ -59,7 +59,8 @@ std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search)
   for (const auto& [shape, left, top] : ConnectedShapes(covered.get(), 8, kSmallest, kSmallest)) {
     const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
     if (CoveredShare(shape.get()) < search.least_covered ||
-        !HasManyGreys(Clipped(lightest.get(), left, top, width, height).get())) {
+        !HasManyGreys(Clipped(lightest.get(), left, top, width, height).get(),
+                      search.fewest_greys)) {
       continue;
     }
     found.push_back({scale * left, scale * top, scale * width, scale * height});

@@ -23,6 +23,7 @@ struct PhotographSearch {
   int paper;                 // a grey
   int gap;                   // places that may be light between two parts of an area
   double least_covered = 0;  // of its box; the rest are light places at its edge
+  int fewest_greys = 5;
 };
 std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search);
 

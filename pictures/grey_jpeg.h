@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <span>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_pointer.h"
-#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 

@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <cstdio>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_pointer.h"
-#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 

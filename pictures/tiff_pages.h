@@ -6,8 +6,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "pictures/picture_size.h"
 #include "pictures/pix_parts.h"
-#include "pictures/stated_size.h"
 
 #pragma GCC visibility push(default)
 
