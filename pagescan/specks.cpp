@@ -102,9 +102,9 @@ size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t heig
            std::ranges::count(size.is_in_cell, false) <= kMostClean;
   };
   if (letters < kFewest) return 0;  // no text to save
-  size_t largest = 1;
-  while (largest <= kSmallestDust && !is_dust(sizes[largest])) ++largest;
-  if (largest > kSmallestDust) return 0;
+  size_t largest = kSmallestDust;
+  while (largest > 0 && !is_dust(sizes[largest])) --largest;
+  if (largest == 0) return 0;
   while (largest < kLargestDust && is_dust(sizes[largest + 1]) &&
          sizes[largest + 1].count <= 2 * sizes[largest].count) {
     ++largest;

@@ -30,22 +30,28 @@ testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
 }
 
 TEST(WornScan, DustAllOverAPageGoes) {
+  constexpr unsigned kSpecks = 2000;
   const testkit::TextPage page = DrawLetter({.points = 11});
-  PageImage dusty = page.image;
-  std::mt19937 random(1);
-  constexpr int kSpecks = 2000, kSize = 4;
-  for (int i = 0; i < kSpecks; ++i) {
-    const int x = static_cast<int>(random() % static_cast<unsigned>(dusty.width - kSize));
-    const int y = static_cast<int>(random() % static_cast<unsigned>(dusty.height - kSize));
-    dusty.Fill({x, y, x + kSize - 1, y + kSize - 1});
-  }
   const size_t letters = ShapeBoxes(ToPix(page.image).get()).size();
-  const PixPointer ink = ToPix(dusty);
-  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  ASSERT_GT(shapes.size(), letters + kSpecks / 2);
-  RemoveDust(shapes, ink.get());
-  EXPECT_LT(shapes.size(), letters + kSpecks / 5);  // some cling together
-  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+  for (const auto& [smallest, largest] : {std::pair(4U, 4U), {1U, 2U}}) {
+    PageImage dusty = page.image;
+    std::mt19937 random(1);
+    const unsigned sizes = largest - smallest + 1;
+    const auto side = [&random, first = smallest, sizes] {
+      return static_cast<int>(first + random() % sizes);
+    };
+    for (unsigned i = 0; i < kSpecks; ++i) {
+      const int x = static_cast<int>(random() % (static_cast<unsigned>(dusty.width) - largest));
+      const int y = static_cast<int>(random() % (static_cast<unsigned>(dusty.height) - largest));
+      dusty.Fill({x, y, x + side() - 1, y + side() - 1});
+    }
+    const PixPointer ink = ToPix(dusty);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    ASSERT_GT(shapes.size(), letters + kSpecks / 2);
+    RemoveDust(shapes, ink.get());
+    EXPECT_LT(shapes.size(), letters + kSpecks / 5) << smallest;  // some cling together
+    EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+  }
 }
 
 // In a small table of figures they are as small as dust, but stand beside the figures' feet.
