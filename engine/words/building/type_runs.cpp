@@ -474,12 +474,13 @@ bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above
   constexpr double kAgreement = 0.85;  // 1 when each stands in the middle of its place
   if (above.IsNone()) return false;
   const Characters characters = FindCharacters(blobs);
+  if (characters.size() >= kFew) return false;
   double sum = 0;
   for (const Character& character : characters) {
     const double place = (CentreOf(character.box) - above.start) / above.pitch;
     sum -= std::cos(2 * std::numbers::pi * place);
   }
-  return characters.size() < kFew && sum > kAgreement * static_cast<double>(characters.size());
+  return sum > kAgreement * static_cast<double>(characters.size());
 }
 
 }  // namespace dorvane

@@ -183,14 +183,13 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
   const LineWhite found = FitLine(whites, height);
   widest_ = found.letter + kPartOfBlank * found.blank;
   if (whites.empty()) return;
-  const double in_spaced_words = WidestInSpacedWords(whites);
+  const double in_spaced_words = WidestInSpacedWords(whites), blank = found.letter + found.blank;
   if (in_spaced_words == 0 && AreBlanks(whites, known_blank)) {
     widest_ = kLeastOfKnownBlank * known_blank;
   } else if (whites.front() > widest_) {
     widest_ = std::max(widest_, in_spaced_words);
-  } else if (const double blank = found.letter + found.blank; whites.back() > widest_ &&
-                                                              found.letter < kWidestUsualLetter &&
-                                                              blank > kWidestUsualLetter) {
+  } else if (whites.back() > widest_ && found.letter < kWidestUsualLetter &&
+             blank > kWidestUsualLetter) {
     known_blank = blank;
   }
 }

@@ -15,6 +15,7 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
+#include "engine/words/host_words/host_words.h"
 #include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
@@ -273,7 +274,7 @@ void NoteRatios(const TextLineRec& line) {
 }  // namespace
 
 void JudgeCase(WordChunk& word) {
-  if (word.line == nullptr) return;
+  if (word.line == nullptr || IsHostsWord(word)) return;
   const bool is_typed = SpacingOf(word).is_typed;
   Heights around = HeightsOf(*word.line, is_typed);
   if (around.small == 0) around = HeightsOf(*word.line, !is_typed);

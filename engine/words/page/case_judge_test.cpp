@@ -48,6 +48,7 @@ class CaseJudge : public testing::Test {
     Print(word, heights);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = pieces_;
+      letter->guesses->sources |= sources_;
     }
     first->flags |= kMatchedLexicon;
     number->flags |= kMatchedLexicon;
@@ -63,6 +64,7 @@ class CaseJudge : public testing::Test {
 
   testkit::WordReader reader_;
   uint16_t pieces_ = 1;
+  uint16_t sources_ = 0;
 };
 
 TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
@@ -134,6 +136,11 @@ TEST_F(CaseJudge, AKappaIsAsLowAsItsNeighbours) {
   EXPECT_EQ(Judge("\xCAvo", "xxx"), "\xEAvo");
   EXPECT_EQ(Judge("\xCAvo", "Xxx"), "\xCAvo");
   StatusSet(StatusWord::kCodePage, code_page);
+}
+
+TEST_F(CaseJudge, WordsOfTheHostStay) {
+  sources_ = kFromHost;
+  EXPECT_EQ(Judge("Covox", "xxxxx"), "Covox");
 }
 
 }  // namespace
