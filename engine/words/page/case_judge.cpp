@@ -15,7 +15,6 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
-#include "engine/words/host_words/host_words.h"
 #include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
@@ -261,7 +260,9 @@ void JudgeDotless(WordChunk& word) {
   }
 }
 
-void NoteRatios(const TextLineRec& line) {
+}  // namespace
+
+void NoteCaseHeights(const TextLineRec& line) {
   for (const bool is_typed : {false, true}) {
     const Proof proof = is_typed ? Proof::kAllWords : Proof::kKnownWords;  // few are in lexicons
     const Heights heights = HeightsIn(line, is_typed, proof);
@@ -271,10 +272,8 @@ void NoteRatios(const TextLineRec& line) {
   }
 }
 
-}  // namespace
-
 void JudgeCase(WordChunk& word) {
-  if (word.line == nullptr || IsHostsWord(word)) return;
+  if (word.line == nullptr) return;
   const bool is_typed = SpacingOf(word).is_typed;
   Heights around = HeightsOf(*word.line, is_typed);
   if (around.small == 0) around = HeightsOf(*word.line, !is_typed);
@@ -282,11 +281,6 @@ void JudgeCase(WordChunk& word) {
   JudgeFirstByNext(word);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);
-}
-
-void JudgeCase(TextLineRec& line) {
-  NoteRatios(line);
-  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) JudgeCase(*word);
 }
 
 }  // namespace dorvane

@@ -12,9 +12,11 @@
 
 namespace dorvane {
 
-// What the host has read stays.
-void JudgeCase(TextLineRec& line);  // whose words are finished
-void JudgeCase(WordChunk& word);    // a finished one, as those read after it are measured by it
+// Of a line whose words are finished.
+void NoteCaseHeights(const TextLineRec& line);
+
+// For a finished word, as others are measured by it, and once more when all of its line are.
+void JudgeCase(WordChunk& word);
 
 }  // namespace dorvane
 

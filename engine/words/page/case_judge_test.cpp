@@ -40,6 +40,11 @@ class CaseJudge : public testing::Test {
     }
   }
 
+  static void JudgeLine(TextLineRec& line) {
+    NoteCaseHeights(line);
+    for (WordChunk* word = line.first_word; word != nullptr; word = word->next) JudgeCase(*word);
+  }
+
   // In a line with "near 274", or without the number.
   std::string Judge(std::string_view text, std::string_view heights,
                     std::string_view before = "near", bool has_number = true) {
@@ -48,7 +53,6 @@ class CaseJudge : public testing::Test {
     Print(word, heights);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = pieces_;
-      letter->guesses->sources |= sources_;
     }
     first->flags |= kMatchedLexicon;
     number->flags |= kMatchedLexicon;
@@ -56,7 +60,7 @@ class CaseJudge : public testing::Test {
     number->next = word.get();
     word->previous = first.get();
     word->line = &first.line();
-    JudgeCase(first.line());
+    JudgeLine(first.line());
     word->line = &word.line();
     first->next = number->next = word->previous = nullptr;
     return word.Text();
@@ -64,7 +68,6 @@ class CaseJudge : public testing::Test {
 
   testkit::WordReader reader_;
   uint16_t pieces_ = 1;
-  uint16_t sources_ = 0;
 };
 
 TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
@@ -115,7 +118,7 @@ TEST_F(CaseJudge, TypedWordsAreMeasuredByEachOther) {
     prose->next = typed.get();
     typed->next = word.get();
     word->line = typed->line = &prose.line();
-    JudgeCase(prose.line());
+    JudgeLine(prose.line());
     prose->next = typed->next = nullptr;
     word->line = &word.line();
     typed->line = &typed.line();
@@ -136,11 +139,6 @@ TEST_F(CaseJudge, AKappaIsAsLowAsItsNeighbours) {
   EXPECT_EQ(Judge("\xCAvo", "xxx"), "\xEAvo");
   EXPECT_EQ(Judge("\xCAvo", "Xxx"), "\xCAvo");
   StatusSet(StatusWord::kCodePage, code_page);
-}
-
-TEST_F(CaseJudge, WordsOfTheHostStay) {
-  sources_ = kFromHost;
-  EXPECT_EQ(Judge("Covox", "xxxxx"), "Covox");
 }
 
 }  // namespace

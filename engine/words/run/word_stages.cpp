@@ -275,7 +275,7 @@ void SettleBaseline(WordChunk& word) {
 void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "completion", kFinalRun);
   SettleReadings(word);
-  JudgeCase(word);
+  if (!IsHostsWord(word)) JudgeCase(word);
   SettleBaseline(word);
   NoteLookAlikes(word);
   const bool is_rejected = WordGuessPrune(word);

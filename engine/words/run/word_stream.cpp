@@ -166,7 +166,10 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
-  JudgeCase(*line);
+  NoteCaseHeights(*line);
+  for (WordChunk* word = line->first_word; word != nullptr; word = word->next) {
+    if (!IsHostsWord(*word)) JudgeCase(*word);
+  }
   NoteForComparisons(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;
