@@ -17,10 +17,7 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them. Boxes with words in them that
-// are joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines
-// are taken out of the image that zones are made from at once, and leave the words. So it comes
-// before anything else is looked for.
+// Those that no letter touches. What they hold is no part of them.
 PageFrames FindPageFrames();
 
 // The vertical rules of all, in a mask of that size and scale.
