@@ -134,8 +134,7 @@ bool IsBlank(int zone) {
 }
 
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
-BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
-  BoxedTexts texts;
+void TreatBoxesAsText(const PageFrames& frames) {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     const ZoneType type = ZoneGetType(zone);
     if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
@@ -144,11 +143,8 @@ BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
       if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
       (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
     }
-    if (!has_box || has_grid) continue;
-    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
-    texts.push_back({zone, ZoneGetBox(zone)});
+    if (has_box && !has_grid) ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
   }
-  return texts;
 }
 
 }  // namespace
@@ -199,24 +195,15 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
   return mask;
 }
 
-BoxedTexts ErasePageFrames(const PageFrames& frames) {
-  if (frames.empty()) return {};
+void ErasePageFrames(const PageFrames& frames) {
+  if (frames.empty()) return;
   for (const auto& [ink, uprights] : frames) {
     if (!IsInPicture(ink.box)) PageErase(ink);
   }
-  const BoxedTexts texts = TreatBoxesAsText(frames);
+  TreatBoxesAsText(frames);
   ZoneLinesResetAll();
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!ZoneIsOfHost(zone) && IsBlank(zone)) ZoneRemove(zone);
-  }
-  return texts;
-}
-
-void BoxedTextsBecomeFramed(const BoxedTexts& texts) {
-  for (const auto& [zone, box] : texts) {
-    if (ZoneGetType(zone) == ZoneType::kPlain && ZoneGetBox(zone) == box) {
-      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
-    }
   }
 }
 

@@ -23,20 +23,10 @@ PageFrames FindPageFrames();
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
 
-// The text of a single box, and where its zone was.
-struct BoxedText {
-  int zone;
-  Rect box;
-};
-using BoxedTexts = EngineVector<BoxedText>;
-
 // Takes them out of the image that zones are made from, but for those that belong to a picture.
 // Zones without other text go. Boxed text is plain from then on, so that the fields of a form may
 // join their labels.
-BoxedTexts ErasePageFrames(const PageFrames& frames);
-
-// What has joined nothing is framed text in the end.
-void BoxedTextsBecomeFramed(const BoxedTexts& texts);
+void ErasePageFrames(const PageFrames& frames);
 
 }  // namespace dorvane
 

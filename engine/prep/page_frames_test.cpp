@@ -158,10 +158,8 @@ TEST(PageFrames, TheTextOfABoxIsNoTable) {
     const testkit::ZonedPage page(std::move(drawn));
     const int zone = page.AddZone({90, 90, 610, 210});
     ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kTable}});
-    const BoxedTexts texts = ErasePageFrames(FindPageFrames());
+    ErasePageFrames(FindPageFrames());
     EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kPlain);
-    BoxedTextsBecomeFramed(texts);
-    EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kFramed);
   }
 }
 

@@ -358,14 +358,13 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    const BoxedTexts boxed_texts = ErasePageFrames(frames_);
+    ErasePageFrames(frames_);
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
-    BoxedTextsBecomeFramed(boxed_texts);
     return result;
   }
 

@@ -10,7 +10,6 @@
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/int_profile.h"
 #include "engine/bitmap/shape_drawing.h"
-#include "engine/lines/row_range.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/settings.h"
