@@ -21,9 +21,7 @@ struct Character {
   Rect box;
   int first;  // blob
   int end;
-  int type = 0;
-  int left = 0;  // of its place, with a fixed pitch
-  int right = 0;
+  TypedBlob typed = {0};
 };
 using Characters = EngineVector<Character>;
 
@@ -125,10 +123,10 @@ void ShareOthers(Characters& characters, const EngineVector<Group>& groups) {
     while (first < end) {
       if (!has_next || (has_previous && at(first).box.left - at(first - 1).box.right <=
                                             at(end).box.left - at(end - 1).box.right)) {
-        at(first).type = at(first - 1).type;
+        at(first).typed.type = at(first - 1).typed.type;
         ++first;
       } else {
-        at(end - 1).type = at(end).type;
+        at(end - 1).typed.type = at(end).typed.type;
         --end;
       }
     }
@@ -151,7 +149,7 @@ int FindSizes(Characters& characters) {
     if (!IsSmallType(characters, smaller, height)) smaller.clear();
     for (const Group* group : left) {
       for (int i = group->first; i < group->end; ++i) {
-        characters[static_cast<size_t>(i)].type = sizes;
+        characters[static_cast<size_t>(i)].typed.type = sizes;
       }
     }
     ++sizes;
@@ -217,7 +215,7 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
           .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
                                        : is_at_mark ? kAtMark
                                                     : kWithinWord),
-          .may_be_typed = next.type == previous.type};
+          .may_be_typed = next.typed.type == previous.typed.type};
 }
 
 // From one character to another where all take places of one width.
@@ -401,14 +399,13 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
     own_pitch =
         (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
   }
-  const double start = (centres - own_pitch * place_sum) / count;
+  const double first_centre = (centres - own_pitch * place_sum) / count;
+  const TypedPlaces typed{own_pitch, first_centre - (own_pitch - 1) / 2};
   for (size_t i = first; i < end; ++i) {
-    Character& character = characters_[i];
-    const double middle = start + places[i - first] * own_pitch;
-    const double half_width = (ReachOf(character.box, own_pitch) + 0.5) * own_pitch;
-    character.left = static_cast<int>(std::lround(middle - half_width));
-    character.right = static_cast<int>(std::lround(middle + half_width));
-    character.type = type;
+    const double reach = ReachOf(characters_[i].box, own_pitch);
+    characters_[i].typed = {type, typed,
+                            {static_cast<int>(std::lround(places[i - first] - reach)),
+                             static_cast<int>(std::lround(places[i - first] + reach)) + 1}};
   }
 }
 
@@ -428,7 +425,7 @@ double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs
 void AddBlobs(const Characters& characters, LineTypes& types) {
   for (const Character& character : characters) {
     for (int i = character.first; i < character.end; ++i) {
-      types.blobs.push_back({character.type, character.left, character.right});
+      types.blobs.push_back(character.typed);
     }
   }
 }
@@ -449,9 +446,7 @@ LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch)
 LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places) {
   Characters characters = FindCharacters(blobs);
   for (Character& character : characters) {
-    const PlaceRange range = places.Of(character.box.left, character.box.right);
-    character.left = static_cast<int>(std::lround(places.LeftEdge(range.first)));
-    character.right = static_cast<int>(std::lround(places.LeftEdge(range.end)));
+    character.typed = {0, places, places.Of(character.box.left, character.box.right)};
   }
   LineTypes types;
   types.pitches.push_back(places.pitch);
@@ -465,7 +460,7 @@ TypedPlaces PlacesOfTypedLine(const LineTypes& types) {
   const bool is_whole = pitch > 0 && std::ranges::all_of(types.blobs, [typed](const TypedBlob& b) {
                           return b.type == typed;
                         });
-  return is_whole ? TypedPlaces{pitch, static_cast<double>(types.blobs.front().left)}
+  return is_whole ? TypedPlaces{pitch, types.blobs.front().places.start}
                   : TypedPlaces{};
 }
 

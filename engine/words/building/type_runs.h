@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 #define DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 
+#include <cmath>
 #include <span>
 
 #include "engine/lines/blob.h"
@@ -12,10 +13,13 @@
 namespace dorvane {
 
 struct TypedBlob {
+  // The columns of the places that its character takes.
+  int Left() const { return static_cast<int>(std::lround(places.LeftEdge(own.first))); }
+  int Right() const { return static_cast<int>(std::lround(places.LeftEdge(own.end))); }
+
   int type;
-  // With a fixed pitch, the columns of the place that its character takes.
-  int left;
-  int right;
+  TypedPlaces places = {};  // of the typed words that it stands in; none without a fixed pitch
+  PlaceRange own = {0, 0};
 };
 
 struct LineTypes {

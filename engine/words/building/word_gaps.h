@@ -34,6 +34,9 @@ class WordGaps {
   // The spacing of the type that most of these blobs are set in, unless it is the line's.
   std::optional<LineSpacing> OwnSpacing(size_t first, size_t end) const;
 
+  // Those of a typewritten word of these blobs, else none.
+  TypedPlaces PlacesOf(size_t first, size_t end) const;
+
  private:
   struct Type {
     bool HasPlaces() const { return pitch > 0; }
