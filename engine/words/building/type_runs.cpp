@@ -379,7 +379,7 @@ double TypedWords::Mark(double& known_pitch, int type) {
 
 // The middles of the places lie on the line through the centres that fits best.
 void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
-  EngineVector<double> places(1);
+  EngineVector<double> places = {ReachOf(characters_[first].box, pitch)};
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
     if (i > first) {

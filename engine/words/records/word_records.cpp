@@ -72,7 +72,7 @@ int WordBlobCount(const WordChunk& word) {
 }
 
 TypedPlaces WordTypedPlaces(const WordChunk& word) {
-  constexpr double kLeastAgreement = 0.7;
+  constexpr double kLeastAgreement = 0.7, kLeastAmongProse = 0.85;
   constexpr double kMostWhite = 0.4;  // beside letters that touch, as a part of a place
   const TypedPlaces& places = word.places;
   if (places.IsNone()) return {};
@@ -93,7 +93,9 @@ TypedPlaces WordTypedPlaces(const WordChunk& word) {
     agreement += std::cos(2 * std::numbers::pi * (centre - middle) / places.pitch);
     ++letters;
   }
-  return agreement >= kLeastAgreement * letters ? places : TypedPlaces{};
+  const bool is_among_prose = word.line == nullptr || word.line->references.places.IsNone();
+  const double least = is_among_prose ? kLeastAmongProse : kLeastAgreement;
+  return agreement >= least * letters ? places : TypedPlaces{};
 }
 
 PlaceRange WordPlaces(const WordChunk& word) {
