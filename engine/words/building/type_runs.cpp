@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numbers>
 #include <optional>
@@ -239,7 +240,7 @@ class TypedWords {
   TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs);
 
   // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
-  double Mark(double& known_pitch, int type);
+  double Mark(KnownPitches& known_pitches, int type);
 
  private:
   // The likeliest way to tell typed words of one pitch from prose.
@@ -251,9 +252,9 @@ class TypedWords {
 
   void MeasureHeight();
   std::optional<Fit> FitTo(double pitch, double least_gain) const;
-  Fit FindFit(double known_pitch) const;
+  Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(size_t character, double pitch) const;
-  void Place(size_t first, size_t end, double pitch, int type);
+  void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
@@ -345,7 +346,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain
   return fit;
 }
 
-TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
+TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
   constexpr double kSure = 6, kSureOfKnown = 2;
   Fit best;
@@ -356,7 +357,7 @@ TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
     most = fit->gain - least_gain;
     best = *std::move(fit);
   };
-  if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
+  known_pitches.ForEachSure([&](double pitch) { try_pitch(pitch, kSureOfKnown); });
   const double width = CurrentResolution().Columns(height_);
   for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
     try_pitch(pitch, kSure);
@@ -364,21 +365,21 @@ TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
   return best;
 }
 
-double TypedWords::Mark(double& known_pitch, int type) {
-  const Fit fit = FindFit(known_pitch);
+double TypedWords::Mark(KnownPitches& known_pitches, int type) {
+  const Fit fit = FindFit(known_pitches);
   if (fit.pitch == 0) return 0;
-  known_pitch = fit.pitch;
   for (size_t first = 0, end = 0; first < fit.is_typed.size(); first = end) {
     end = first + 1;
     if (!fit.is_typed[first]) continue;
     while (end < fit.is_typed.size() && fit.is_typed[end]) ++end;
-    Place(first, end, fit.pitch, type);
+    Place(first, end, fit.pitch, type, known_pitches);
   }
   return fit.pitch;
 }
 
 // The middles of the places lie on the line through the centres that fits best.
-void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
+void TypedWords::Place(size_t first, size_t end, double pitch, int type,
+                       KnownPitches& known_pitches) {
   EngineVector<double> places = {ReachOf(characters_[first].box, pitch)};
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
@@ -398,6 +399,7 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
   if (places.back() >= kEnoughPlaces) {
     own_pitch =
         (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
+    known_pitches.Add(own_pitch, static_cast<int>(count));
   }
   const double first_centre = (centres - own_pitch * place_sum) / count;
   const TypedPlaces typed{own_pitch, first_centre - (own_pitch - 1) / 2};
@@ -412,12 +414,12 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
 // Marks those of typed words with `type`. The dots of a leader keep a pitch, too, but say nothing
 // of letters.
 double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs,
-                      double& known_pitch, int type) {
+                      KnownPitches& known_pitches, int type) {
   const auto leaders = std::ranges::stable_partition(characters, [blobs](const Character& letter) {
     return (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
   });
   const std::span letters(characters.begin(), leaders.begin());
-  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitch, type);
+  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitches, type);
   std::ranges::sort(characters, {}, &Character::first);
   return pitch;
 }
@@ -432,12 +434,33 @@ void AddBlobs(const Characters& characters, LineTypes& types) {
 
 }  // namespace
 
-LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch) {
+void KnownPitches::Add(double pitch, int characters) {
+  constexpr double kSame = 0.01;
+  auto known = std::ranges::find_if(known_, [pitch](const Known& other) {
+    return std::abs(other.pitch - pitch) < kSame * pitch;
+  });
+  if (known == known_.end()) {
+    known = known_.end() - 1;
+    *known = {};
+  }
+  const int sum = known->characters + characters;
+  *known = {(known->pitch * known->characters + pitch * characters) / sum, sum};
+  std::ranges::stable_sort(known_, std::greater(), &Known::characters);
+}
+
+void KnownPitches::ForEachSure(const std::function<void(double)>& use) const {
+  constexpr int kEnoughCharacters = 8;
+  for (const Known& known : known_) {
+    if (known.characters >= kEnoughCharacters) use(known.pitch);
+  }
+}
+
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches) {
   Characters characters = FindCharacters(blobs);
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
   const int typed = static_cast<int>(types.pitches.size());
-  const double pitch = MarkTypedWords(characters, blobs, known_pitch, typed);
+  const double pitch = MarkTypedWords(characters, blobs, known_pitches, typed);
   if (pitch > 0) types.pitches.push_back(pitch);
   AddBlobs(characters, types);
   return types;

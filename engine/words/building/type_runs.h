@@ -3,7 +3,9 @@
 #ifndef DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 #define DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 
+#include <array>
 #include <cmath>
+#include <functional>
 #include <span>
 
 #include "engine/lines/blob.h"
@@ -29,9 +31,23 @@ struct LineTypes {
   EngineVector<double> pitches;
 };
 
-// The blobs are sorted by left edge. `known_pitch` is the last one that
-// was found for sure on the page, 0 before.
-LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch);
+// The pitches that typed words of a page keep, by which others are found that are too short to
+// prove one. Prose that keeps one by chance rarely does so twice.
+class KnownPitches {
+ public:
+  void Add(double pitch, int characters);
+  void ForEachSure(const std::function<void(double)>& use) const;
+
+ private:
+  struct Known {
+    double pitch;
+    int characters;
+  };
+  std::array<Known, 4> known_ = {};  // the surest first
+};
+
+// The blobs are sorted by left edge.
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches);
 
 // Of a line that is typewritten as a whole.
 LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places);

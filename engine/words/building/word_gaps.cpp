@@ -37,7 +37,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
                                   ? known.typed_line
                                   : line_.places;
   const LineTypes found =
-      places.IsNone() ? FindLineTypes(blobs_, known.pitch) : PlaceTypedLine(blobs_, places);
+      places.IsNone() ? FindLineTypes(blobs_, known.pitches) : PlaceTypedLine(blobs_, places);
   known.typed_line = PlacesOfTypedLine(found);
   places_ = found.blobs;
   types_.resize(found.pitches.size());

@@ -15,7 +15,7 @@ namespace dorvane {
 
 // What the lines of a page tell the next ones.
 struct KnownSpacing {
-  double pitch = 0;        // see FindLineTypes
+  KnownPitches pitches;
   double blank = 0;        // see WordWhite
   TypedPlaces typed_line;  // of the last line, where it is typewritten
 };
