@@ -399,8 +399,8 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type,
   if (places.back() >= kEnoughPlaces) {
     own_pitch =
         (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
-    known_pitches.Add(own_pitch, static_cast<int>(count));
   }
+  known_pitches.Add(own_pitch, static_cast<int>(count));
   const double first_centre = (centres - own_pitch * place_sum) / count;
   const TypedPlaces typed{own_pitch, first_centre - (own_pitch - 1) / 2};
   for (size_t i = first; i < end; ++i) {
@@ -449,9 +449,8 @@ void KnownPitches::Add(double pitch, int characters) {
 }
 
 void KnownPitches::ForEachSure(const std::function<void(double)>& use) const {
-  constexpr int kEnoughCharacters = 8;
   for (const Known& known : known_) {
-    if (known.characters >= kEnoughCharacters) use(known.pitch);
+    if (known.characters > 0) use(known.pitch);
   }
 }
 
