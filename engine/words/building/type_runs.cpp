@@ -251,7 +251,7 @@ class TypedWords {
   };
 
   void MeasureHeight();
-  std::optional<Fit> FitTo(double pitch, double least_gain) const;
+  std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(size_t character, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
@@ -298,7 +298,7 @@ void TypedWords::MeasureHeight() {
 double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
   constexpr double kWidestAside = 0.18, kIsAside = 2.2;
-  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
   const Character &previous = characters_[character - 1], &next = characters_[character];
   const PlaceStep step = StepInPlaces(previous, next, pitch);
   if (step.whole < 1) return kIsBroken;
@@ -314,11 +314,12 @@ double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   // An r or a k may stand to one side, too.
   const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
   return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
-         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
+         (step.reach > 0 ? kTouches : 0);
 }
 
 // None when it doesn't gain more than that.
-std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain) const {
+std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_chance,
+                                                 double least_gain) const {
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
@@ -326,7 +327,8 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
     const double placed =
-        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
+        step.may_be_typed ? MisfitInPlaces(i, pitch) - rarely_by_chance
+                          : std::numeric_limits<double>::infinity();
     const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
     all_prose += step.in_prose;
     in_prose += step.in_prose;
@@ -349,18 +351,23 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain
 TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
   constexpr double kSure = 6, kSureOfKnown = 2;
+  constexpr double kRarelyByChance = 0.5, kRarelyWhereMuchIsTyped = 0.8;
+  constexpr int kMuch = 40;  // characters
   Fit best;
   double most = 0;
-  const auto try_pitch = [&](double pitch, double least_gain) {
-    std::optional<Fit> fit = FitTo(pitch, most + least_gain);
+  const auto try_pitch = [&](double pitch, double rarely_by_chance, double least_gain) {
+    std::optional<Fit> fit = FitTo(pitch, rarely_by_chance, most + least_gain);
     if (!fit) return;
     most = fit->gain - least_gain;
     best = *std::move(fit);
   };
-  known_pitches.ForEachSure([&](double pitch) { try_pitch(pitch, kSureOfKnown); });
+  for (const auto& [pitch, characters] : known_pitches.list) {
+    if (characters == 0) continue;
+    try_pitch(pitch, characters < kMuch ? kRarelyByChance : kRarelyWhereMuchIsTyped, kSureOfKnown);
+  }
   const double width = CurrentResolution().Columns(height_);
   for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
-    try_pitch(pitch, kSure);
+    try_pitch(pitch, kRarelyByChance, kSure);
   }
   return best;
 }
@@ -436,22 +443,16 @@ void AddBlobs(const Characters& characters, LineTypes& types) {
 
 void KnownPitches::Add(double pitch, int characters) {
   constexpr double kSame = 0.01;
-  auto known = std::ranges::find_if(known_, [pitch](const Known& other) {
+  auto known = std::ranges::find_if(list, [pitch](const Known& other) {
     return std::abs(other.pitch - pitch) < kSame * pitch;
   });
-  if (known == known_.end()) {
-    known = known_.end() - 1;
+  if (known == list.end()) {
+    known = list.end() - 1;
     *known = {};
   }
   const int sum = known->characters + characters;
   *known = {(known->pitch * known->characters + pitch * characters) / sum, sum};
-  std::ranges::stable_sort(known_, std::greater(), &Known::characters);
-}
-
-void KnownPitches::ForEachSure(const std::function<void(double)>& use) const {
-  for (const Known& known : known_) {
-    if (known.characters > 0) use(known.pitch);
-  }
+  std::ranges::stable_sort(list, std::greater(), &Known::characters);
 }
 
 LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches) {

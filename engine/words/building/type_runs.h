@@ -5,7 +5,6 @@
 
 #include <array>
 #include <cmath>
-#include <functional>
 #include <span>
 
 #include "engine/lines/blob.h"
@@ -31,19 +30,17 @@ struct LineTypes {
   EngineVector<double> pitches;
 };
 
-// The pitches that typed words of a page keep, by which others are found that are too short to
-// prove one. Prose that keeps one by chance rarely does so twice.
-class KnownPitches {
- public:
-  void Add(double pitch, int characters);
-  void ForEachSure(const std::function<void(double)>& use) const;
-
- private:
+// The pitches that typed words of a page keep, the surest first. By them others are found that are
+// too short to prove one.
+struct KnownPitches {
   struct Known {
     double pitch;
-    int characters;
+    int characters;  // that kept it; 0 for none
   };
-  std::array<Known, 4> known_ = {};  // the surest first
+
+  void Add(double pitch, int characters);
+
+  std::array<Known, 4> list = {};
 };
 
 // The blobs are sorted by left edge.
