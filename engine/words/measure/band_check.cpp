@@ -119,6 +119,17 @@ void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement&
   }
 }
 
+// A capital within a name may be set lower as a whole, as the E of "TeX" is.
+bool IsSetLower(const ReferenceBands& bands, const Reading& reading) {
+  if (reading.TopKind() != kTopAtCapitalLine || reading.BottomKind() != kBottomAtBaseline ||
+      !CharClassTest(reading.guess.FirstCode(), kCapital) || bands.cap.count == 0) {
+    return false;
+  }
+  const int32_t height = bands.base.value - bands.cap.value;
+  const int32_t above = reading.top - bands.cap.value, below = reading.bottom - bands.base.value;
+  return 8 * std::abs(above - below) <= height && 8 * below > height && 3 * below < height;
+}
+
 // Small letters and marks that are too large.
 void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
   const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
@@ -400,6 +411,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
           (letter != &first || is_close)) {
         judgement.Lower(judgement.confidence() / 4);
       }
+      if (IsSetLower(bands, reading)) judgement.Lower(guess->confidence / 2);
       judgement.Store(*guess);
     }
     Guess* lowered = SetAside(*letter, kLoweredByBands | kRaisedOrLoweredMarks);
