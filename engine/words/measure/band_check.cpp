@@ -119,12 +119,9 @@ void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement&
   }
 }
 
-// A capital within a name may be set lower as a whole, as the E of "TeX" is.
-bool IsSetLower(const ReferenceBands& bands, const Reading& reading) {
-  if (reading.TopKind() != kTopAtCapitalLine || reading.BottomKind() != kBottomAtBaseline ||
-      !CharClassTest(reading.guess.FirstCode(), kCapital) || bands.cap.count == 0) {
-    return false;
-  }
+// The E of TeX and of all names that are made from it stands lower as a whole.
+bool IsLoweredE(const ReferenceBands& bands, const Reading& reading) {
+  if (reading.guess.Text() != "E" || bands.cap.count == 0) return false;
   const int32_t height = bands.base.value - bands.cap.value;
   const int32_t above = reading.top - bands.cap.value, below = reading.bottom - bands.base.value;
   return 8 * std::abs(above - below) <= height && 8 * below > height && 3 * below < height;
@@ -398,6 +395,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       if (MayStandAnywhere(*guess, *letter)) continue;
       const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
                             LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
+      if (IsLoweredE(bands, reading)) continue;
       Judgement judgement(*guess);
       JudgeTop(word, bands, reading, judgement);
       if (reading.TopKind() == kTopBelowBaseline && guess->Text() == "_" &&
@@ -411,7 +409,6 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
           (letter != &first || is_close)) {
         judgement.Lower(judgement.confidence() / 4);
       }
-      if (IsSetLower(bands, reading)) judgement.Lower(guess->confidence / 2);
       judgement.Store(*guess);
     }
     Guess* lowered = SetAside(*letter, kLoweredByBands | kRaisedOrLoweredMarks);
