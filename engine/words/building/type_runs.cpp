@@ -326,9 +326,8 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
   EngineVector<std::pair<bool, bool>> changes(steps_.size());
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
-    const double placed =
-        step.may_be_typed ? MisfitInPlaces(i, pitch) - rarely_by_chance
-                          : std::numeric_limits<double>::infinity();
+    const double placed = step.may_be_typed ? MisfitInPlaces(i, pitch) - rarely_by_chance
+                                            : std::numeric_limits<double>::infinity();
     const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
     all_prose += step.in_prose;
     in_prose += step.in_prose;
@@ -412,7 +411,8 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type,
   const TypedPlaces typed{own_pitch, first_centre - (own_pitch - 1) / 2};
   for (size_t i = first; i < end; ++i) {
     const double reach = ReachOf(characters_[i].box, own_pitch);
-    characters_[i].typed = {type, typed,
+    characters_[i].typed = {type,
+                            typed,
                             {static_cast<int>(std::lround(places[i - first] - reach)),
                              static_cast<int>(std::lround(places[i - first] + reach)) + 1}};
   }
@@ -443,9 +443,8 @@ void AddBlobs(const Characters& characters, LineTypes& types) {
 
 void KnownPitches::Add(double pitch, int characters) {
   constexpr double kSame = 0.01;
-  auto known = std::ranges::find_if(list, [pitch](const Known& other) {
-    return std::abs(other.pitch - pitch) < kSame * pitch;
-  });
+  auto known = std::ranges::find_if(
+      list, [pitch](const Known& other) { return std::abs(other.pitch - pitch) < kSame * pitch; });
   if (known == list.end()) {
     known = list.end() - 1;
     *known = {};
@@ -483,8 +482,7 @@ TypedPlaces PlacesOfTypedLine(const LineTypes& types) {
   const bool is_whole = pitch > 0 && std::ranges::all_of(types.blobs, [typed](const TypedBlob& b) {
                           return b.type == typed;
                         });
-  return is_whole ? TypedPlaces{pitch, types.blobs.front().places.start}
-                  : TypedPlaces{};
+  return is_whole ? TypedPlaces{pitch, types.blobs.front().places.start} : TypedPlaces{};
 }
 
 bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above) {

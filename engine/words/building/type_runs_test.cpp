@@ -90,6 +90,14 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
 }
 
+TEST_F(TypeRunsTest, ShortTypedWordsKeepAPitchOfThePage) {
+  const std::vector<Word> line = {{kProse, 30}, {{20, 18, 5, 20}, 30, 27}, {kMoreProse, 30}};
+  EXPECT_EQ(TypesOf(line), "00000 0000 000000");
+  TypesOf({{kTyped, 30, 27}, {kTyped, 30, 27}});
+  TypesOf({{kTyped, 30, 35}, {kTyped, 30, 35}});  // another type of the page
+  EXPECT_EQ(TypesOf(line), "00000 1111 000000");
+}
+
 // Its dots keep a pitch from one end of the line to the other.
 TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
   std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},

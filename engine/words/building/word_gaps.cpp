@@ -154,9 +154,10 @@ bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
 
 TypedPlaces WordGaps::PlacesOf(size_t first, size_t end) const {
   const TypedPlaces& places = places_[first].places;
-  const bool is_one = std::all_of(
-      places_.begin() + static_cast<ptrdiff_t>(first), places_.begin() + static_cast<ptrdiff_t>(end),
-      [&places](const TypedBlob& blob) { return blob.places.start == places.start; });
+  const bool is_one =
+      std::all_of(places_.begin() + static_cast<ptrdiff_t>(first),
+                  places_.begin() + static_cast<ptrdiff_t>(end),
+                  [&places](const TypedBlob& blob) { return blob.places.start == places.start; });
   return is_one ? places : TypedPlaces{};
 }
 

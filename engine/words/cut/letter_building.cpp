@@ -328,7 +328,7 @@ void DropPairsInOnePlace(const WordChunk& word, Letter& letter) {
     while (guess != nullptr && !guess->IsSingleChar()) guess = guess->next;
     return guess != nullptr;
   };
-  if (!reads_single()) return;
+  if (!reads_single()) return;  // a ligature, which shows that the word isn't typed
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
     if (!cursor->IsSingleChar()) LetterRemoveGuess(letter, cursor);

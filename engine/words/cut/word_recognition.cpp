@@ -323,8 +323,8 @@ bool FillsPlaces(const WordChunk& word) {
   return true;
 }
 
-// Prose may keep the pitch of typed words beside it by chance. But no typed letter is wider than its
-// place, and a typewriter has no ligatures.
+// Prose may keep the pitch of typed words beside it by chance. But no typed letter is wider than
+// its place, and a typewriter has no ligatures.
 bool IsNotTyped(const WordChunk& word) {
   constexpr int kSure = 600;
   const TypedPlaces places = WordTypedPlaces(word);
