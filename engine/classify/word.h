@@ -122,6 +122,7 @@ struct WordChunk {
   uint16_t verification_flags = 0;
   uint64_t verification_signature = 0;
   std::optional<LineSpacing> own_spacing;  // of a word in another type than its line's
+  TypedPlaces places;                      // of a typewritten word
   std::optional<double> blank_behind;      // columns of white beyond what letters have between them
 };
 

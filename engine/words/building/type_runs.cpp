@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <numbers>
 #include <optional>
@@ -21,9 +22,7 @@ struct Character {
   Rect box;
   int first;  // blob
   int end;
-  int type = 0;
-  int left = 0;  // of its place, with a fixed pitch
-  int right = 0;
+  TypedBlob typed = {0};
 };
 using Characters = EngineVector<Character>;
 
@@ -125,10 +124,10 @@ void ShareOthers(Characters& characters, const EngineVector<Group>& groups) {
     while (first < end) {
       if (!has_next || (has_previous && at(first).box.left - at(first - 1).box.right <=
                                             at(end).box.left - at(end - 1).box.right)) {
-        at(first).type = at(first - 1).type;
+        at(first).typed.type = at(first - 1).typed.type;
         ++first;
       } else {
-        at(end - 1).type = at(end).type;
+        at(end - 1).typed.type = at(end).typed.type;
         --end;
       }
     }
@@ -151,7 +150,7 @@ int FindSizes(Characters& characters) {
     if (!IsSmallType(characters, smaller, height)) smaller.clear();
     for (const Group* group : left) {
       for (int i = group->first; i < group->end; ++i) {
-        characters[static_cast<size_t>(i)].type = sizes;
+        characters[static_cast<size_t>(i)].typed.type = sizes;
       }
     }
     ++sizes;
@@ -217,7 +216,7 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
           .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
                                        : is_at_mark ? kAtMark
                                                     : kWithinWord),
-          .may_be_typed = next.type == previous.type};
+          .may_be_typed = next.typed.type == previous.typed.type};
 }
 
 // From one character to another where all take places of one width.
@@ -241,7 +240,7 @@ class TypedWords {
   TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs);
 
   // Gives the characters of typed words this type, and places. Returns the pitch, 0 without any.
-  double Mark(double& known_pitch, int type);
+  double Mark(KnownPitches& known_pitches, int type);
 
  private:
   // The likeliest way to tell typed words of one pitch from prose.
@@ -252,10 +251,10 @@ class TypedWords {
   };
 
   void MeasureHeight();
-  std::optional<Fit> FitTo(double pitch, double least_gain) const;
-  Fit FindFit(double known_pitch) const;
+  std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain) const;
+  Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(size_t character, double pitch) const;
-  void Place(size_t first, size_t end, double pitch, int type);
+  void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
@@ -299,7 +298,7 @@ void TypedWords::MeasureHeight() {
 double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
   constexpr double kWidestAside = 0.18, kIsAside = 2.2;
-  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1, kRarelyByChance = 0.5;
+  constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
   const Character &previous = characters_[character - 1], &next = characters_[character];
   const PlaceStep step = StepInPlaces(previous, next, pitch);
   if (step.whole < 1) return kIsBroken;
@@ -315,19 +314,20 @@ double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   // An r or a k may stand to one side, too.
   const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
   return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
-         (step.reach > 0 ? kTouches : 0) - kRarelyByChance;
+         (step.reach > 0 ? kTouches : 0);
 }
 
 // None when it doesn't gain more than that.
-std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain) const {
+std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_chance,
+                                                 double least_gain) const {
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
   EngineVector<std::pair<bool, bool>> changes(steps_.size());
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
-    const double placed =
-        step.may_be_typed ? MisfitInPlaces(i, pitch) : std::numeric_limits<double>::infinity();
+    const double placed = step.may_be_typed ? MisfitInPlaces(i, pitch) - rarely_by_chance
+                                            : std::numeric_limits<double>::infinity();
     const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
     all_prose += step.in_prose;
     in_prose += step.in_prose;
@@ -347,41 +347,46 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double least_gain
   return fit;
 }
 
-TypedWords::Fit TypedWords::FindFit(double known_pitch) const {
+TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
   constexpr double kSure = 6, kSureOfKnown = 2;
+  constexpr double kRarelyByChance = 0.5, kRarelyWhereMuchIsTyped = 0.8;
+  constexpr int kMuch = 40;  // characters
   Fit best;
   double most = 0;
-  const auto try_pitch = [&](double pitch, double least_gain) {
-    std::optional<Fit> fit = FitTo(pitch, most + least_gain);
+  const auto try_pitch = [&](double pitch, double rarely_by_chance, double least_gain) {
+    std::optional<Fit> fit = FitTo(pitch, rarely_by_chance, most + least_gain);
     if (!fit) return;
     most = fit->gain - least_gain;
     best = *std::move(fit);
   };
-  if (known_pitch > 0) try_pitch(known_pitch, kSureOfKnown);
+  for (const auto& [pitch, characters] : known_pitches.list) {
+    if (characters == 0) continue;
+    try_pitch(pitch, characters < kMuch ? kRarelyByChance : kRarelyWhereMuchIsTyped, kSureOfKnown);
+  }
   const double width = CurrentResolution().Columns(height_);
   for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
-    try_pitch(pitch, kSure);
+    try_pitch(pitch, kRarelyByChance, kSure);
   }
   return best;
 }
 
-double TypedWords::Mark(double& known_pitch, int type) {
-  const Fit fit = FindFit(known_pitch);
+double TypedWords::Mark(KnownPitches& known_pitches, int type) {
+  const Fit fit = FindFit(known_pitches);
   if (fit.pitch == 0) return 0;
-  known_pitch = fit.pitch;
   for (size_t first = 0, end = 0; first < fit.is_typed.size(); first = end) {
     end = first + 1;
     if (!fit.is_typed[first]) continue;
     while (end < fit.is_typed.size() && fit.is_typed[end]) ++end;
-    Place(first, end, fit.pitch, type);
+    Place(first, end, fit.pitch, type, known_pitches);
   }
   return fit.pitch;
 }
 
 // The middles of the places lie on the line through the centres that fits best.
-void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
-  EngineVector<double> places(1);
+void TypedWords::Place(size_t first, size_t end, double pitch, int type,
+                       KnownPitches& known_pitches) {
+  EngineVector<double> places = {ReachOf(characters_[first].box, pitch)};
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
     if (i > first) {
@@ -401,26 +406,27 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type) {
     own_pitch =
         (count * products - place_sum * centres) / (count * place_squares - place_sum * place_sum);
   }
-  const double start = (centres - own_pitch * place_sum) / count;
+  known_pitches.Add(own_pitch, static_cast<int>(count));
+  const double first_centre = (centres - own_pitch * place_sum) / count;
+  const TypedPlaces typed{own_pitch, first_centre - (own_pitch - 1) / 2};
   for (size_t i = first; i < end; ++i) {
-    Character& character = characters_[i];
-    const double middle = start + places[i - first] * own_pitch;
-    const double half_width = (ReachOf(character.box, own_pitch) + 0.5) * own_pitch;
-    character.left = static_cast<int>(std::lround(middle - half_width));
-    character.right = static_cast<int>(std::lround(middle + half_width));
-    character.type = type;
+    const double reach = ReachOf(characters_[i].box, own_pitch);
+    characters_[i].typed = {type,
+                            typed,
+                            {static_cast<int>(std::lround(places[i - first] - reach)),
+                             static_cast<int>(std::lround(places[i - first] + reach)) + 1}};
   }
 }
 
 // Marks those of typed words with `type`. The dots of a leader keep a pitch, too, but say nothing
 // of letters.
 double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs,
-                      double& known_pitch, int type) {
+                      KnownPitches& known_pitches, int type) {
   const auto leaders = std::ranges::stable_partition(characters, [blobs](const Character& letter) {
     return (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
   });
   const std::span letters(characters.begin(), leaders.begin());
-  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitch, type);
+  const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitches, type);
   std::ranges::sort(characters, {}, &Character::first);
   return pitch;
 }
@@ -428,19 +434,32 @@ double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs
 void AddBlobs(const Characters& characters, LineTypes& types) {
   for (const Character& character : characters) {
     for (int i = character.first; i < character.end; ++i) {
-      types.blobs.push_back({character.type, character.left, character.right});
+      types.blobs.push_back(character.typed);
     }
   }
 }
 
 }  // namespace
 
-LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch) {
+void KnownPitches::Add(double pitch, int characters) {
+  constexpr double kSame = 0.01;
+  auto known = std::ranges::find_if(
+      list, [pitch](const Known& other) { return std::abs(other.pitch - pitch) < kSame * pitch; });
+  if (known == list.end()) {
+    known = list.end() - 1;
+    *known = {};
+  }
+  const int sum = known->characters + characters;
+  *known = {(known->pitch * known->characters + pitch * characters) / sum, sum};
+  std::ranges::stable_sort(list, std::greater(), &Known::characters);
+}
+
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches) {
   Characters characters = FindCharacters(blobs);
   LineTypes types;
   types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
   const int typed = static_cast<int>(types.pitches.size());
-  const double pitch = MarkTypedWords(characters, blobs, known_pitch, typed);
+  const double pitch = MarkTypedWords(characters, blobs, known_pitches, typed);
   if (pitch > 0) types.pitches.push_back(pitch);
   AddBlobs(characters, types);
   return types;
@@ -449,9 +468,7 @@ LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch)
 LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places) {
   Characters characters = FindCharacters(blobs);
   for (Character& character : characters) {
-    const PlaceRange range = places.Of(character.box.left, character.box.right);
-    character.left = static_cast<int>(std::lround(places.LeftEdge(range.first)));
-    character.right = static_cast<int>(std::lround(places.LeftEdge(range.end)));
+    character.typed = {0, places, places.Of(character.box.left, character.box.right)};
   }
   LineTypes types;
   types.pitches.push_back(places.pitch);
@@ -465,8 +482,7 @@ TypedPlaces PlacesOfTypedLine(const LineTypes& types) {
   const bool is_whole = pitch > 0 && std::ranges::all_of(types.blobs, [typed](const TypedBlob& b) {
                           return b.type == typed;
                         });
-  return is_whole ? TypedPlaces{pitch, static_cast<double>(types.blobs.front().left)}
-                  : TypedPlaces{};
+  return is_whole ? TypedPlaces{pitch, types.blobs.front().places.start} : TypedPlaces{};
 }
 
 bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above) {

@@ -3,6 +3,8 @@
 #ifndef DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 #define DORVANE_ENGINE_WORDS_BUILDING_TYPE_RUNS_H_
 
+#include <array>
+#include <cmath>
 #include <span>
 
 #include "engine/lines/blob.h"
@@ -12,10 +14,13 @@
 namespace dorvane {
 
 struct TypedBlob {
+  // The columns of the places that its character takes.
+  int Left() const { return static_cast<int>(std::lround(places.LeftEdge(own.first))); }
+  int Right() const { return static_cast<int>(std::lround(places.LeftEdge(own.end))); }
+
   int type;
-  // With a fixed pitch, the columns of the place that its character takes.
-  int left;
-  int right;
+  TypedPlaces places = {};  // of the typed words that it stands in; none without a fixed pitch
+  PlaceRange own = {0, 0};
 };
 
 struct LineTypes {
@@ -25,9 +30,21 @@ struct LineTypes {
   EngineVector<double> pitches;
 };
 
-// The blobs are sorted by left edge. `known_pitch` is the last one that
-// was found for sure on the page, 0 before.
-LineTypes FindLineTypes(std::span<const Blob* const> blobs, double& known_pitch);
+// The pitches that typed words of a page keep, the surest first. By them others are found that are
+// too short to prove one.
+struct KnownPitches {
+  struct Known {
+    double pitch;
+    int characters;  // that kept it; 0 for none
+  };
+
+  void Add(double pitch, int characters);
+
+  std::array<Known, 4> list = {};
+};
+
+// The blobs are sorted by left edge.
+LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches);
 
 // Of a line that is typewritten as a whole.
 LineTypes PlaceTypedLine(std::span<const Blob* const> blobs, const TypedPlaces& places);

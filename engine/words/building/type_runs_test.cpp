@@ -57,12 +57,12 @@ class TypeRunsTest : public testing::Test {
       if (blob->box.Height() == leader_height) blob->flags |= kBlobLeader;
       blobs.push_back(blob);
     }
-    LineTypes types = FindLineTypes(blobs, known_pitch_);
+    LineTypes types = FindLineTypes(blobs, known_pitches_);
     BlobFreeChain(first);
     return types;
   }
 
-  double known_pitch_ = 0;
+  KnownPitches known_pitches_;
 };
 
 const std::vector<int> kProse = {17, 9, 22, 14, 19}, kMoreProse = {12, 20, 8, 16, 23, 13};
@@ -84,10 +84,18 @@ TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   EXPECT_NEAR(types.pitches[1], 27, 0.5);
   // Neighbouring places touch, however narrow the ink.
   for (size_t i = kProse.size() + 1; i < kProse.size() + kTyped.size(); ++i) {
-    EXPECT_NEAR(types.blobs[i].left, types.blobs[i - 1].right, 1) << i;
+    EXPECT_NEAR(types.blobs[i].Left(), types.blobs[i - 1].Right(), 1) << i;
   }
 
   EXPECT_EQ(TypesOf({{kProse, 30}, {kMoreProse, 30}, {kProse, 30}}), "00000 000000 00000");
+}
+
+TEST_F(TypeRunsTest, ShortTypedWordsKeepAPitchOfThePage) {
+  const std::vector<Word> line = {{kProse, 30}, {{20, 18, 5, 20}, 30, 27}, {kMoreProse, 30}};
+  EXPECT_EQ(TypesOf(line), "00000 0000 000000");
+  TypesOf({{kTyped, 30, 27}, {kTyped, 30, 27}});
+  TypesOf({{kTyped, 30, 35}, {kTyped, 30, 35}});  // another type of the page
+  EXPECT_EQ(TypesOf(line), "00000 1111 000000");
 }
 
 // Its dots keep a pitch from one end of the line to the other.
@@ -130,7 +138,7 @@ TEST_F(TypeRunsTest, TouchingLettersOfATypedWordTakeAPlaceEach) {
   EXPECT_EQ(TypesOf({{kProse, 30}, {touching, 30, 27}, {kMoreProse, 30}}, &types),
             "00000 111111111 000000");
   const TypedBlob& last = types.blobs[kProse.size() + touching.size() - 1];
-  EXPECT_NEAR(last.right - last.left, 2 * 27, 1);
+  EXPECT_NEAR(last.Right() - last.Left(), 2 * 27, 1);
 }
 
 }  // namespace

@@ -243,6 +243,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
   const auto cut_before = [&](Blob& previous) -> WordChunk& {
     WordChunk& cut = WordCutBefore(word, previous);
     cut.own_spacing = gaps.OwnSpacing(word_start, at);
+    cut.places = gaps.PlacesOf(word_start, at);
     word_start = at;
     return cut;
   };
@@ -270,6 +271,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
     rightmost = at;
   }
   word.own_spacing = gaps.OwnSpacing(word_start, at);
+  word.places = gaps.PlacesOf(word_start, at);
 
   if (EndsInLeader(word)) {
     SetFromLeader(word, leader);

@@ -37,7 +37,7 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
                                   ? known.typed_line
                                   : line_.places;
   const LineTypes found =
-      places.IsNone() ? FindLineTypes(blobs_, known.pitch) : PlaceTypedLine(blobs_, places);
+      places.IsNone() ? FindLineTypes(blobs_, known.pitches) : PlaceTypedLine(blobs_, places);
   known.typed_line = PlacesOfTypedLine(found);
   places_ = found.blobs;
   types_.resize(found.pitches.size());
@@ -115,8 +115,8 @@ bool WordGaps::StandOutOfStep(size_t previous, size_t next) const {
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
   constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
-  const int right = type.HasPlaces() ? places_[previous].right : blobs_[previous]->box.right;
-  const int left = next_type.HasPlaces() ? places_[next].left : LeftAboveBaseline(*blobs_[next]);
+  const int right = type.HasPlaces() ? places_[previous].Right() : blobs_[previous]->box.right;
+  const int left = next_type.HasPlaces() ? places_[next].Left() : LeftAboveBaseline(*blobs_[next]);
   const int gap = left - right;
   if (type.limit.white && next_type.limit.white) {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
@@ -150,6 +150,15 @@ bool WordGaps::EndsTypedWord(size_t previous, size_t next, int gap) const {
   const bool has_blank_behind =
       next + 1 == blobs_.size() || 3 * (blobs_[next + 1]->box.left - mark.right) > 2 * gap;
   return is_low && has_blank_behind;
+}
+
+TypedPlaces WordGaps::PlacesOf(size_t first, size_t end) const {
+  const TypedPlaces& places = places_[first].places;
+  const bool is_one =
+      std::all_of(places_.begin() + static_cast<ptrdiff_t>(first),
+                  places_.begin() + static_cast<ptrdiff_t>(end),
+                  [&places](const TypedBlob& blob) { return blob.places.start == places.start; });
+  return is_one ? places : TypedPlaces{};
 }
 
 std::optional<LineSpacing> WordGaps::OwnSpacing(size_t first, size_t end) const {

@@ -15,7 +15,7 @@ namespace dorvane {
 
 // What the lines of a page tell the next ones.
 struct KnownSpacing {
-  double pitch = 0;        // see FindLineTypes
+  KnownPitches pitches;
   double blank = 0;        // see WordWhite
   TypedPlaces typed_line;  // of the last line, where it is typewritten
 };
@@ -33,6 +33,9 @@ class WordGaps {
 
   // The spacing of the type that most of these blobs are set in, unless it is the line's.
   std::optional<LineSpacing> OwnSpacing(size_t first, size_t end) const;
+
+  // Those of a typewritten word of these blobs, else none.
+  TypedPlaces PlacesOf(size_t first, size_t end) const;
 
  private:
   struct Type {

@@ -151,6 +151,36 @@ TEST(WordGaps, AShortLineGoesOnWithTheTypedOneAboveIt) {
   }
 }
 
+// It's cut there where its letters touch.
+TEST(WordGaps, ATypedWordInProseHasPlaces) {
+  SetRecognitionResolution(300, 300);
+  std::vector<Rect> boxes;
+  int left = 100;
+  const auto add_prose = [&] {
+    for (const int width : {17, 9, 22, 14, 19}) {
+      boxes.push_back({left, 100, left + width - 1, 130});
+      left += width + 3;
+    }
+    left += 12;
+  };
+  add_prose();
+  for (const int width : {20, 18, 5, 20, 8, 5, 19, 20}) {
+    const int start = left + (27 - width) / 2;
+    boxes.push_back({start, 100, start + width - 1, 130});
+    left += 27;
+  }
+  left += 12;
+  add_prose();
+  Blob* const first = testkit::MakeBlobChain(boxes);
+  TextLineRec line{};
+  KnownSpacing known;
+  const WordGaps gaps(line, first, known);
+  EXPECT_TRUE(gaps.PlacesOf(0, 5).IsNone());
+  EXPECT_NEAR(gaps.PlacesOf(5, 13).pitch, 27, 0.2);
+  EXPECT_TRUE(gaps.PlacesOf(5, 14).IsNone());  // with a letter of prose
+  BlobFreeChain(first);
+}
+
 // The small number before a line of a program belongs to no place.
 TEST(WordGaps, ANumberBesideTypedLettersStandsApart) {
   SetRecognitionResolution(300, 300);

@@ -323,6 +323,12 @@ LetterPointer LetterFromBlobs(const WordChunk& word, Blob& first, int most, int 
 void DropPairsInOnePlace(const WordChunk& word, Letter& letter) {
   const TypedPlaces places = WordTypedPlaces(word);
   if (places.IsNone() || places.Of(letter.box.left, letter.box.right).Count() > 1) return;
+  const auto reads_single = [&letter] {
+    const Guess* guess = letter.guesses;
+    while (guess != nullptr && !guess->IsSingleChar()) guess = guess->next;
+    return guess != nullptr;
+  };
+  if (!reads_single()) return;  // a ligature, which shows that the word isn't typed
   Guess* cursor = nullptr;
   while (LetterNextGuess(letter, cursor) != nullptr) {
     if (!cursor->IsSingleChar()) LetterRemoveGuess(letter, cursor);

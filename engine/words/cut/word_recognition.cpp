@@ -323,6 +323,20 @@ bool FillsPlaces(const WordChunk& word) {
   return true;
 }
 
+// Prose may keep the pitch of typed words beside it by chance. But no typed letter is wider than
+// its place, and a typewriter has no ligatures.
+bool IsNotTyped(const WordChunk& word) {
+  constexpr int kSure = 600;
+  const TypedPlaces places = WordTypedPlaces(word);
+  if (places.IsNone() || !word.line->references.places.IsNone()) return false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (LetterTopConfidence(letter) < kSure) continue;
+    const int taken = places.Of(letter->box.left, letter->box.right).Count();
+    if (letter->guesses->IsSingleChar() ? taken > 1 : taken == 1) return true;
+  }
+  return false;
+}
+
 bool AsksForItsLettersAgain(const WordChunk& word) {
   if ((word.flags & kKeepLetters) != 0) return true;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -461,6 +475,7 @@ void WordRecognizeStage(WordChunk*& word, RunMode mode) {
     case kFirstRun:
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
+      if (IsNotTyped(*word)) word->places = {};
       if ((HasDoubtfulPair(*word) || !FillsPlaces(*word)) && !HasSoughtText(*word)) {
         WordResegment(*word, mode);
       }

@@ -119,6 +119,14 @@ void JudgeBottom(const ReferenceBands& bands, const Reading& reading, Judgement&
   }
 }
 
+// The E of TeX and of all names that are made from it stands lower as a whole.
+bool IsLoweredE(const ReferenceBands& bands, const Reading& reading) {
+  if (reading.guess.Text() != "E" || bands.cap.count == 0) return false;
+  const int32_t height = bands.base.value - bands.cap.value;
+  const int32_t above = reading.top - bands.cap.value, below = reading.bottom - bands.base.value;
+  return 8 * std::abs(above - below) <= height && 8 * below > height && 3 * below < height;
+}
+
 // Small letters and marks that are too large.
 void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
   const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
@@ -387,6 +395,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       if (MayStandAnywhere(*guess, *letter)) continue;
       const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
                             LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
+      if (IsLoweredE(bands, reading)) continue;
       Judgement judgement(*guess);
       JudgeTop(word, bands, reading, judgement);
       if (reading.TopKind() == kTopBelowBaseline && guess->Text() == "_" &&

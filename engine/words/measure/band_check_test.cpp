@@ -64,6 +64,32 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
   }
 }
 
+TEST(BandCheck, OnlyTheEOfTeXStandsLower) {
+  constexpr int kFloor = 90;
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.cap = {.value = 10, .lower_limit = 8, .upper_limit = 12, .tolerance = 4, .count = 3};
+  bands.x = {.value = 20, .lower_limit = 18, .upper_limit = 22, .tolerance = 4, .count = 1};
+  bands.base = {.value = 40, .lower_limit = 38, .upper_limit = 42, .tolerance = 4, .count = 3};
+  const struct {
+    const char* letter;
+    int32_t top, bottom;
+    bool is_there;
+  } kCases[] = {{"E 900", 10, 40, true},
+                {"E 900", 17, 47, true},
+                {"E 900", 10, 47, false},  // too high for one
+                {"E 900", 25, 55, false},
+                {"F 900", 17, 47, false}};
+  for (const auto& [letter, top, bottom, is_there] : kCases) {
+    testkit::MadeWord word({letter});
+    word.letter(0).box.top = top;
+    word.letter(0).box.bottom = bottom;
+    LetterBandCheck(*word, word.letter(0), kFloor, bands, false, false);
+    EXPECT_EQ(LetterTopConfidence(&word.letter(0)) == 900, is_there) << letter << ' ' << top << '-' << bottom;
+  }
+}
+
 TEST(BandCheck, AStemIsNoComma) {
   ReferenceBands bands;
   bands.x.value = 10;

@@ -72,10 +72,9 @@ int WordBlobCount(const WordChunk& word) {
 }
 
 TypedPlaces WordTypedPlaces(const WordChunk& word) {
-  constexpr double kLeastAgreement = 0.7;
+  constexpr double kLeastAgreement = 0.7, kLeastAmongProse = 0.85;
   constexpr double kMostWhite = 0.4;  // beside letters that touch, as a part of a place
-  if (word.line == nullptr) return {};
-  const TypedPlaces& places = word.line->references.places;
+  const TypedPlaces& places = word.places;
   if (places.IsNone()) return {};
   // Marks lie anywhere in their places, and so do pieces of letters and letters that touch.
   const int lowest = word.box.Height() / 2;
@@ -94,11 +93,13 @@ TypedPlaces WordTypedPlaces(const WordChunk& word) {
     agreement += std::cos(2 * std::numbers::pi * (centre - middle) / places.pitch);
     ++letters;
   }
-  return agreement >= kLeastAgreement * letters ? places : TypedPlaces{};
+  const bool is_among_prose = word.line == nullptr || word.line->references.places.IsNone();
+  const double least = is_among_prose ? kLeastAmongProse : kLeastAgreement;
+  return agreement >= least * letters ? places : TypedPlaces{};
 }
 
 PlaceRange WordPlaces(const WordChunk& word) {
-  const TypedPlaces& places = word.line->references.places;
+  const TypedPlaces& places = word.places;
   PlaceRange all{INT_MAX, INT_MIN};
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     if ((blob->flags & kBlobRemoved) != 0) continue;

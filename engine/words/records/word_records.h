@@ -38,10 +38,10 @@ void WordUnlinkFromLine(WordChunk& word);
 
 int WordBlobCount(const WordChunk& word);
 
-// The places that the word's ink takes, in a typewritten line.
+// The places that a typewritten word's ink takes.
 PlaceRange WordPlaces(const WordChunk& word);
 
-// Those of the word's line; none where the word doesn't keep to them, as ordinary print beside
+// Those that the word was built with; none where it doesn't keep to them, as ordinary print beside
 // typed words.
 TypedPlaces WordTypedPlaces(const WordChunk& word);
 

@@ -23,7 +23,7 @@ TEST(WordTypedPlaces, AreThoseOfWordsWhoseLettersFillThem) {
                  false}};
   for (const auto& [name, blobs, is_typed] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of("Yes");
-    word.line().references.places = {.pitch = 24, .start = 0};
+    word->places = {.pitch = 24, .start = 0};
     word->box = {0, 0, 70, 30};
     word->blobs = testkit::MakeBlobChain(blobs);
     EXPECT_EQ(!WordTypedPlaces(*word.get()).IsNone(), is_typed) << name;

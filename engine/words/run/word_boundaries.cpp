@@ -157,6 +157,13 @@ double LeanOfApostrophe(const WordChunk& left, const WordChunk& right) {
   return std::max(kSlant * rows, 0.0);
 }
 
+// "http://": slashes lean away from the colon, and nobody prints a blank there.
+bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
+  const Letter& slash = *right.letters;
+  return LastLetter(left)->Text() == ":" && slash.Text() == "/" && slash.next != nullptr &&
+         slash.next->Text() == "/";
+}
+
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   // An initial stands apart without any.
   const double blank = left.blank_behind.value_or(0);
@@ -164,10 +171,11 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
       ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
     return false;
   }
-  // The arm of an f hides some of a real one.
-  const double free =
-      FreeBeside(*left.line, *LastLetter(left)) + FreeBeside(*left.line, *right.letters);
-  return blank < free * 2 / 3 + LeanOfApostrophe(left, right);
+  if (AreOfAddress(left, right)) return true;
+  const Letter& last = *LastLetter(left);
+  double free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
+  if (last.Text() != ".") free *= 2.0 / 3;  // an f, or the l before its word is known
+  return blank < free + LeanOfApostrophe(left, right);
 }
 
 }  // namespace

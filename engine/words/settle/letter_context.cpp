@@ -65,11 +65,16 @@ void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
   if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
 }
 
+// Letters that look like brackets stand on the baseline.
+bool ReachesBelow(const Letter& letter, const WordLines& lines) {
+  return lines.is_known && 12 * (letter.box.bottom - lines.baseline) >= letter.box.Height();
+}
+
 // An L looks like a bracket that nothing closes, and so does a worn l between small letters.
-void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
+void ReadAsLetterIfOpen(const Letter* before, Letter& letter, const WordLines& lines) {
   constexpr int kHardlyBehind = 60;
   if (letter.guesses == nullptr || letter.guesses->text[0] != '[' ||
-      !FirstReadingIs(letter.next, kLetterClass)) {
+      !FirstReadingIs(letter.next, kLetterClass) || ReachesBelow(letter, lines)) {
     return;
   }
   for (const Letter* other = letter.next; other != nullptr; other = other->next) {
@@ -84,9 +89,10 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter) {
 
 // A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
 // didn't open, nor at the end of one that the lexicons know with an l.
-void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter) {
+void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter,
+                        const WordLines& lines) {
   if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
-      HasOpenBracket(word, &letter)) {
+      ReachesBelow(letter, lines) || HasOpenBracket(word, &letter)) {
     return;
   }
   const Letter* next = &letter;
@@ -129,8 +135,7 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
   const bool ends_name = FirstReadingIs(before, kSmallLetter) &&
                          (letter.next == nullptr || FirstReadingIs(letter.next, kPunctuation));
   if (!ends_name || letter.guesses == nullptr || !letter.guesses->IsSingleChar() ||
-      kRound.find(letter.guesses->text[0]) == kRound.npos || !lines.is_known ||
-      12 * (letter.box.bottom - lines.baseline) < letter.box.Height()) {
+      kRound.find(letter.guesses->text[0]) == kRound.npos || !ReachesBelow(letter, lines)) {
     return;
   }
   const int confidence = letter.guesses->confidence;
@@ -260,8 +265,8 @@ void SettleLookAlikes(WordChunk& word) {
     report("look-alikes: zero among digits");
     ReadAsOneInNumber(word, *letter);
     report("look-alikes: one or bracket");
-    ReadAsLetterIfOpen(previous, *letter);
-    ReadAsLIfNotOpened(word, previous, *letter);
+    ReadAsLetterIfOpen(previous, *letter, lines);
+    ReadAsLIfNotOpened(word, previous, *letter, lines);
     report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("look-alikes: slash");

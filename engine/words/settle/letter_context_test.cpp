@@ -128,6 +128,16 @@ TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
   }
 }
 
+// "\\draw[very thick]"
+TEST_F(LetterContext, AnOpenBracketReachesBelowTheLine) {
+  for (const int below : {0, 4}) {
+    MadeWord word({"w 900", "[ 900", "v 900"});
+    word.letter(1).box.bottom += below;
+    SettleLookAlikes(*word);
+    EXPECT_EQ(word.Text(), below == 0 ? "wlv" : "w[v");
+  }
+}
+
 TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   const struct {
     uint8_t italic;  // its slashes make a date look so

@@ -63,7 +63,7 @@ TEST(ZeroWidth, TellsNothingInTypedLines) {
   reader.SelectEnglish();
   for (const double pitch : {0.0, 23.0}) {
     testkit::MadeWord word({"F 900", "0 800 O 800", "2 900"});
-    word.line().references.places = {.pitch = pitch, .start = 0};
+    word->places = {.pitch = pitch, .start = 0};
     TellZerosByWidth(*word);
     EXPECT_EQ(LetterFindGuess(word.letter(1), "O") != nullptr, pitch != 0);
   }
