@@ -198,11 +198,13 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
   FreeZoneFilters();
   constexpr int kDefaults = 0;
   CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
-  constexpr PrepOption kAutomatic = PrepOption::kFindZones | PrepOption::kTestResolution |
-                                    PrepOption::kFindPictures | PrepOption::kFindInverted |
-                                    PrepOption::kUninvert | PrepOption::kTestDotMatrix |
-                                    PrepOption::kTestHeaderBand;
-  PrepOption way = turn | OptionToLevel(job_.is_level);
+  constexpr PrepOption kAutomatic = PrepOption::kFindZones | PrepOption::kFindPictures |
+                                    PrepOption::kFindInverted | PrepOption::kUninvert |
+                                    PrepOption::kTestDotMatrix;
+  // A few words are no fax, and tell too little of how rough the print is.
+  constexpr PrepOption kOfSheets = PrepOption::kTestResolution | PrepOption::kTestHeaderBand;
+  const bool is_sheet = 2 * CurrentPage().height > 5 * CurrentPage().y_resolution;
+  PrepOption way = turn | OptionToLevel(job_.is_level) | (is_sheet ? kOfSheets : PrepOption::kNone);
   int prepared = 0;
   if (!job_.photographs.empty()) {  // their places are told on the page as it lies in the end
     prepared = D_Preprocess(static_cast<uint32_t>(std::exchange(way, PrepOption::kNone)));

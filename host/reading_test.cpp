@@ -169,6 +169,18 @@ TEST(Reading, PagesMayLieAnyWay) {
   DorvaneQuit();
 }
 
+// Upside down or on their sides, digits and capitals look like others.
+TEST(Reading, NumbersAreReadTheWayTheyCame) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  for (const std::string text : {"997.98", "44.00", "SN 261518588", "127.56", "JJ7-4473-S"}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.points = 30});
+    EXPECT_EQ(
+        testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi), {HostLanguage::kEnglish}).text,
+        text + '\n');
+  }
+  DorvaneQuit();
+}
+
 // Its pixels are twice as high as wide.
 TEST(Reading, AFaxMayLieOnItsSide) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -1,6 +1,7 @@
 #include "host/upright_page.h"
 
 #include <algorithm>
+#include <cstddef>
 
 #include "engine/api/recognition.h"
 #include "engine/classify/character_codes.h"
@@ -13,39 +14,23 @@ namespace dorvane {
 namespace {
 
 bool IsUpsideDown() {
-  return StatusGet(StatusWord::kLineVote) < 0;
+  return StatusGet(StatusWord::kLineVote) < -1;
 }
 
-// How sure the page's text is. Letters that lie on their sides look like marks, one to a line.
-struct Certainty {
-  bool IsSure() const {
-    return doubtful == 0 && 2 * letters > characters && characters > 2 * lines;
-  }
-
-  int lines = 0;
-  int characters = 0;
-  int letters = 0;  // digits among them
-  int doubtful = 0;
-  double of_letters = 0;  // from 0 to 1
-};
-
-Certainty MeasureCertainty() {
+// How many letters a line holds, less for those in doubt. Letters that lie on their sides look like
+// a few marks, one to a line.
+double LettersInLine() {
   constexpr int kNoDoubt = 810;
-  Certainty certainty;
+  double letters = 0;
+  int lines = 0;
   for (const DocZone& zone : CurrentDocument().page.zones) {
-    for (const DocLine& line : zone.lines) certainty.lines += line.IsDeleted() ? 0 : 1;
+    for (const DocLine& line : zone.lines) lines += line.IsDeleted() ? 0 : 1;
     for (const DocChar& character : zone.characters) {
-      ++certainty.characters;
-      if (character.code == kUnrecognisedCode || character.confidence < kNoDoubt) {
-        ++certainty.doubtful;
-      }
       if (!CharClassTest(character.code, kLetterOrDigit)) continue;
-      ++certainty.letters;
-      certainty.of_letters += 1.0 * std::clamp<int>(character.confidence, 0, kNoDoubt) / kNoDoubt;
+      letters += 1.0 * std::clamp<int>(character.confidence, 0, kNoDoubt) / kNoDoubt;
     }
   }
-  if (certainty.characters > 0) certainty.of_letters /= certainty.characters;
-  return certainty;
+  return lines > 0 ? letters / lines : 0;
 }
 
 // Ends as soon as the lines tell that they stand on their heads.
@@ -71,44 +56,43 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
   return steps.recognise();
 }
 
-// Turns the page by a quarter each time, and back to the best. Numbers often look like others when
-// they are turned, so the way it came is only left for a clearly better one.
-uint32_t ReadAllWays(const PageSteps& steps, double most) {
-  constexpr double kClearlyBetter = 0.1;
-  most += kClearlyBetter;
-  constexpr PrepOption kBack[] = {PrepOption::kTurnClockwise, PrepOption::kTurnHalf,
-                                  PrepOption::kTurnCounter};
+// A number may be another one upside down, and letters in doubt look like a column. So the page is
+// only turned from the way it came if that is clearly better.
+uint32_t ReadFewWords(const PageSteps& steps, bool was_turned) {
+  constexpr double kSurelyRows = 3, kClearlyBetter = 2;
   const auto read = [&steps](PrepOption turn) {
     DeleteZone(kAllZones);  // their size is that of the page as it lay
     const uint32_t stopped = steps.find_zones(turn);
     return stopped != 0 ? stopped : steps.recognise();
   };
-  int best = 0;
-  for (int turns = 1; turns < 4; ++turns) {
-    if (const uint32_t stopped = read(PrepOption::kTurnClockwise)) return stopped;
-    const Certainty certainty = MeasureCertainty();
-    if (certainty.IsSure()) return 0;
-    if (certainty.of_letters <= most) continue;
-    most = certainty.of_letters;
-    best = turns;
-  }
-  return best == 3 ? 0 : read(kBack[best]);
+  const auto stand_upright = [&read] {
+    return StatusGet(StatusWord::kLineVote) < 0 ? read(PrepOption::kTurnHalf) : 0;
+  };
+  if (const uint32_t stopped = stand_upright()) return stopped;
+  const double here = LettersInLine();
+  if (here >= kSurelyRows) return 0;
+  constexpr PrepOption kTurns[] = {PrepOption::kTurnClockwise, PrepOption::kTurnCounter};
+  if (const uint32_t stopped = read(kTurns[was_turned])) return stopped;
+  const double there = LettersInLine();
+  const bool is_better =
+      was_turned ? kClearlyBetter * there >= here : there > kClearlyBetter * here;
+  return is_better ? stand_upright() : read(kTurns[!was_turned]);
 }
 
 }  // namespace
 
-// The engine tells from many letters how a page lies. A few words are read as they come out best,
-// and so is a table whose columns stand so close that they looked like lines: on its side it has no
-// text at all.
+// The engine tells from many letters how a page lies. A table whose columns stand so close that
+// they looked like lines has no text at all on its side.
 uint32_t ReadUpright(const PageSteps& steps, bool has_rows) {
-  constexpr int kFewCharacters = 30;
+  constexpr int64_t kFewCharacters = 30;
   const PrepOption upright = has_rows ? PrepOption::kNone : PrepOption::kTurnVertical;
   if (const uint32_t stopped = ReadByVote(steps, upright)) return stopped;
-  const Certainty certainty = MeasureCertainty();
+  int64_t characters = 0;
+  for (const DocZone& zone : CurrentDocument().page.zones)
+    characters += std::ssize(zone.characters);
   const bool was_turned = !has_rows && StatusGet(StatusWord::kTextDirection) < 0;
-  const bool has_few =
-      certainty.characters <= kFewCharacters && (certainty.characters > 0 || was_turned);
-  return has_few && !certainty.IsSure() ? ReadAllWays(steps, certainty.of_letters) : 0;
+  const bool has_few = characters <= kFewCharacters && (characters > 0 || was_turned);
+  return has_few ? ReadFewWords(steps, was_turned) : 0;
 }
 
 }  // namespace dorvane

@@ -85,10 +85,10 @@ bool IsBox(Pix* shape) {
 // line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a
 // barcode and the insides of heavy letters fill the rectangles around them, as few letters do.
 int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
-  constexpr int64_t kFewest = 2;
+  constexpr int64_t kFewest = 2;  // side by side, unlike the holes of a heavy 8
   constexpr int64_t kMostOfArea = 40, kMostOfRectangles = 75, kLeastInLines = 75;  // percent
   const std::vector<ShapeBox> shapes = ShapesFromTop(light);
-  int64_t letters = 0, in_lines = 0, all = 0, rectangles = 0;
+  int64_t most_letters = 0, in_lines = 0, all = 0, rectangles = 0;
   int32_t highest_line = 0;
   for (auto shape = shapes.begin(); shape != shapes.end();) {
     const int32_t top = shape->top, column = ColumnOf(*shape);
@@ -99,6 +99,7 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
     }
     const int32_t line_height = bottom - top;
     highest_line = std::max(highest_line, line_height);
+    int64_t letters = 0;
     for (; shape != end; ++shape) {
       rectangles += int64_t{shape->width} * shape->height;
       if (shape->height < lowest_letter) continue;
@@ -107,9 +108,10 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
       in_lines += shape->height;
       ++letters;
     }
+    most_letters = std::max(most_letters, letters);
   }
   const int64_t pixels = CountPixels(light);
-  const bool is_print = letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
+  const bool is_print = most_letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&
                         100 * pixels <= kMostOfArea * area &&
                         100 * pixels <= kMostOfRectangles * rectangles;
   return is_print ? highest_line : 0;

@@ -61,11 +61,13 @@ TEST(Panels, PrintStandsOnPaper) {
 
 TEST(Panels, AllElseStays) {
   const Document heavy = {.width = 300, .parts = {{.text = "B8Og&%", .size = 6, .style = "Bold"}}};
+  const Document eight = {
+      .width = 300, .font = "Roboto", .parts = {{.text = "8", .size = 4, .style = "Bold"}}};
   const Document sheet = {
       .width = 300,
       .paper = kGrey,
       .parts = {{.text = "A sheet\non a table", .ground = kWhite, .padding = 20}}};
-  for (const Document* document : {&heavy, &sheet}) {
+  for (const Document* document : {&heavy, &eight, &sheet}) {
     SCOPED_TRACE(document->parts[0].text);
     const PixPointer drawn = Grey(*document);
     l_int32 is_same = 0;

@@ -16,9 +16,20 @@
 namespace dorvane {
 namespace {
 
-constexpr int kUpright = 2, kUpsideDown = -2;
+constexpr int kUpright = 2, kRatherUpsideDown = -1, kUpsideDown = -2;
 
-int32_t g_vote = 0;  // of all lines: characters that read well upright, less those upside down
+// What speaks for a way up.
+struct Score {
+  int32_t characters = 0;  // that read well and would not be the same upside down
+  int32_t confidence = 0;  // of each word's letters, on average
+
+  void operator+=(const Score& other) {
+    characters += other.characters;
+    confidence += other.confidence;
+  }
+};
+
+Score g_vote;  // of all lines: upright, less upside down
 const ReadingState g_vote_state(g_vote);
 
 bool IsTrial() {
@@ -37,14 +48,17 @@ void Decide(int verdict) {
   StatusSet(StatusWord::kLineVote, verdict);
 }
 
-// How many characters were read with some certainty that would not be the same upside down.
-int WordReadingScore(const WordChunk& word) {
+Score WordReadingScore(const WordChunk& word) {
   constexpr int kSureReading = 350;
-  int characters = 0, unread = 0;
+  int characters = 0, confidence = 0, letters = 0, unread = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr) {
       ++unread;
-    } else if (letter->guesses->confidence > kSureReading) {
+      continue;
+    }
+    ++letters;
+    confidence += letter->guesses->confidence;
+    if (letter->guesses->confidence > kSureReading) {
       for (const char character : letter->guesses->Text()) {
         const int code = static_cast<uint8_t>(character);
         if (code != '_' && !CharShapeTest(code, kSameUpsideDown)) ++characters;
@@ -52,7 +66,8 @@ int WordReadingScore(const WordChunk& word) {
     }
   }
   const int score = std::max(characters - unread / 2, 0);
-  return (word.flags & kMatchedLexicon) != 0 ? 2 * score : score;
+  return {(word.flags & kMatchedLexicon) != 0 ? 2 * score : score,
+          confidence / std::max(letters, 1)};
 }
 
 // Turns the word's ink by half a turn. The same once more restores all of it.
@@ -117,22 +132,31 @@ class TurnedWord {
   int32_t height_;
 };
 
-int ScoreUpsideDown(WordChunk& word, RunMode mode) {
+Score ScoreUpsideDown(WordChunk& word, RunMode mode) {
   const TurnedWord turned(word);
   WordChunk* reference = &word;
   WordRecognizeStage(reference, mode);
-  return WordReadingScore(word);
+  const auto [characters, confidence] = WordReadingScore(word);
+  return {-characters, -confidence};
+}
+
+// A line of numbers or capitals may read well either way, and turning a page for it loses all.
+int VerdictOf(const Score& vote, bool is_last) {
+  constexpr int kClear = 5, kSurelyUpsideDown = 10, kClearlyBetter = 100;
+  if (vote.characters >= kClear) return kUpright;
+  if (vote.characters <= (is_last ? -kClear : -kSurelyUpsideDown)) return kUpsideDown;
+  if (vote.confidence <= -kClearlyBetter) return kRatherUpsideDown;
+  return is_last ? kUpright : 0;
 }
 
 }  // namespace
 
 void LineVotePass(WordChunk*& word, RunMode mode) {
-  // A line of numbers or capitals may read well either way, and turning a page for it loses all.
-  constexpr int kClear = 5, kSurelyUpsideDown = 10;
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
-  if (!IsTrial() && mode == kFinalRun) Decide(g_vote <= -kClear ? kUpsideDown : kUpright);
-  if (StatusGet(StatusWord::kLineVote) != 0) return;
+  if (!IsTrial() && mode == kFinalRun) Decide(VerdictOf(g_vote, true));
+  const int verdict = StatusGet(StatusWord::kLineVote);
+  if (verdict == kUpright || verdict == kUpsideDown) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
   if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
@@ -142,10 +166,9 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     // A leader keeps but one of its dots when it is read. It looks the same upside down.
     if ((other->marks & kLeaderWord) != 0) continue;
-    g_vote -= ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
+    g_vote += ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
-  if (g_vote >= kClear) Decide(kUpright);
-  if (g_vote <= -kSurelyUpsideDown) Decide(kUpsideDown);
+  Decide(VerdictOf(g_vote, false));
 }
 
 }  // namespace dorvane
