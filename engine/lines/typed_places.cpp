@@ -93,20 +93,6 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   return best;
 }
 
-// Whether most letters stand one place behind the one before them. The figures of a column of
-// amounts may agree on places, as points part them all alike, but not on those of their neighbours.
-bool AreNextToEachOther(const EngineVector<Inks>& lines, double pitch) {
-  constexpr double kNear = 1.5, kSlack = 0.08;
-  EngineVector<double> steps;
-  for (const Inks& inks : lines) {
-    for (size_t i = 1; i < inks.size(); ++i) {
-      const double step = (inks[i].centre - inks[i - 1].centre) / pitch;
-      if (step < kNear) steps.push_back(step);
-    }
-  }
-  return !steps.empty() && std::abs(Median(steps) - 1) < kSlack;
-}
-
 // The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
 double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   constexpr size_t kLongLine = 8, kManyLetters = 40, kEnoughLetters = 18;
@@ -128,7 +114,7 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
     most = agreement;
     best = pitch;
   }
-  return best > 0 && AreNextToEachOther(long_lines, best) ? best : 0;
+  return best;
 }
 
 TypedPlaces PlacesOf(const Inks& inks, double pitch) {

@@ -53,7 +53,8 @@ bool LooksLikeOtherCase(int code) {
 
 // An accent above it in both cases, which a letter with a dot has only in one.
 bool HasAccentAbove(int code) {
-  return !VietnameseEnabled() && !IsKappa(code) && CharShapeTest(code, kSeparateParts) &&
+  const bool is_above = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
+  return is_above && CharShapeTest(code, kSeparateParts) &&
          CharShapeTest(CharAltCode(code), kSeparateParts);
 }
 
