@@ -537,6 +537,17 @@ TEST(Reading, BarsDoNotGetLost) {
   DorvaneQuit();
 }
 
+TEST(Reading, DotsBetweenFieldsAreNoFullStops) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text = "TURNER · MILL LANE · LEEDS\nHome · About us · Shop · Contact\n";
+  for (const char* family : {"Liberation Sans", "DejaVu Sans Mono", "Caladea"}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 9});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << family;
+  }
+  DorvaneQuit();
+}
+
 // Such as the number of page 1. Without serifs an I, an l and a bar look the same.
 TEST(Reading, AStrokeMayBeALine) {
   SetHostDataFolder(testkit::SourcePath("data"));

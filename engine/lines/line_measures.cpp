@@ -221,6 +221,14 @@ void LineComputeReferences(LineRecord& line) {
   references.stroke_width_5_percent = ThinnestStrokes(widths, 5);
 }
 
+bool TellsXHeight(const LineReferences& line) {
+  return line.is_known && 6 * line.x_height < 5 * (line.baseline - line.top + 1);
+}
+
+int32_t LeastXHeight(const LineReferences& line) {
+  return TellsXHeight(line) ? line.x_height : 3 * line.x_height / 4;
+}
+
 void LineMoveFragmentToSecondary(LineRecord& line, FragmentList::iterator fragment) {
   LeaveWord(line.word_starts, fragment, line.main.end());
   LeaveWord(line.gap_starts, fragment, line.main.end());

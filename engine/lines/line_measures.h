@@ -9,6 +9,10 @@ namespace dorvane {
 // Measures line.box and line.references on the main fragments.
 void LineComputeReferences(LineRecord& line);
 
+// A line of figures and capitals doesn't tell how high an x is. There it's no lower than this.
+bool TellsXHeight(const LineReferences& line);
+int32_t LeastXHeight(const LineReferences& line);
+
 // True when the fragment's strokes or gaps are much wider than those of the line.
 bool FragmentStrokeOutlier(Fragment& fragment, LineRecord& line);
 

@@ -269,7 +269,10 @@ void ClearStraySpecks(LineRecord& line) {
     const uint32_t ink = (*place)->pixel_count;
     const bool is_full_stop = place != line.main.begin() &&
                               IsWornFullStop(box, ink, (*std::prev(place))->box, line.references);
-    if (is_apart && !is_full_stop && IsLessThanADot(box, ink, line.references)) {
+    const bool parts_words =
+        place != line.main.begin() && next != line.main.end() &&
+        PartsWords(box, ink, (*std::prev(place))->box, (*next)->box, line.references);
+    if (is_apart && !is_full_stop && !parts_words && IsLessThanADot(box, ink, line.references)) {
       specks.push_back(place);
     }
     right = std::max(right, box.right);

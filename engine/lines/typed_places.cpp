@@ -93,6 +93,20 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   return best;
 }
 
+// Whether most letters have no room for a place. The figures of a column of amounts may agree on
+// places, as points part them all alike, but stand nearer to each other.
+bool AreTooNear(const EngineVector<Inks>& lines, double pitch) {
+  constexpr double kFarthest = 1.5, kTooNear = 0.92;
+  EngineVector<double> steps;
+  for (const Inks& inks : lines) {
+    for (size_t i = 1; i < inks.size(); ++i) {
+      const double step = (inks[i].centre - inks[i - 1].centre) / pitch;
+      if (step < kFarthest) steps.push_back(step);
+    }
+  }
+  return !steps.empty() && Median(steps) < kTooNear;
+}
+
 // The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
 double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   constexpr size_t kLongLine = 8, kManyLetters = 40, kEnoughLetters = 18;
@@ -114,7 +128,7 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
     most = agreement;
     best = pitch;
   }
-  return best;
+  return best > 0 && AreTooNear(long_lines, best) ? 0 : best;
 }
 
 TypedPlaces PlacesOf(const Inks& inks, double pitch) {

@@ -7,6 +7,7 @@
 
 #include "engine/lines/next_line.h"
 #include "engine/zones/zone_row_scan.h"
+#include "testkit/solid_fragment.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/zoned_page.h"
@@ -63,6 +64,27 @@ TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
     EXPECT_EQ(lines, line_count);
     ZoneLineIterStart({});
   }
+}
+
+// Their figures are all of one width, and points part them alike: "8.03   1,980.01".
+TEST(TypedPlaces, AreNotThoseOfAmountsInColumns) {
+  const EngineVector<EngineVector<int32_t>> rows = {
+      {580, 600, 613, 723, 742, 755, 768, 788, 802},
+      {554, 567, 580, 600, 612, 768, 788, 801},
+      {567, 580, 600, 613, 741, 756, 768, 788, 802},
+      {554, 567, 580, 600, 613, 722, 742, 755, 769, 788, 801},
+      {567, 580, 600, 613, 755, 768, 788, 802}};
+  ZoneLineList lines;
+  for (const EngineVector<int32_t>& row : rows) {
+    LineRecord& line = lines.emplace_back();
+    for (const int32_t left : row) {
+      line.main.push_back(testkit::Solid({2 * left, 0, 2 * left + 20, 29}));
+    }
+    line.references = {.is_known = true, .top = 0, .baseline = 29};
+  }
+  double page_pitch = 0;
+  TypedPlacesOf(lines, page_pitch);
+  EXPECT_EQ(page_pitch, 0);
 }
 
 }  // namespace

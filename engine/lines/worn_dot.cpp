@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/lines/line_measures.h"
+
 namespace dorvane {
 namespace {
 
@@ -84,6 +86,20 @@ bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line)
 bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
                     const LineReferences& line) {
   return 2 * pixels >= line.dot_ink && StandsAsFullStop(box, letter, line.x_height);
+}
+
+bool PartsWords(const Rect& dot, int64_t pixels, const Rect& before, const Rect& behind,
+                const LineReferences& line) {
+  const int32_t x_height = LeastXHeight(line);
+  const int32_t above_foot = std::min(before.bottom, behind.bottom) - dot.bottom;
+  const int32_t white_before = dot.left - before.right, white_behind = behind.left - dot.right;
+  const bool is_round = 3 * std::abs(dot.Width() - dot.Height()) <= dot.Height() + 1;
+  return is_round && 2 * pixels >= line.dot_ink && 5 * dot.Height() <= 2 * x_height &&
+         std::min(before.Height(), behind.Height()) > 2 * dot.Height() &&
+         4 * above_foot > x_height && above_foot <= x_height &&
+         4 * std::min(white_before, white_behind) > x_height &&
+         std::max(white_before, white_behind) < 3 * x_height &&
+         3 * std::abs(white_before - white_behind) <= white_before + white_behind;
 }
 
 }  // namespace dorvane

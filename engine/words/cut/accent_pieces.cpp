@@ -11,8 +11,10 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/lines/line_measures.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/letter_building.h"
+#include "engine/words/page/case_judge.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -24,7 +26,7 @@ int BaseLetter(int code) {
 }
 
 bool IsHigherThanX(const LineReferences& line, int height) {
-  return 16 * height > 17 * line.x_height;
+  return 16 * height > 17 * LeastXHeight(line);
 }
 
 // Ink in one piece, and no higher than an x: there is no place for an accent.
@@ -191,6 +193,25 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
   return CharIsKnown(code) ? code : 0;
 }
 
+// The form of a capital whose accent touches it, so that only its height shows there is one; or 0.
+int FormOfItsHeight(const WordChunk& word, const Letter& letter) {
+  constexpr int kBehind = 100;
+  const Guess* first = letter.guesses;
+  if (!FirstReadingIs(&letter, kCapital) || !first->IsSingleChar() ||
+      BaseLetter(first->FirstCode()) != first->FirstCode()) {
+    return 0;
+  }
+  for (const Guess* guess = first->next;
+       guess != nullptr && guess->confidence + kBehind >= first->confidence; guess = guess->next) {
+    const int code = guess->FirstCode();
+    if (guess->IsSingleChar() && BaseLetter(code) == first->FirstCode() &&
+        CharExtentTest(code, kTopAboveCapital)) {
+      return RisesAboveCapitals(word, letter) ? code : 0;
+    }
+  }
+  return 0;
+}
+
 void PreferForm(Letter& letter, int code) {
   Guess* first = letter.guesses;
   if (Guess* form = LetterFindGuess(letter, CodeText(code))) {
@@ -285,6 +306,7 @@ void PreferFormsOfTheirPieces(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int code = FormOfItsPieces(word, *letter);
     if (code != 0 && !IsKnownOnlyWithout(code, word, *letter)) PreferForm(*letter, code);
+    if (const int accented = FormOfItsHeight(word, *letter)) PreferForm(*letter, accented);
   }
 }
 

@@ -55,11 +55,26 @@ TEST(AccentPieces, SmallLettersAreHigherWithAnAccent) {
   reader.SelectEnglish();
   for (const int x_height : {20, 30}) {
     testkit::MadeWord word({"\xE2 800"});
-    word.line().references.is_known = true;
-    word.line().references.x_height = x_height;
+    word.line().references = {.is_known = true,
+                              .top = -10,
+                              .baseline = testkit::MadeWord::kLetterHeight - 1,
+                              .x_height = x_height};
     word.letter(0).piece_count = 1;
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), x_height == 30 ? "a" : "\xE2");
+  }
+}
+
+// The line's letters are as high as its figures.
+TEST(AccentPieces, CapitalsDontTellHowHighAnXIs) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const int top : {0, -10}) {
+    testkit::MadeWord word({"\xE9 800 e 790"});
+    word.line().references = {.is_known = true, .top = top, .baseline = 29, .x_height = 30};
+    word.letter(0).piece_count = 1;
+    PreferFormOfItsPieces(*word, word.letter(0));
+    EXPECT_EQ(word.Text(), top == 0 ? "\xE9" : "e");
   }
 }
 
@@ -68,11 +83,27 @@ TEST(AccentPieces, AccentsThatTouchStandOut) {
   reader.SelectEnglish();
   for (const int x_height : {22, testkit::MadeWord::kLetterHeight - 1}) {
     testkit::MadeWord word({"\xE1 800 a 790"});
-    word.line().references = {
-        .is_known = true, .baseline = testkit::MadeWord::kLetterHeight - 1, .x_height = x_height};
+    word.line().references = {.is_known = true,
+                              .top = -10,
+                              .baseline = testkit::MadeWord::kLetterHeight - 1,
+                              .x_height = x_height};
     word.letter(0).piece_count = 1;
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), x_height == 22 ? "\xE1" : "a");
+  }
+}
+
+// In small print, accents touch their letters.
+TEST(AccentPieces, ACapitalThatRisesAboveOthersHasAnAccent) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const int top : {0, -1, -6}) {
+    testkit::MadeWord word({"E 800 \xC9 750", "n 800", "H 800"});
+    word.letter(0).box.top = top;
+    word.letter(0).piece_count = 1;
+    word.letter(1).box.top = 10;
+    PreferFormsOfTheirPieces(*word);
+    EXPECT_EQ(word.Text(), top == -6 ? "\xC9nH" : "EnH") << top;
   }
 }
 

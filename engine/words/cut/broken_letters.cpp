@@ -8,15 +8,11 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/lines/line_measures.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
 namespace {
-
-// A line of figures and capitals doesn't tell how high an x is.
-bool TellsXHeight(const LineReferences& line) {
-  return line.is_known && 6 * line.x_height < 5 * (line.baseline - line.top + 1);
-}
 
 bool IsOfXHeight(const Rect& box, const LineReferences& line) {
   const int margin = line.x_height / 8 + 1;

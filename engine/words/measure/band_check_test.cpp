@@ -86,8 +86,25 @@ TEST(BandCheck, OnlyTheEOfTeXStandsLower) {
     word.letter(0).box.top = top;
     word.letter(0).box.bottom = bottom;
     LetterBandCheck(*word, word.letter(0), kFloor, bands, false, false);
-    EXPECT_EQ(LetterTopConfidence(&word.letter(0)) == 900, is_there) << letter << ' ' << top << '-' << bottom;
+    EXPECT_EQ(LetterTopConfidence(&word.letter(0)) == 900, is_there)
+        << letter << ' ' << top << '-' << bottom;
   }
+}
+
+TEST(BandCheck, CapitalsMayRiseWithTheirAccents) {
+  constexpr int kFloor = 90;
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.cap = {.value = 2, .lower_limit = 1, .upper_limit = 3, .tolerance = 4, .count = 1};
+  bands.x = {.value = 10, .lower_limit = 9, .upper_limit = 11, .tolerance = 4, .count = 1};
+  bands.base = {.value = 30, .lower_limit = 29, .upper_limit = 31, .tolerance = 4, .count = 1};
+  testkit::MadeWord word({"\xDC 900 u 700", "\xDC 900 u 700"});
+  for (int i = 0; i < 2; ++i) word.letter(i).box.top = -5, word.letter(i).box.bottom = 30;
+  LetterPositionCheck(*word, bands, word.letter(0));
+  EXPECT_EQ(word.letter(0).guesses->confidence, 900);
+  LetterBandCheck(*word, word.letter(1), kFloor, bands, false, false);
+  EXPECT_EQ(word.letter(1).guesses->confidence, 900);
 }
 
 TEST(BandCheck, AStemIsNoComma) {

@@ -10,6 +10,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -50,9 +51,16 @@ bool LooksLikeOtherCase(int code) {
          (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
 }
 
-// What has dots or accents, which may touch it, or the horns of Vietnamese.
+// An accent above it in both cases, which a letter with a dot has only in one.
+bool HasAccentAbove(int code) {
+  const bool is_above = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
+  return is_above && CharShapeTest(code, kSeparateParts) &&
+         CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+// What has a dot in one case only, or the accents and horns of Vietnamese: its height says little.
 bool StandsOut(int code) {
-  if (IsKappa(code)) return false;
+  if (IsKappa(code) || HasAccentAbove(code)) return false;
   const bool is_plain = ('a' <= code && code <= 'z') || ('A' <= code && code <= 'Z');
   return (VietnameseEnabled() && !is_plain) || CharShapeTest(code, kSeparateParts) ||
          CharShapeTest(CharAltCode(code), kSeparateParts);
@@ -66,20 +74,14 @@ bool MayHang(int code) {
   return Hangs(code) || Hangs(CharAltCode(code));
 }
 
-// Not beside it, as those of Greek capitals, nor several, as those of Vietnamese letters.
-bool HasAccentAbove(int code) {
-  return !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage &&
-         (CharExtentTest(code, kTopAboveCapital) ||
-          CharExtentTest(CharAltCode(code), kTopAboveCapital));
-}
-
 enum class Case { kNone, kSmall, kCapital };
 
 // What it proves by a shape of its own. Figures are as high as capitals.
 Case CaseProvenBy(const Letter& letter) {
   if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
   const int code = letter.FirstCode();
-  if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code)) {
+  if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code) ||
+      HasAccentAbove(code)) {
     return Case::kNone;
   }
   const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
@@ -105,7 +107,8 @@ bool IsTallSmallLetter(const Letter& letter) {
          CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine;
 }
 
-Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof) {
+Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof,
+                  const Letter* asked = nullptr) {
   EngineVector<float> small, capital;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     if (SpacingOf(*word).is_typed != is_typed ||
@@ -116,7 +119,8 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof) {
       const bool is_tall = proof == Proof::kTallSmallLetters && IsTallSmallLetter(*letter);
       const Case kind = is_tall ? Case::kCapital : CaseProvenBy(*letter);
       const auto height = static_cast<float>(letter->box.Height());
-      if (kind != Case::kNone) (kind == Case::kSmall ? small : capital).push_back(height);
+      if (kind != Case::kNone && letter != asked)
+        (kind == Case::kSmall ? small : capital).push_back(height);
     }
   }
   return {small.empty() ? 0 : Median(small), capital.empty() ? 0 : Median(capital)};
@@ -124,11 +128,12 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof) {
 
 constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
 
-// Of the line's words in one type. Nothing where it has no letter that tells.
-Heights HeightsOf(const TextLineRec& line, bool is_typed) {
+// Of the line's words in one type, but for the letter that is asked for. Nothing where no letter
+// tells.
+Heights HeightsOf(const TextLineRec& line, bool is_typed, const Letter* asked) {
   Heights heights;
   for (const Proof proof : {Proof::kKnownWords, Proof::kAllWords, Proof::kTallSmallLetters}) {
-    if (heights.IsNone()) heights = HeightsIn(line, is_typed, proof);
+    if (heights.IsNone()) heights = HeightsIn(line, is_typed, proof, asked);
   }
   if (heights.small == 0) {
     heights.small = heights.capital / RatioOfPage(is_typed);
@@ -136,6 +141,12 @@ Heights HeightsOf(const TextLineRec& line, bool is_typed) {
     heights.capital = heights.small * RatioOfPage(is_typed);
   }
   return heights;
+}
+
+Heights HeightsAround(const WordChunk& word, const Letter* asked = nullptr) {
+  const bool is_typed = SpacingOf(word).is_typed;
+  const Heights heights = HeightsOf(*word.line, is_typed, asked);
+  return heights.small > 0 ? heights : HeightsOf(*word.line, !is_typed, asked);
 }
 
 // A word may be set in another size than its line, and "Physics" in small capitals: its own letters
@@ -178,17 +189,27 @@ int32_t BaselineOf(const WordChunk& word) {
   return bottoms.empty() ? word.box.bottom : Median(bottoms);
 }
 
+// How much of its height is the accent above it, down to the letter; 0 where both touch.
+int32_t RowsOfAccent(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  size_t row = rows.size() / 2;
+  while (row > 0 && rows[row - 1].HasInk()) --row;
+  return static_cast<int32_t>(row);
+}
+
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
-// only their own height tells, or how far they hang below the baseline. An accent rises above its
-// letter about as far as capitals above small ones.
+// only their own height tells, or how far they hang below the baseline.
 float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
   const int code = letter.FirstCode();
   const float step = heights.capital - heights.small;
-  const float small = heights.small + (HasAccentAbove(code) ? step : 0);
-  if (!MayHang(code)) return (static_cast<float>(letter.box.Height()) - small) / step;
-  const float top = (static_cast<float>(baseline - letter.box.top + 1) - small) / step;
+  const int32_t accent = HasAccentAbove(code) ? RowsOfAccent(letter) : 0;
+  // An accent that touches its letter is about as high as a capital is higher than a small one.
+  const float above = accent == 0 && HasAccentAbove(code) ? heights.small + step : heights.small;
+  const Rect& box = letter.box;
+  if (!MayHang(code)) return (static_cast<float>(box.Height() - accent) - above) / step;
+  const float top = (static_cast<float>(baseline - box.top + 1 - accent) - above) / step;
   if (Hangs(code) == Hangs(CharAltCode(code))) return top;
-  return (top + 1 - static_cast<float>(letter.box.bottom - baseline) / step) / 2;
+  return (top + 1 - static_cast<float>(box.bottom - baseline) / step) / 2;
 }
 
 // It looks the same in both, so that it's as sure as it was.
@@ -226,9 +247,9 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
        second_before = before, before = letter, letter = letter->next) {
     if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
-    const int code = letter->FirstCode();
     const float rise = RiseOf(*letter, heights, baseline);
-    const bool stands_out = StandsOut(code) && !HasAccentAbove(code);
+    const bool stands_out = StandsOut(letter->FirstCode()) ||
+                            (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr);
     if (!stands_out && std::abs(rise) > kHighest) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {
@@ -282,11 +303,19 @@ void NoteCaseHeights(const TextLineRec& line) {
   }
 }
 
+bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
+  constexpr float kLeastRise = 1.1f;
+  if (word.line == nullptr) return false;
+  const Heights around = HeightsAround(word, &letter);
+  const int32_t above_baseline = BaselineOf(word) - letter.box.top + 1;
+  const int32_t height = std::min(letter.box.Height(), above_baseline);  // some stand lower
+  return around.small > 0 &&
+         static_cast<float>(height) > kLeastRise * HeightsFor(word, around).capital;
+}
+
 void JudgeCase(WordChunk& word) {
   if (word.line == nullptr) return;
-  const bool is_typed = SpacingOf(word).is_typed;
-  Heights around = HeightsOf(*word.line, is_typed);
-  if (around.small == 0) around = HeightsOf(*word.line, !is_typed);
+  const Heights around = HeightsAround(word);
   if (around.small > 0) JudgeWord(word, around);
   JudgeFirstByNext(word);
   JudgeDotless(word);

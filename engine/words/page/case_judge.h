@@ -18,6 +18,9 @@ void NoteCaseHeights(const TextLineRec& line);
 // For a finished word, as others are measured by it, and once more when all of its line are.
 void JudgeCase(WordChunk& word);
 
+// As only a letter with an accent does.
+bool RisesAboveCapitals(const WordChunk& word, const Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_CASE_JUDGE_H_

@@ -58,6 +58,10 @@ class CaseJudge : public testing::Test {
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = pieces_;
     }
+    if (ink_ != nullptr) {  // the first letter's
+      word.letter(0).box = ink_->box;
+      LetterAddComb(word.letter(0), ink_);
+    }
     first->flags |= kMatchedLexicon;
     number->flags |= kMatchedLexicon;
     first->next = has_number ? number.get() : word.get();
@@ -72,6 +76,7 @@ class CaseJudge : public testing::Test {
 
   testkit::WordReader reader_;
   uint16_t pieces_ = 1;
+  Blob* ink_ = nullptr;
 };
 
 TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
@@ -89,6 +94,32 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;
     EXPECT_EQ(Judge(read, heights, "near", false), text) << heights;
+  }
+}
+
+// In small print, accents touch their letters.
+TEST_F(CaseJudge, AccentsCountApart) {
+  constexpr int kAccent = 8;
+  const struct {
+    const char* read;
+    int height, gap;
+    const char* text;
+  } kCases[] = {
+      {"\xF6l", kCapitalHeight, 2, "\xD6l"},
+      {"\xD6l", kSmallHeight, 2, "\xF6l"},
+      {"\xF6l", kCapitalHeight, 0, "\xD6l"},
+      {"\xD6l", kSmallHeight, 0, "\xF6l"},
+  };
+  for (const auto& [read, height, gap, text] : kCases) {
+    Blob ink;
+    const int top = kBaseline - height + 1 - gap - kAccent;
+    ink.box = {0, top, MadeWord::kLetterWidth - 1, kBaseline};
+    for (int row = top; row <= kBaseline; ++row) {
+      const bool is_gap = row >= top + kAccent && row < top + kAccent + gap;
+      if (!is_gap) ink.spans.push_back({row, 0, MadeWord::kLetterWidth - 1});
+    }
+    ink_ = &ink;
+    EXPECT_EQ(Judge(read, "-X"), text) << height << ' ' << gap;
   }
 }
 

@@ -32,6 +32,7 @@
 #include "engine/words/run/zone_dust.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/settle/look_alike_words.h"
+#include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/punctuation.h"
 #include "engine/words/settle/settled_readings.h"
 #include "engine/words/verify/text_proof.h"
@@ -45,6 +46,7 @@ void RecognizeWord(WordChunk*& word, RunMode mode) {
   WordRecognizeStage(word, mode);
   if (word == nullptr) return;
   ReadLoneStroke(*word);
+  ReadDotBetweenWords(*word);
   NoteFigureStyle(*word);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/lines/worn_dot.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/status.h"
 #include "engine/words/measure/estimate.h"
@@ -382,6 +383,21 @@ void MakeRaisedFigures(WordChunk& word) {
     Guess* reading = letter->guesses;
     if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
   }
+}
+
+void ReadDotBetweenWords(WordChunk& word) {
+  const Blob* const dot = word.blobs;
+  const LineReferences& line = word.line->references;
+  if (dot == nullptr || dot->next != nullptr || LetterTopConfidence(word.letters) == 0 ||
+      word.previous == nullptr || word.next == nullptr || !line.is_known ||
+      !CharIsKnown(kMiddleDot)) {
+    return;
+  }
+  Rect before = word.previous->box, behind = word.next->box;
+  before.bottom = behind.bottom = line.baseline;  // some letters hang below it
+  if (!PartsWords(dot->box, dot->pixel_count, before, behind, line)) return;
+  GuessChangeText(*word.letters->guesses, CodeText(kMiddleDot));
+  word.flags |= kWordFinished | kMatchedLexicon;
 }
 
 }  // namespace dorvane

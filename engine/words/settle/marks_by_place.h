@@ -17,6 +17,9 @@ void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word);
 
+// The dot of "Home · About", which looks like a full stop, an apostrophe or a speck.
+void ReadDotBetweenWords(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_MARKS_BY_PLACE_H_
