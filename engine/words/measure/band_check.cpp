@@ -138,7 +138,8 @@ void JudgeHalfLetter(const ReferenceBands& bands, const Reading& reading, bool h
                      Judgement& judgement) {
   const bool has_top = (reading.kinds & kReachesTopLine) != 0;
   const bool has_bottom = (reading.kinds & kReachesBottomLine) != 0;
-  if (has_top == has_bottom || judgement.confidence() == 0) return;
+  const bool is_letter = CharClassTest(reading.guess.FirstCode(), kLetterClass);  // as an Ü
+  if (has_top == has_bottom || is_letter || judgement.confidence() == 0) return;
   if (has_marked_neighbour) {
     judgement.Lower(0);
     return;
@@ -339,7 +340,9 @@ int PlacePercent(const Guess& guess, const Letter& letter, const LetterRows& row
     return percent / 2;
   }
   if ((kinds & kReachesTopLine) == kReachesTopLine) return percent;  // a t may be of any height
-  if ((kinds & kTopAtCapitalLine) != 0) return starts_below_capitals() ? percent / 2 : percent;
+  if ((kinds & (kTopAtCapitalLine | kTopAboveCapital)) != 0) {
+    return starts_below_capitals() ? percent / 2 : percent;
+  }
   const bool starts_high = rows.above_mean_line != 0 && top <= rows.above_mean_line;
   return starts_high ? percent * 7 / 10 : percent;
 }
