@@ -58,7 +58,8 @@ FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
     return &std::prev(line)->main;
   }
   if (line == lines.end()) return nullptr;
-  if (line != lines.begin() && IsFullStopOf(*std::prev(line), *line, fragment)) {
+  if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->text.bottom &&
+      IsFullStopOf(*std::prev(line), *line, fragment)) {
     return &std::prev(line)->main;
   }
   if (centre > line->claim.top) return &line->secondary;

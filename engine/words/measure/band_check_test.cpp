@@ -64,6 +64,21 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
   }
 }
 
+TEST(BandCheck, CapitalsMayRiseWithTheirAccents) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.x = {.value = 17, .lower_limit = 16, .upper_limit = 18, .tolerance = 4, .count = 1};
+  bands.cap = {.value = 9, .lower_limit = 8, .upper_limit = 10, .tolerance = 4, .count = 1};
+  bands.base = {.value = 29, .lower_limit = 28, .upper_limit = 30, .tolerance = 4, .count = 1};
+  testkit::MadeWord word({"\xDC 880 \xFC 870"});
+  Letter& letter = word.letter(0);
+  LetterPositionCheck(*word, bands, letter);
+  LetterBandCheck(*word, letter, 100, bands, false, false);
+  EXPECT_EQ(letter.guesses->confidence, 880);
+  EXPECT_EQ(word.Text(), "\xDC");
+}
+
 TEST(BandCheck, AStemIsNoComma) {
   ReferenceBands bands;
   bands.x.value = 10;
