@@ -171,6 +171,21 @@ TEST_F(LineGrouping, LeavesUnderscoresInTheirLine) {
   EXPECT_EQ(MainCounts(), (Counts{21, 21}));
 }
 
+// Small print may begin right below.
+TEST_F(LineGrouping, LeavesFullStopsInTheirLine) {
+  for (const bool is_dot_of_i : {false, true}) {
+    lines_.clear();
+    builder_.working.clear();
+    AddRow(100, 124, 20);
+    AddRow(131, 141, 17);
+    AddRow(126, 141, 3, 200);
+    Add({691, 122, 695, 126});  // behind the last letter
+    if (is_dot_of_i) Add({690, 130, 696, 142});
+    EXPECT_TRUE(LineBuilderGroupLines(builder_));
+    EXPECT_EQ(MainCounts()[0], is_dot_of_i ? 20u : 21u);
+  }
+}
+
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {
   AddRow(100, 140, 20);
   for (int i = 0; i < 60; ++i) Add({100 + 10 * i, 146, 105 + 10 * i, 151});

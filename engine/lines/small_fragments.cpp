@@ -35,6 +35,19 @@ bool IsUnderscoreOf(const LineRecord& line, const Fragment& fragment) {
   return is_beside;
 }
 
+// Right behind a letter and on its baseline. The dot of an i stands over letters of the next line.
+bool IsFullStopOf(const LineRecord& line, const LineRecord& next, const Fragment& dot) {
+  const auto is_before = [&dot](const SmartFragmentPointer& letter) {
+    const int32_t gap = dot.box.left - letter->box.right;
+    return gap > 0 && gap <= dot.box.Width() &&
+           std::abs(letter->box.bottom - dot.box.bottom) <= kAccentReach;
+  };
+  const auto is_under = [&dot](const SmartFragmentPointer& letter) {
+    return StandsOver(dot, *letter);
+  };
+  return std::ranges::any_of(line.main, is_before) && std::ranges::none_of(next.main, is_under);
+}
+
 // The list of a line that is to take the fragment, or null.
 FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
@@ -45,6 +58,10 @@ FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
     return &std::prev(line)->main;
   }
   if (line == lines.end()) return nullptr;
+  if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->text.bottom &&
+      IsFullStopOf(*std::prev(line), *line, fragment)) {
+    return &std::prev(line)->main;
+  }
   if (centre > line->claim.top) return &line->secondary;
   if (line->claim.top - centre > kAccentReach) return nullptr;
   const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {

@@ -255,7 +255,8 @@ bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
 
 bool HasInkOfAccent(const Letter& letter) {
   const int code = letter.FirstCode();
-  return CharWeight(code) > 1 && letter.piece_count == CharWeight(code);
+  const bool may_tell = CharWeight(code) > 1 || CharSecondMapping(code) != 0;  // as a cedilla
+  return may_tell && letter.piece_count == CharWeight(code);
 }
 
 void ReadDottedStem(const WordChunk& word, Letter& letter) {

@@ -167,6 +167,14 @@ TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
     DropStrangeAccents(*word);
     EXPECT_EQ(word.Text(), text);
   }
+  testkit::MadeWord cedilla = testkit::MadeWord::Of(
+      "Cura\xE7"
+      "ao");  // which is one piece
+  cedilla.letter(4).piece_count = 1;
+  DropStrangeAccents(*cedilla);
+  EXPECT_EQ(cedilla.Text(),
+            "Cura\xE7"
+            "ao");
 }
 
 }  // namespace

@@ -138,6 +138,7 @@ struct Word {
 
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
+  std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
   EngineVector<Word> words;
 } g_judge;
 const ReadingState g_judge_state(g_judge);
@@ -207,6 +208,9 @@ void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
     if (!run.is_known || !run.is_clear || !character.shape) continue;
     if (character.IsOf(kTwins) && end - begin < kShortestProof) continue;  // "MS" may be "M5"
     const auto [family, form] = *character.place;
+    ++g_judge.seen[family][form];
+    const bool may_be_litres = !word.is_typed && is_number && &character == &characters.back();
+    if (family == kStrokes && may_be_litres) continue;  // "51" or "5l"
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
     if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
   }
@@ -379,7 +383,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   const float trust = std::clamp((kFar - least) / (kFar - kNear), 0.0f, 1.0f);
   // What a stroke's form has shown a few times tells little of how else it may look.
   const auto most = [family](size_t form) {
-    return kMostOfOne * std::log2(1 + static_cast<float>(g_judge.proven[family][form].size()));
+    return kMostOfOne * std::log2(1 + static_cast<float>(g_judge.seen[family][form]));
   };
   for (size_t form = 0; form < kMostForms; ++form) {
     const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';

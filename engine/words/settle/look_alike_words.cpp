@@ -283,6 +283,11 @@ std::string_view CutLetter(const Letter& left, const Letter& right) {
   return {};
 }
 
+bool AreHalvesOfW(const Letter& left, const Letter& right) {
+  return left.Text() == "V" && right.Text() == "V" && left.HasFlags(kCutRight) &&
+         right.HasFlags(kCutLeft);
+}
+
 // The arms of a k may stand apart from its stem. They're as high as small letters.
 bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
   const int32_t height = stem.box.Height();
@@ -437,6 +442,10 @@ void RejoinCutLetters(WordChunk& word) {
     Letter *left = *link, *right = left->next;
     if (AreHalvesOfK(*left, *right)) {
       WordMergeLettersAs(word, left, right, "k", right->guesses->confidence);
+      continue;
+    }
+    if (AreHalvesOfW(*left, *right)) {
+      WordMergeLettersAs(word, left, right, "W", left->guesses->confidence);
       continue;
     }
     if (AreHalvesOfL(word, *left, *right)) {

@@ -259,6 +259,18 @@ TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
   }
 }
 
+TEST_F(LookAlikeWords, TwoCapitalVsThatTouchAreAW) {
+  for (const bool is_cut : {false, true}) {
+    MadeWord word({"V 745", "V 761", "a 612"});
+    if (is_cut) {
+      word.letter(0).flags |= kCutRight;
+      word.letter(1).flags |= kCutLeft;
+    }
+    RejoinCutLetters(*word);
+    EXPECT_EQ(word.Text(), is_cut ? "Wa" : "VVa");
+  }
+}
+
 TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
   const struct {
     const char* read;
