@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/status.h"
+#include "engine/words/cut/line_vote.h"
 #include "engine/zones/zone_calls.h"
 #include "host/progress.h"
 
@@ -14,7 +15,7 @@ namespace dorvane {
 namespace {
 
 bool IsUpsideDown() {
-  return StatusGet(StatusWord::kLineVote) < -1;
+  return StatusGet(StatusWord::kLineVote) < 0;
 }
 
 // How many letters a line holds, less for those in doubt. Letters that lie on their sides look like
@@ -66,7 +67,7 @@ uint32_t ReadFewWords(const PageSteps& steps, bool was_turned) {
     return stopped != 0 ? stopped : steps.recognise();
   };
   const auto stand_upright = [&read] {
-    return StatusGet(StatusWord::kLineVote) < 0 ? read(PrepOption::kTurnHalf) : 0;
+    return IsUpsideDown() || LinesReadBetterUpsideDown() ? read(PrepOption::kTurnHalf) : 0;
   };
   if (const uint32_t stopped = stand_upright()) return stopped;
   const double here = LettersInLine();

@@ -15,6 +15,7 @@
 #include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/words/cut/line_vote.h"
 #include "engine/words/run/word_stream.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"
@@ -40,10 +41,10 @@ int DataCheck() {
 void RecognitionCountersReset() {
   for (const StatusWord word :
        {StatusWord::kWordsStarted, StatusWord::kWordsFinished, StatusWord::kItemsRead,
-        StatusWord::kItemsTrusted, StatusWord::kCharactersCertain, StatusWord::kProgressPercent,
-        StatusWord::kLineVote}) {
+        StatusWord::kItemsTrusted, StatusWord::kCharactersCertain, StatusWord::kProgressPercent}) {
     StatusSet(word, 0);
   }
+  LineVoteReset();
 }
 
 void ResetRecognitionNoCheck(int mode) {

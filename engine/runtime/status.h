@@ -31,7 +31,7 @@ enum class StatusWord : int {
   kSkewToCorrect = 11,      // what the page still has to be turned by
   kSkewConfidence = 12,     // of kPageSkew
   kPageRotation = 13,       // what preprocessing has turned the page by
-  kLineVote = 14,           // 2 upright, -2 upside down, -1 rather so, 0 undecided
+  kLineVote = 14,           // 2 upright, -2 upside down, 0 undecided
   kPageInverted = 15,       // 1 when most of the page is ink
   kLongestOutline = 16,     // most outline points of a zone
   kStartedUp = 17,          // 1 from start-up on

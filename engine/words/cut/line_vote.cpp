@@ -16,7 +16,8 @@
 namespace dorvane {
 namespace {
 
-constexpr int kUpright = 2, kRatherUpsideDown = -1, kUpsideDown = -2;
+constexpr int kUpright = 2, kUpsideDown = -2;
+constexpr int kClear = 5, kMuchBetter = 100;  // see Score
 
 // What speaks for a way up.
 struct Score {
@@ -31,6 +32,8 @@ struct Score {
 
 Score g_vote;  // of all lines: upright, less upside down
 const ReadingState g_vote_state(g_vote);
+
+bool g_reads_better_upside_down = false;  // asked for when the page has been read
 
 bool IsTrial() {
   return StateHasAny(EngineState::kPreprocessing);
@@ -142,21 +145,27 @@ Score ScoreUpsideDown(WordChunk& word, RunMode mode) {
 
 // A line of numbers or capitals may read well either way, and turning a page for it loses all.
 int VerdictOf(const Score& vote, bool is_last) {
-  constexpr int kClear = 5, kSurelyUpsideDown = 10, kClearlyBetter = 100;
+  constexpr int kSurelyUpsideDown = 10;
   if (vote.characters >= kClear) return kUpright;
   if (vote.characters <= (is_last ? -kClear : -kSurelyUpsideDown)) return kUpsideDown;
-  if (vote.confidence <= -kClearlyBetter) return kRatherUpsideDown;
   return is_last ? kUpright : 0;
 }
 
 }  // namespace
 
+void LineVoteReset() {
+  Decide(0);
+  g_reads_better_upside_down = false;
+}
+
 void LineVotePass(WordChunk*& word, RunMode mode) {
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
-  if (!IsTrial() && mode == kFinalRun) Decide(VerdictOf(g_vote, true));
-  const int verdict = StatusGet(StatusWord::kLineVote);
-  if (verdict == kUpright || verdict == kUpsideDown) return;
+  if (!IsTrial() && mode == kFinalRun) {
+    Decide(VerdictOf(g_vote, true));
+    g_reads_better_upside_down = g_vote.characters < kClear && g_vote.confidence <= -kMuchBetter;
+  }
+  if (StatusGet(StatusWord::kLineVote) != 0) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
   if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
@@ -169,6 +178,10 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
     g_vote += ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
   Decide(VerdictOf(g_vote, false));
+}
+
+bool LinesReadBetterUpsideDown() {
+  return g_reads_better_upside_down;
 }
 
 }  // namespace dorvane

@@ -6,7 +6,11 @@
 
 namespace dorvane {
 
+void LineVoteReset();
 void LineVotePass(WordChunk*& word, RunMode mode);
+
+// Of the page that was read last. Few words, or figures, may not be enough for the verdict.
+bool LinesReadBetterUpsideDown();
 
 }  // namespace dorvane
 

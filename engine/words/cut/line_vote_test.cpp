@@ -74,7 +74,7 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
     bool is_upright;
     int verdict;
   } cases[] = {{"Great gables", true, 2},
-               {"Great gables", false, -1},  // a few letters only turn a page without others
+               {"Great gables", false, 0},  // a few letters don't turn a page
                {"A long line has many letters that look like others upside down", false, -2}};
   for (const auto& [text, is_upright, verdict] : cases) {
     SetUp();
