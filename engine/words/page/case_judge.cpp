@@ -248,7 +248,8 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
     if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
     const float rise = RiseOf(*letter, heights, baseline);
-    const bool stands_out = StandsOut(letter->FirstCode());
+    const bool stands_out = StandsOut(letter->FirstCode()) ||
+                            (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr);
     if (!stands_out && std::abs(rise) > kHighest) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {

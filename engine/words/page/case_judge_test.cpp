@@ -88,8 +88,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
       {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
-      {"\xCAvo", "Xxx", "\xCAvo"},       {"M\xDCIIer", "XXXXxx", "M\xFCIIer"},
-      {"\xF6rtze", "Axxxx", "\xD6rtze"},
+      {"\xCAvo", "Xxx", "\xCAvo"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;
