@@ -26,6 +26,39 @@ bool IsRow(const LineCells& line) {
                              [](const LineCell& cell) { return cell.spaces >= kFewestSpaces; });
 }
 
+// Whether a line stands so little below a row that it's none of its own, with room for its cells.
+bool BelongsTo(const LineCells& row, const LineCells& line) {
+  if (row.empty() || line.empty()) return false;
+  const auto [top, bottom] = std::minmax(row[0].baseline, line[0].baseline);
+  const auto has_room = [&row](const LineCell& cell) {
+    return std::ranges::none_of(row, [&cell](const LineCell& other) {
+      return other.left <= cell.right && cell.left <= other.right;
+    });
+  };
+  return bottom - top < line[0].font_height && std::ranges::all_of(line, has_room);
+}
+
+// Where a cell of a row has two lines, the others may stand halfway between them. They belong
+// beside the first.
+std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
+  std::vector<LineCells> rows;
+  for (const LineCells& line : lines) {
+    if (rows.empty() || !BelongsTo(rows.back(), line)) {
+      rows.push_back(line);
+      continue;
+    }
+    LineCells& row = rows.back();
+    row.insert(row.end(), line.begin(), line.end());
+    std::ranges::sort(row, {}, &LineCell::left);
+    for (size_t i = 1; i < row.size(); ++i) {
+      const int32_t letters = static_cast<int32_t>(row[i].text.size());
+      const int32_t gap = row[i].left - row[i - 1].right, width = row[i].right - row[i].left;
+      row[i].spaces = std::max(gap * letters / std::max(width, 1), 1);
+    }
+  }
+  return rows;
+}
+
 // What the rows cover, from left to right.
 std::vector<Column> FindColumns(std::span<const LineCells> lines) {
   std::vector<Column> covered;
@@ -106,7 +139,8 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
 
 }  // namespace
 
-std::u16string TextOfLines(std::span<const LineCells> lines) {
+std::u16string TextOfLines(std::span<const LineCells> all_lines) {
+  const std::vector<LineCells> lines = WholeRows(all_lines);
   constexpr ptrdiff_t kFewestRows = 3;
   std::vector<Column> columns;
   if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);
