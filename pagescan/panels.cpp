@@ -118,14 +118,26 @@ bool IsBox(Pix* even) {
   });
 }
 
-// The ground with its print. Letters may touch the edge of a box, and are no holes then.
+// The ground with its print. Letters may touch the edge of a box, and are no holes then. In a
+// narrow band, all that stands between two pixels of a row belongs to it.
 PixPointer WithGapsFilled(Pix* even) {
-  if (!IsBox(even)) {
-    const PixPointer holes = Checked(pixHolesByFilling(even, 8));
-    return Checked(pixOr(nullptr, even, holes.get()));
+  constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
+  const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
+  if (IsBox(even)) {
+    PixPointer filled = Checked(pixCreateTemplate(even));
+    pixSetAll(filled.get());
+    return filled;
   }
-  PixPointer filled = Checked(pixCreateTemplate(even));
-  pixSetAll(filled.get());
+  const PixPointer holes = Checked(pixHolesByFilling(even, 8));
+  PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
+  if (width < kBand * height) return filled;
+  for (l_int32 y = 0; y < height; ++y) {
+    const l_uint32* row = PixRow(even, y);
+    l_int32 first = 0, end = width;
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(filled.get(), first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
   return filled;
 }
 
