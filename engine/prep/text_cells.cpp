@@ -261,6 +261,25 @@ void ShareSlopes(TextCells& cells) {
   }
 }
 
+// A line of the zone may hold cells of two rows that stand half a line apart.
+void PartLines(TextCells& cells) {
+  int32_t lines = 0;
+  for (auto first = cells.begin(); first != cells.end();) {
+    const auto end = std::find_if(first, cells.end(), [line = first->line](const TextCell& cell) {
+      return cell.line != line;
+    });
+    for (auto cell = first; cell != end; ++cell) {
+      const auto before = std::find_if(
+          std::reverse_iterator(cell), std::reverse_iterator(first), [cell](const TextCell& other) {
+            return 5 * std::abs(other.BaselineAt(cell->box.MiddleX()) - cell->baseline) <=
+                   2 * std::min(other.size, cell->size);
+          });
+      cell->line = before.base() != first ? before->line : lines++;
+    }
+    first = end;
+  }
+}
+
 }  // namespace
 
 TextCells FindTextCells() {
@@ -280,6 +299,7 @@ TextCells FindTextCells() {
     return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_drawing;
   });
   ShareSlopes(cells);
+  PartLines(cells);
   return cells;
 }
 
