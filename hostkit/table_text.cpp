@@ -15,8 +15,10 @@ struct Column {
   bool IsFlushRight() const { return ragged_right < ragged_left; }
 };
 
+// Letters begin a little before or behind one another.
 bool IsIn(const Column& column, const LineCell& cell) {
-  return cell.left >= column.left && cell.right <= column.right;
+  const int32_t play = cell.font_height / 4;
+  return cell.left + play >= column.left && cell.right <= column.right + play;
 }
 
 // Justified prose has gaps, too, but of a single space each.

@@ -35,10 +35,10 @@ TEST(TableText, CellsBesideTwoLinesBelongToTheFirst) {
        {u"4.50", 340, 380, 21, 120, kFont}},
   };
   EXPECT_EQ(TextOfLines(statement),
-            u"1 Feb     Rent                  7.00\n"
-            u"2 Feb     Standing order      950.00\n"
+            u"1 Feb     Rent                    7.00\n"
+            u"2 Feb     Standing order        950.00\n"
             u"          Hillside\n"
-            u"3 Feb     Fee                   4.50\n");
+            u"3 Feb     Fee                     4.50\n");
 }
 
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.

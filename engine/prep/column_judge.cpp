@@ -1,6 +1,7 @@
 #include "engine/prep/column_judge.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <tuple>
@@ -104,6 +105,33 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
+// Whether rows of a table begin or end with these entries, some of them beside the middle of two or
+// more lines. Those of another list would stand anywhere.
+bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
+  constexpr ptrdiff_t kFewestEntries = 4;
+  if (entries.size() < kFewestEntries || entries.size() >= texts.size() || texts.is_running) {
+    return false;
+  }
+  const double play = texts.letter_size / 10.0;
+  return AreMost(std::ranges::count_if(
+                     entries.lines,
+                     [&](const TextCell& entry) {
+                       for (ptrdiff_t i = 0; i < texts.size(); ++i) {
+                         const auto row = [&](const TextCell& line) {
+                           return line.BaselineAt(entry.box.MiddleX());
+                         };
+                         const double own = row(texts.lines[i]);
+                         const double next = i + 1 < texts.size() ? row(texts.lines[i + 1]) : own;
+                         if (std::abs(entry.baseline - own) <= play ||
+                             std::abs(entry.baseline - (own + next) / 2) <= play) {
+                           return true;
+                         }
+                       }
+                       return false;
+                     }),
+                 entries.size());
+}
+
 // Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
 // blank lines at most between some groups.
 bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
@@ -156,7 +184,10 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
       break;
   }
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b)) return Columns("lines that don't agree");
+  if (!ShareRows(a, b) && !ShareRows(table, b)) {
+    return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
+                                              : Columns("lines that don't agree");
+  }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
   if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");
