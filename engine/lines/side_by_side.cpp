@@ -111,6 +111,7 @@ struct Cell {
   int32_t right;
   int32_t baseline;  // deskewed
   int32_t height;    // of its letters
+  size_t letters;
   size_t row;
 };
 
@@ -136,7 +137,7 @@ EngineVector<Cell> CellsOf(const LineRecord& line) {
     for (const SmartFragmentPointer& letter : cell) {
       if (2 * letter->box.Height() > height) bottoms.push_back(DeskewedRows(*letter).bottom);
     }
-    cells.push_back({cell.back()->box.right, Median(bottoms), height, 0});
+    cells.push_back({cell.back()->box.right, Median(bottoms), height, cell.size(), 0});
   }
   return cells;
 }
@@ -156,9 +157,12 @@ EngineVector<FragmentList> TakeRowsApart(LineRecord& line) {
     });
     cell->row = same != cell ? same->row : rows++;
   }
-  EngineVector<FragmentList> parts;
-  if (rows < 2) return parts;
-  parts.resize(rows);
+  // The dashes of a drawing stand one by one.
+  for (size_t row = 0; row < rows; ++row) {
+    const auto holds_word = [row](const Cell& cell) { return cell.row == row && cell.letters > 2; };
+    if (rows < 2 || std::ranges::none_of(cells, holds_word)) return {};
+  }
+  EngineVector<FragmentList> parts(rows);
   for (FragmentList* const fragments : {&line.main, &line.secondary, &line.marks, &line.rules}) {
     while (!fragments->empty()) {
       const int32_t left = fragments->front()->box.left;

@@ -105,31 +105,28 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
-// Whether rows of a table begin or end with these entries, some of them beside the middle of two or
-// more lines. Those of another list would stand anywhere.
+// Whether rows of a table begin or end with these entries, some of them beside the middle of two
+// lines. Those of another list would share their lines.
 bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
   constexpr ptrdiff_t kFewestEntries = 4;
-  if (entries.size() < kFewestEntries || entries.size() >= texts.size() || texts.is_running) {
-    return false;
-  }
+  if (entries.size() < kFewestEntries || texts.is_running) return false;
   const double play = texts.letter_size / 10.0;
-  return AreMost(std::ranges::count_if(
-                     entries.lines,
-                     [&](const TextCell& entry) {
-                       for (ptrdiff_t i = 0; i < texts.size(); ++i) {
-                         const auto row = [&](const TextCell& line) {
-                           return line.BaselineAt(entry.box.MiddleX());
-                         };
-                         const double own = row(texts.lines[i]);
-                         const double next = i + 1 < texts.size() ? row(texts.lines[i + 1]) : own;
-                         if (std::abs(entry.baseline - own) <= play ||
-                             std::abs(entry.baseline - (own + next) / 2) <= play) {
-                           return true;
-                         }
-                       }
-                       return false;
-                     }),
-                 entries.size());
+  ptrdiff_t in_rows = 0, free = 0;  // lines above belong to other entries
+  for (const TextCell& entry : entries.lines) {
+    const auto distance = [&](ptrdiff_t line) {
+      return texts.lines[line].BaselineAt(entry.box.MiddleX()) - entry.baseline;
+    };
+    for (ptrdiff_t line = free; line < texts.size(); ++line) {
+      const bool is_level = std::abs(distance(line)) <= play;
+      const bool is_between =
+          line + 1 < texts.size() && std::abs(distance(line) + distance(line + 1)) <= 2 * play;
+      if (!is_level && !is_between) continue;
+      free = line + (is_level ? 1 : 2);
+      ++in_rows;
+      break;
+    }
+  }
+  return AreMost(in_rows, entries.size());
 }
 
 // Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
