@@ -111,7 +111,7 @@ struct Cell {
   int32_t right;
   int32_t baseline;  // deskewed
   int32_t height;    // of its letters
-  size_t letters;
+  size_t letters;    // as high as others
   size_t row;
 };
 
@@ -137,7 +137,7 @@ EngineVector<Cell> CellsOf(const LineRecord& line) {
     for (const SmartFragmentPointer& letter : cell) {
       if (2 * letter->box.Height() > height) bottoms.push_back(DeskewedRows(*letter).bottom);
     }
-    cells.push_back({cell.back()->box.right, Median(bottoms), height, cell.size(), 0});
+    cells.push_back({cell.back()->box.right, Median(bottoms), height, bottoms.size(), 0});
   }
   return cells;
 }
