@@ -37,7 +37,12 @@ bool BelongsTo(const LineCells& row, const LineCells& line) {
       return other.left <= cell.right && cell.left <= other.right;
     });
   };
-  return bottom - top < line[0].font_height && std::ranges::all_of(line, has_room);
+  // On the page as it lay, those of a turned one run in other ways.
+  const auto runs_across = [](const LineCell& cell) {
+    return cell.right - cell.left > 2 * cell.font_height;
+  };
+  return bottom - top < line[0].font_height && std::ranges::any_of(row, runs_across) &&
+         std::ranges::all_of(line, has_room);
 }
 
 // Where a cell of a row has two lines, the others may stand halfway between them. They belong
