@@ -330,6 +330,8 @@ std::string TextOf(CLetterCont& letters) {
     }
     if (line.empty()) line.push_back({.text = {}, .left = letter->x});
     line.back().text += PrintedCharacter(letters, *letter);
+    line.back().baseline = letter->baseline;
+    line.back().font_height = letter->font_height;
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
       lines.emplace_back();

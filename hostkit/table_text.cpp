@@ -15,8 +15,10 @@ struct Column {
   bool IsFlushRight() const { return ragged_right < ragged_left; }
 };
 
+// Letters begin a little before or behind one another.
 bool IsIn(const Column& column, const LineCell& cell) {
-  return cell.left >= column.left && cell.right <= column.right;
+  const int32_t play = cell.font_height / 4;
+  return cell.left + play >= column.left && cell.right <= column.right + play;
 }
 
 // Justified prose has gaps, too, but of a single space each.
@@ -24,6 +26,44 @@ bool IsRow(const LineCells& line) {
   constexpr int32_t kFewestSpaces = 3;
   return std::ranges::any_of(line,
                              [](const LineCell& cell) { return cell.spaces >= kFewestSpaces; });
+}
+
+// Whether a line stands so little below a row that it's none of its own, with room for its cells.
+bool BelongsTo(const LineCells& row, const LineCells& line) {
+  if (row.empty() || line.empty()) return false;
+  const auto [top, bottom] = std::minmax(row[0].baseline, line[0].baseline);
+  const auto has_room = [&row](const LineCell& cell) {
+    return std::ranges::none_of(row, [&cell](const LineCell& other) {
+      return other.left <= cell.right && cell.left <= other.right;
+    });
+  };
+  // On the page as it lay, those of a turned one run in other ways.
+  const auto runs_across = [](const LineCell& cell) {
+    return cell.right - cell.left > 2 * cell.font_height;
+  };
+  return bottom - top < line[0].font_height && std::ranges::any_of(row, runs_across) &&
+         std::ranges::all_of(line, has_room);
+}
+
+// Where a cell of a row has two lines, the others may stand halfway between them. They belong
+// beside the first.
+std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
+  std::vector<LineCells> rows;
+  for (const LineCells& line : lines) {
+    if (rows.empty() || !BelongsTo(rows.back(), line)) {
+      rows.push_back(line);
+      continue;
+    }
+    LineCells& row = rows.back();
+    row.insert(row.end(), line.begin(), line.end());
+    std::ranges::sort(row, {}, &LineCell::left);
+    for (size_t i = 1; i < row.size(); ++i) {
+      const int32_t letters = static_cast<int32_t>(row[i].text.size());
+      const int32_t gap = row[i].left - row[i - 1].right, width = row[i].right - row[i].left;
+      row[i].spaces = std::max(gap * letters / std::max(width, 1), 1);
+    }
+  }
+  return rows;
 }
 
 // What the rows cover, from left to right.
@@ -106,7 +146,8 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
 
 }  // namespace
 
-std::u16string TextOfLines(std::span<const LineCells> lines) {
+std::u16string TextOfLines(std::span<const LineCells> all_lines) {
+  const std::vector<LineCells> lines = WholeRows(all_lines);
   constexpr ptrdiff_t kFewestRows = 3;
   std::vector<Column> columns;
   if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);

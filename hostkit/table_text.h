@@ -17,6 +17,7 @@ struct LineCell {
   std::u16string text;
   int32_t left = 0, right = 0;  // on the page
   int32_t spaces = 0;           // before it, as the page has them
+  int32_t baseline = 0, font_height = 0;
 };
 using LineCells = std::vector<LineCell>;
 

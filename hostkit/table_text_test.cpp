@@ -19,6 +19,28 @@ TEST(TableText, CellsStandBelowOneAnother) {
             u"12 Feb      850.00      0.84\n");
 }
 
+// They stand halfway between the lines of the one that has two.
+TEST(TableText, CellsBesideTwoLinesBelongToTheFirst) {
+  constexpr int32_t kFont = 20;
+  const std::vector<LineCells> statement = {
+      {{u"1 Feb", 0, 50, 0, 30, kFont},
+       {u"Rent", 100, 140, 5, 30, kFont},
+       {u"7.00", 340, 380, 20, 30, kFont}},
+      {{u"Standing order", 100, 240, 10, 60, kFont}},
+      {{u"2 Feb", 0, 50, 0, 75, kFont}},
+      {{u"950.00", 320, 380, 32, 75, kFont}},
+      {{u"Hillside", 100, 180, 10, 90, kFont}},
+      {{u"3 Feb", 0, 50, 0, 120, kFont},
+       {u"Fee", 100, 130, 5, 120, kFont},
+       {u"4.50", 340, 380, 21, 120, kFont}},
+  };
+  EXPECT_EQ(TextOfLines(statement),
+            u"1 Feb     Rent                    7.00\n"
+            u"2 Feb     Standing order        950.00\n"
+            u"          Hillside\n"
+            u"3 Feb     Fee                     4.50\n");
+}
+
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.
 TEST(TableText, OtherLinesKeepTheirSpaces) {
   const std::vector<LineCells> receipt = {

@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
@@ -73,7 +74,7 @@ PixPointer EvenPixels(Pix* grey) {
 // first, as smaller ones may lie on them.
 std::vector<PixPart> EvenParts(Pix* grey) {
   constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
-  constexpr int64_t kMuch = 4'000'000;
+  constexpr int64_t kMuch = 10'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
   const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
   std::vector<PixPart> parts;
@@ -107,11 +108,26 @@ PixPointer LightPrint(Pix* grey, const PixPart& gaps, const Panel& panel) {
   return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
 }
 
-// The ground with its print. In a narrow band, letters may touch the upper or lower edge, and are
-// no holes then: all that stands between two pixels of a row belongs to it.
+// Whether it has straight edges above and below, but for a few tails of letters.
+bool IsBox(Pix* even) {
+  constexpr l_int32 kInside = 1;  // the outer row may be ragged
+  const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
+  return std::ranges::all_of(std::array{kInside, height - 1 - kInside}, [=](l_int32 y) {
+    l_int32 count = 0;
+    return pixCountPixelsInRow(even, y, &count, nullptr) == 0 && 3 * count >= 2 * width;
+  });
+}
+
+// The ground with its print. Letters may touch the edge of a box, and are no holes then. In a
+// narrow band, all that stands between two pixels of a row belongs to it.
 PixPointer WithGapsFilled(Pix* even) {
   constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
   const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
+  if (IsBox(even)) {
+    PixPointer filled = Checked(pixCreateTemplate(even));
+    pixSetAll(filled.get());
+    return filled;
+  }
   const PixPointer holes = Checked(pixHolesByFilling(even, 8));
   PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
   if (width < kBand * height) return filled;

@@ -43,6 +43,7 @@ TEST(Panels, PrintStandsOnPaper) {
           {.text = "  Typing gypsy jargon", .ink = kWhite, .ground = kBlue, .space = 0},
           {.text = "Judging by quality", .space = 0},
           {.text = "OK", .ink = kWhite, .ground = kGrey, .padding = 5, .left = 60, .width = 60},
+          {.text = "VAT", .ink = kWhite, .ground = kBlue, .padding = 1, .width = 24},
           {.text = "Dim words on a\nbox of two lines",
            .ink = kSilver,
            .ground = kBlack,
@@ -60,7 +61,7 @@ TEST(Panels, PrintStandsOnPaper) {
 }
 
 TEST(Panels, AllElseStays) {
-  const Document heavy = {.width = 300, .parts = {{.text = "B8Og&%", .size = 6, .style = "Bold"}}};
+  const Document heavy = {.width = 300, .parts = {{.text = "B8Og&%EZ", .size = 6, .style = "Bold"}}};
   const Document eight = {
       .width = 300, .font = "Roboto", .parts = {{.text = "8", .size = 4, .style = "Bold"}}};
   const Document sheet = {

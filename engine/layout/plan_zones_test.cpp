@@ -358,7 +358,7 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
                    "Chair\nwith arms"}}},
         {.runs = {{"4\n\n\n4\n\n\n1\n\n\n2"}}, .left = 200, .top = 6},
         {.runs = {{"649.00\n\n\n24.50\n\n\n18.00\n\n\n75.20"}}, .left = 300, .top = 6}},
-       12},
+       1},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);

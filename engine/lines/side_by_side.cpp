@@ -1,11 +1,13 @@
 #include "engine/lines/side_by_side.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <span>
 #include <utility>
 
 #include "engine/lines/vote_steps.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -104,7 +106,74 @@ std::optional<int32_t> FindGap(Letters letters) {
   return middle;
 }
 
+// What stands between two wide gaps of a line.
+struct Cell {
+  int32_t right;
+  int32_t baseline;  // deskewed
+  int32_t height;    // of its letters
+  size_t letters;    // as high as others
+  size_t row;
+};
+
+// Without those that hold but marks, which stand anywhere.
+EngineVector<Cell> CellsOf(const LineRecord& line) {
+  const auto height_of = [](std::span<const SmartFragmentPointer> letters) {
+    int32_t height = 0;
+    for (const SmartFragmentPointer& letter : letters)
+      height = std::max(height, letter->box.Height());
+    return height;
+  };
+  const FragmentVector letters(line.main.begin(), line.main.end());
+  const std::span all(letters);
+  const int32_t size = height_of(all);
+  EngineVector<Cell> cells;
+  for (size_t first = 0, end; first < all.size(); first = end) {
+    end = first + 1;
+    while (end < all.size() && 2 * (all[end]->box.left - all[end - 1]->box.right) < 3 * size) ++end;
+    const std::span cell = all.subspan(first, end - first);
+    const int32_t height = height_of(cell);
+    if (2 * height < size) continue;
+    EngineVector<int32_t> bottoms;
+    for (const SmartFragmentPointer& letter : cell) {
+      if (2 * letter->box.Height() > height) bottoms.push_back(DeskewedRows(*letter).bottom);
+    }
+    cells.push_back({cell.back()->box.right, Median(bottoms), height, bottoms.size(), 0});
+  }
+  return cells;
+}
+
 }  // namespace
+
+EngineVector<FragmentList> TakeRowsApart(LineRecord& line) {
+  EngineVector<Cell> cells = CellsOf(line);
+  if (cells.size() < 2) return {};
+  const auto [lowest, highest] = std::ranges::minmax(cells, {}, &Cell::height);
+  const bool is_of_one_type = 2 * highest.height <= 3 * lowest.height;
+  if (!is_of_one_type) return {};
+  size_t rows = 0;
+  for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
+    const auto same = std::find_if(cells.begin(), cell, [&](const Cell& other) {
+      return 2 * std::abs(cell->baseline - other.baseline) < highest.height;
+    });
+    cell->row = same != cell ? same->row : rows++;
+  }
+  // The dashes of a drawing stand one by one.
+  for (size_t row = 0; row < rows; ++row) {
+    const auto holds_word = [row](const Cell& cell) { return cell.row == row && cell.letters > 2; };
+    if (rows < 2 || std::ranges::none_of(cells, holds_word)) return {};
+  }
+  EngineVector<FragmentList> parts(rows);
+  for (FragmentList* const fragments : {&line.main, &line.secondary, &line.marks, &line.rules}) {
+    while (!fragments->empty()) {
+      const int32_t left = fragments->front()->box.left;
+      const auto cell =
+          std::ranges::find_if(cells, [left](const Cell& c) { return left <= c.right; });
+      FragmentList& part = parts[cell != cells.end() ? cell->row : cells.back().row];
+      part.splice(part.end(), *fragments, fragments->begin());
+    }
+  }
+  return parts;
+}
 
 EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
                                          const LineBuildParams& params) {

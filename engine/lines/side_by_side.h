@@ -21,6 +21,11 @@ struct SideBySide {
 EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
                                          const LineBuildParams& params);
 
+// The cells of a table's row stand beside the middle of one that has two lines, and may be taken
+// for the first of these. Moves the fragments of such a line out of it, each row into a list of its
+// own. Of other lines there are none.
+EngineVector<FragmentList> TakeRowsApart(LineRecord& line);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_SIDE_BY_SIDE_H_

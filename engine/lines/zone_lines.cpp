@@ -150,6 +150,27 @@ void FindTextLines(LineBuilder& builder) {
   }
 }
 
+// Rows that were taken for one line are searched by themselves.
+void PartRows(LineBuilder& builder) {
+  for (auto line = builder.lines.begin(); line != builder.lines.end();) {
+    EngineVector<FragmentList> rows = TakeRowsApart(*line);
+    if (rows.empty()) {
+      ++line;
+      continue;
+    }
+    line = builder.lines.erase(line);
+    for (FragmentList& row : rows) {
+      FragmentVector no_source;
+      ZoneLineList found;
+      LineBuilder part(builder.params, builder.course, builder.zone_id, no_source, builder.query,
+                       found);
+      part.working = std::move(row);
+      FindTextLines(part);
+      builder.lines.splice(line, found);
+    }
+  }
+}
+
 // The order matters: each pass relies on what the ones before it have done.
 void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query, ZoneText& text) {
   ZoneLineList& lines = text.lines;
@@ -160,6 +181,7 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
 
   WideFragmentPass(builder);
   FindTextLines(builder);
+  PartRows(builder);
   for (LineRecord& line : lines) {
     line.zone_id = zone;
     line.course = course;

@@ -1,6 +1,7 @@
 #include "engine/prep/column_judge.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <optional>
 #include <tuple>
@@ -104,6 +105,30 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
+// Whether rows of a table begin or end with these entries, some of them beside the middle of two
+// lines. Those of another list would share their lines.
+bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
+  constexpr ptrdiff_t kFewestEntries = 4;
+  if (entries.size() < kFewestEntries || texts.is_running) return false;
+  const double play = texts.letter_size / 10.0;
+  ptrdiff_t in_rows = 0, free = 0;  // lines above belong to other entries
+  for (const TextCell& entry : entries.lines) {
+    const auto distance = [&](ptrdiff_t line) {
+      return texts.lines[line].BaselineAt(entry.box.MiddleX()) - entry.baseline;
+    };
+    for (ptrdiff_t line = free; line < texts.size(); ++line) {
+      const bool is_level = std::abs(distance(line)) <= play;
+      const bool is_between =
+          line + 1 < texts.size() && std::abs(distance(line) + distance(line + 1)) <= 2 * play;
+      if (!is_level && !is_between) continue;
+      free = line + (is_level ? 1 : 2);
+      ++in_rows;
+      break;
+    }
+  }
+  return AreMost(in_rows, entries.size());
+}
+
 // Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
 // blank lines at most between some groups.
 bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
@@ -156,7 +181,10 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
       break;
   }
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b)) return Columns("lines that don't agree");
+  if (!ShareRows(a, b) && !ShareRows(table, b)) {
+    return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
+                                              : Columns("lines that don't agree");
+  }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
   if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");

@@ -88,6 +88,7 @@ class Planner {
     EngineVector<PlanGutter> refused;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
+        if (seed.right - seed.left < kNarrowestSeed * size_) continue;  // between words
         Section found = Grow(rows, blocks, i, seed, Lines::kWhole);
         if (found.height < kFewestRows) continue;
         // The gaps of other rows may lead to the same gutter.
