@@ -17,7 +17,6 @@ namespace dorvane {
 namespace {
 
 constexpr int kUpright = 2, kUpsideDown = -2;
-constexpr int kClear = 5, kMuchBetter = 100;  // see Score
 
 // What speaks for a way up.
 struct Score {
@@ -45,10 +44,6 @@ bool IsHeaderOrFooter(const Rect& word) {
   const int32_t height = CurrentPage().height, inch = CurrentResolution().y;
   const int32_t margin = height > 2 * inch ? inch / 2 : 0;
   return ZoneImageStatTotal() >= kManyLines && (word.bottom < margin || word.top > height - margin);
-}
-
-void Decide(int verdict) {
-  StatusSet(StatusWord::kLineVote, verdict);
 }
 
 Score WordReadingScore(const WordChunk& word) {
@@ -144,27 +139,27 @@ Score ScoreUpsideDown(WordChunk& word, RunMode mode) {
 }
 
 // A line of numbers or capitals may read well either way, and turning a page for it loses all.
-int VerdictOf(const Score& vote, bool is_last) {
-  constexpr int kSurelyUpsideDown = 10;
-  if (vote.characters >= kClear) return kUpright;
-  if (vote.characters <= (is_last ? -kClear : -kSurelyUpsideDown)) return kUpsideDown;
-  return is_last ? kUpright : 0;
+void Decide(bool is_last) {
+  constexpr int kClear = 5, kSurelyUpsideDown = 10, kMuchBetter = 100;
+  const bool is_upright = g_vote.characters >= kClear;
+  const bool is_upside_down = g_vote.characters <= (is_last ? -kClear : -kSurelyUpsideDown);
+  const int undecided = is_last ? kUpright : 0;
+  StatusSet(StatusWord::kLineVote,
+            is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
+  g_reads_better_upside_down = !is_upright && g_vote.confidence <= -kMuchBetter;
 }
 
 }  // namespace
 
 void LineVoteReset() {
-  Decide(0);
+  StatusSet(StatusWord::kLineVote, 0);
   g_reads_better_upside_down = false;
 }
 
 void LineVotePass(WordChunk*& word, RunMode mode) {
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
-  if (!IsTrial() && mode == kFinalRun) {
-    Decide(VerdictOf(g_vote, true));
-    g_reads_better_upside_down = g_vote.characters < kClear && g_vote.confidence <= -kMuchBetter;
-  }
+  if (!IsTrial() && mode == kFinalRun) Decide(true);
   if (StatusGet(StatusWord::kLineVote) != 0) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
@@ -177,7 +172,7 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
     if ((other->marks & kLeaderWord) != 0) continue;
     g_vote += ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
-  Decide(VerdictOf(g_vote, false));
+  Decide(false);
 }
 
 bool LinesReadBetterUpsideDown() {
