@@ -231,7 +231,8 @@ bool RestoreHairlines(WordChunk& word) {
   if ((word.flags & kMatchedLexicon) != 0) return false;
   int letters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kHyphenMark)) return false;  // "png-width" is no "pug-width"
+    // "png-width" is no "pug-width".
+    if (letter->guesses != nullptr && CharIsFlatStroke(letter->FirstCode())) return false;
     letters += FirstReadingIs(letter, kLetterOrDigit);
   }
   const bool is_short = letters < kLongWord;

@@ -82,10 +82,17 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
 
 // Three long words show that the page's print is faint; then short ones count, too.
 TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
-  const std::pair<std::string, std::string> kWords[] = {
-      {"nse", "nse"},       {"abc.)", "abc.)"},         {"poliey", "policy"}, {"nse", "nse"},
-      {"gronps", "groups"}, {"direetory", "directory"}, {"nse", "use"},       {"thc", "the"},
-      {"ease", "ease"},     {"png-width", "png-width"}};
+  const std::pair<std::string, std::string> kWords[] = {{"nse", "nse"},
+                                                        {"abc.)", "abc.)"},
+                                                        {"poliey", "policy"},
+                                                        {"nse", "nse"},
+                                                        {"gronps", "groups"},
+                                                        {"direetory", "directory"},
+                                                        {"nse", "use"},
+                                                        {"thc", "the"},
+                                                        {"ease", "ease"},
+                                                        {"png-width", "png-width"},
+                                                        {"png\x97width", "png\x97width"}};
   for (const auto& [read, text] : kWords) {
     Readings letters;
     for (const char letter : read) letters.push_back(std::string{letter} + " 900");
