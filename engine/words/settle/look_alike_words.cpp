@@ -1,7 +1,6 @@
 #include "engine/words/settle/look_alike_words.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstdlib>
 #include <string>
 #include <string_view>
@@ -195,53 +194,55 @@ bool OfferYForV(WordChunk& word) {
 }
 
 // Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
-// arch of an n.
-// Short words and the n prove little before other words of the page have shown that it lost some.
-struct LostHairline {
-  char remains;
-  char whole;
-  int shortest_word;
-  int shortest_on_faint_page;
+// arch of an n. Where such print was mended, some stand at the wrong end, and the letter reads
+// clearly as its twin. So only the word tells. Short ones prove little before others of the page
+// have shown that it lost some.
+struct Twin {
+  char read, meant;
+  bool in_short_words;
 };
-constexpr int kAnyWord = 1, kNoWord = INT_MAX;
-constexpr LostHairline kLostHairlines[] = {
-    {'c', 'e', 5, kAnyWord},
-    {'h', 'b', 5, 5},
-    {'l', 'f', 5, 5},
-    {'u', 'n', kNoWord, kAnyWord},
-};
+constexpr Twin kTwins[] = {{'c', 'e', true}, {'e', 'c', true},  {'u', 'n', true},
+                           {'n', 'u', true}, {'h', 'b', false}, {'l', 'f', false}};
 
 constinit int g_restored_words = 0;  // long ones, on this page
 const ReadingState g_restored_words_state(g_restored_words);
 
-bool OfferWithHairlines(Letter& letter, const WordChunk& word) {
-  constexpr int kFaintPage = 3;
-  const bool is_faint = g_restored_words >= kFaintPage;
-  for (const LostHairline& lost : kLostHairlines) {
-    const int shortest = is_faint ? lost.shortest_on_faint_page : lost.shortest_word;
-    if (letter.Text() != std::string_view(&lost.remains, 1) || WordLetterCount(word) < shortest) {
-      continue;
-    }
-    const int code = lost.whole;
-    if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) == 0) return false;
-    // On such a page both look the same.
-    if (is_faint) {
-      LetterFindGuess(letter, {&lost.whole, 1})->confidence = letter.guesses->confidence;
-    }
-    return true;
+bool OfferTwin(Letter& letter, bool is_short) {
+  constexpr int kBehind = 170;  // so that a word of three letters changes in one at most
+  const Twin* twin = std::ranges::find_if(kTwins, [&](const Twin& t) {
+    return letter.Text() == std::string_view(&t.read, 1) && (t.in_short_words || !is_short);
+  });
+  if (twin == std::end(kTwins)) return false;
+  const std::string_view meant(&twin->meant, 1);
+  Guess* guess = LetterFindGuess(letter, meant);
+  if (guess == nullptr) {
+    const StyleMarks style = letter.guesses->style;
+    guess = GuessInsert(letter, meant, &style, 0, kFromConfusables);
+    if (guess == nullptr) return false;
+    guess->marks |= kRestrictedReading;
   }
-  return false;
+  const int confidence = std::max(letter.guesses->confidence - kBehind, int{guess->confidence});
+  guess->confidence = static_cast<uint16_t>(confidence);
+  return true;
 }
 
 bool RestoreHairlines(WordChunk& word) {
-  constexpr int kLongWord = 5;
+  constexpr int kLongWord = 5, kFaintPage = 3;
   if ((word.flags & kMatchedLexicon) != 0) return false;
+  int letters = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    // "png-width" is no "pug-width".
+    if (letter->guesses != nullptr && CharIsFlatStroke(letter->FirstCode())) return false;
+    letters += FirstReadingIs(letter, kLetterOrDigit);
+  }
+  const bool is_short = letters < kLongWord;
+  if (is_short && g_restored_words < kFaintPage) return false;
   bool is_offered = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    is_offered |= OfferWithHairlines(*letter, word);
+    is_offered |= OfferTwin(*letter, is_short);
   }
   if (is_offered && StoreIfKnown(word)) {
-    if (WordLetterCount(word) >= kLongWord) ++g_restored_words;
+    g_restored_words += !is_short;
     return true;
   }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

@@ -80,6 +80,28 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   EXPECT_EQ(vest.Text(), "vest");
 }
 
+// Three long words show that the page's print is faint; then short ones count, too.
+TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
+  const std::pair<std::string, std::string> kWords[] = {{"nse", "nse"},
+                                                        {"abc.)", "abc.)"},
+                                                        {"poliey", "policy"},
+                                                        {"nse", "nse"},
+                                                        {"gronps", "groups"},
+                                                        {"direetory", "directory"},
+                                                        {"nse", "use"},
+                                                        {"thc", "the"},
+                                                        {"ease", "ease"},
+                                                        {"png-width", "png-width"},
+                                                        {"png\x97width", "png\x97width"}};
+  for (const auto& [read, text] : kWords) {
+    Readings letters;
+    for (const char letter : read) letters.push_back(std::string{letter} + " 900");
+    MadeWord word(letters);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // The letter behind the joined one reads as nothing.
 TEST_F(LookAlikeWords, ALetterThatBrokeLeavesLessWhiteThanTwoLetters) {
   const struct {
