@@ -40,29 +40,59 @@ std::string LettersFrom(const Letter*& letter) {
   return text;
 }
 
-// --- By the word before the mark ---
+// "Mr" is no word without its full stop.
+bool IsAbbreviation(const std::string& text) {
+  return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
+}
+
+// --- By the words before the mark ---
 
 // How often each of them had a tail in manuals, reports and articles.
 double OddsBehind(const std::string& text) {
   constexpr size_t kShort = 3;
   constexpr double kFullStop = 0.8;       // "etc.,"
-  constexpr double kClosed = -0.6;        // "(left),"
-  constexpr double kItem = -0.9;          // "2."
-  constexpr double kNumber = 1;           // "1887,"
+  constexpr double kClosed = -0.4;        // "(left),"
+  constexpr double kItem = -0.8;          // "2."
+  constexpr double kNumber = 1.2;         // "1887,"
   constexpr double kInitial = -2.2;       // "J."
-  constexpr double kLetter = -1;          // "n."
-  constexpr double kAbbreviation = -3.5;  // "Mr", which is no word without its full stop
-  constexpr double kShortWord = 0, kWord = 0.2;
-  constexpr double kShortCode = 0.3, kCode = 0.6;  // that no lexicon knows
+  constexpr double kLetter = -1.1;        // "n."
+  constexpr double kAbbreviation = -3.6;  // "Mr", which is no word without its full stop
+  constexpr double kShortWord = 0, kWord = 0.3;
+  constexpr double kShortCode = 0.3, kCode = 0.7;  // that no lexicon knows
   const auto last = static_cast<uint8_t>(text.back());
   const bool is_short = text.size() <= kShort;
   if (last == '.') return kFullStop;
   if (!CharClassTest(last, kLetterOrDigit)) return kClosed;
   if (CharClassTest(last, kDigit)) return text.size() < kShort ? kItem : kNumber;
   if (text.size() == 1) return CharClassTest(last, kCapital) ? kInitial : kLetter;
+  if (text == "etc") return kAbbreviation;  // lexicons know it without one, too
+  if (IsAbbreviation(text)) return kAbbreviation;
   if (LexiconsAcceptString(text)) return is_short ? kShortWord : kWord;
-  if (LexiconsAcceptString(text + ".")) return kAbbreviation;
   return is_short ? kShortCode : kCode;
+}
+
+bool MayBeItem(const std::string& text) {
+  constexpr size_t kShort = 3;
+  return text.size() == 1 ||
+         (text.size() < kShort && CharClassTest(static_cast<uint8_t>(text.back()), kDigit));
+}
+
+bool BeginsBehindFullStop(const WordChunk& word) {
+  constexpr std::string_view kEnds = ".!?";
+  if (word.previous == nullptr || !FirstReadingIs(word.letters, kCapital)) return false;
+  std::string text;
+  for (const Letter* letter = word.previous->letters; letter != nullptr; letter = letter->next) {
+    if (!IsClosingBehindMark(letter->FirstCode())) text += letter->Text();
+  }
+  if (text.empty() || kEnds.find(text.back()) == kEnds.npos) return false;
+  text.pop_back();
+  return !IsAbbreviation(text);
+}
+
+// "In Leeds, Tom": the word would end a sentence of one or two words.
+bool IsNearStartOfSentence(const WordChunk& word) {
+  return BeginsBehindFullStop(word) ||
+         (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
 }
 
 // --- By the word behind it ---
@@ -83,11 +113,11 @@ bool IsItemsNumber(const WordChunk& word) {
 }
 
 double OddsBefore(const WordChunk* word) {
-  constexpr double kNothing = -0.8, kFigure = 0.1, kItemsNumber = -0.3;
-  constexpr double kSentence = -2.6, kName = -0.2, kInitial = 0.2;
+  constexpr double kNothing = -0.7, kFigure = 0, kItemsNumber = -0.3;
+  constexpr double kSentence = -2.7, kName = -0.2, kInitial = 0.2;
   constexpr double kSmallWord = 2.4, kSmallCode = 0.8;  // no lexicon knows the second
   constexpr double kAbbreviation = 0.9;                 // "v.i.", "adj."
-  constexpr double kThatIs = 1.5;                       // "i.e.", "e.g."
+  constexpr double kThatIs = 1.6;                       // "i.e.", "e.g."
   const Letter* letter = word != nullptr ? FirstLetterFrom(word->letters) : nullptr;
   if (letter == nullptr) return kNothing;
   if (FirstReadingIs(letter, kDigit)) return IsItemsNumber(*word) ? kItemsNumber : kFigure;
@@ -99,16 +129,16 @@ double OddsBefore(const WordChunk* word) {
     return IsSmallElsewhere(text) ? kSentence : kName;
   }
   if (has_full_stop && (text == "i" || text == "e") && letter->next != nullptr) return kThatIs;
-  const bool is_word = LexiconsAcceptString(text);
-  // Lexicons also know "etc" without its full stop.
-  if (has_full_stop && (text.size() == 1 || (!is_word && LexiconsAcceptString(text + ".")))) {
-    return kAbbreviation;
-  }
-  return is_word ? kSmallWord : kSmallCode;
+  if (has_full_stop && (text.size() == 1 || IsAbbreviation(text))) return kAbbreviation;
+  return LexiconsAcceptString(text) ? kSmallWord : kSmallCode;
+}
+
+bool IsBeforeSmallLetter(const WordChunk* word) {
+  return word != nullptr && FirstReadingIs(FirstLetterFrom(word->letters), kSmallLetter);
 }
 
 double OddsBeforeMark(const WordChunk& word) {
-  constexpr double kBracket = -1.7, kOther = -0.5;  // "a stew. (c. 1850)"
+  constexpr double kBracket = -1.7, kOther = -0.4;  // "a stew. (c. 1850)"
   const int first = word.letters != nullptr ? word.letters->FirstCode() : 0;
   if (first == 0 || CharClassTest(first, kLetterOrDigit)) return 0;
   return first == '(' || first == '[' ? kBracket : kOther;
@@ -147,11 +177,13 @@ bool IsClosingBehindMark(int code) {
 }
 
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
-  constexpr double kDouble = -3, kEndOfParagraph = -3.5, kEndOfLine = -1.3;
+  constexpr double kDouble = -2.8, kEndOfParagraph = -3.5, kEndOfLine = -1.4, kNearStart = 1,
+                   kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot"
   const WordChunk* behind = WordBehind(word);
-  double odds = is_double ? kDouble : OddsBehind(text);
-  odds += OddsBefore(behind);
+  double odds = (is_double ? kDouble : OddsBehind(text)) + OddsBefore(behind);
   if (behind != nullptr) odds += OddsBeforeMark(*behind);
+  if (!is_double && MayBeItem(text) && IsBeforeSmallLetter(behind)) odds += kItem;
+  if (IsNearStartOfSentence(word)) odds += kNearStart;
   if (word.next != nullptr) return odds;
   return odds + (EndsParagraph(word) ? kEndOfParagraph : kEndOfLine);
 }
@@ -183,8 +215,8 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 4;
-  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : 0;
+  constexpr double kInRoundAmount = 4, kOther = -0.7;  // "1.2" is a section, too
+  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : kOther;
 }
 
 }  // namespace dorvane

@@ -27,9 +27,11 @@ struct PageMark {
   Rect box;
   char reading;
   InNumber in_number;
-  size_t word;  // the same for marks of one word
-  double look;  // odds by its shape and the words around it
-  double odds;  // by everything
+  size_t word;        // the same for marks of one word
+  double words_odds;  // by the words around it
+  double depth;       // below the baseline, in heights of small letters
+  double lean;        // how far its foot lies beside its top, in the same
+  double odds = 0;    // by everything
 };
 
 EngineVector<PageMark> g_marks;  // of the lines so far
@@ -100,27 +102,22 @@ double LeanOfMark(const Rect& box) {
   return top && foot ? 2 * (*foot - *top) : 0;
 }
 
-// By what is left of a tail. The weights are those that tell the marks of drawn and scanned manuals
-// best, most of them thin print; all sizes are in heights of small letters.
-double TailOddsByShape(double depth, double width, double lean) {
-  constexpr double kOfDepth = 33.8, kOfWidth = 10.8, kOfLean = 12.4, kOfNone = -3.4;
-  constexpr double kLeastDepth = -0.05, kMostDepth = 0.3;
-  return kOfDepth * std::clamp(depth, kLeastDepth, kMostDepth) + kOfWidth * width +
-         kOfLean * lean + kOfNone;
-}
-
 void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds, InNumber in_number,
               size_t word) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
+  constexpr double kEdge = 0.1;  // as edges fall between rows
   const double x_height = line.references.x_height;
-  const double depth = (letter.box.bottom - *baseline) / x_height;
-  if (8 * depth < -1) return;  // a raised dot, or dirt
   const char reading = letter.Text()[0];
+  double depth = (letter.box.bottom - *baseline) / x_height;
+  if (8 * depth < -1) return;  // a raised dot, or dirt
+  // A tail makes the mark higher than a full stop is wide, or than an x. What is only lower has
+  // none, as on typewriters.
+  const double usual_height = IsDouble(reading) ? x_height : letter.box.Width();
+  depth = std::min(depth, (letter.box.Height() - usual_height) / x_height + kEdge);
   const Rect box = line.references.level.OnPage(letter.box);
   const double lean = IsDouble(reading) ? 0 : LeanOfMark(box) / x_height;
-  const double look = words_odds + TailOddsByShape(depth, box.Width() / x_height, lean);
-  g_marks.push_back({box, reading, in_number, word, look, look});
+  g_marks.push_back({box, reading, in_number, word, words_odds, depth, lean});
 }
 
 // --- What the page tells ---
@@ -129,16 +126,41 @@ double ShareWithTail(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
 
-// Where nearly all commas read as such, the reading is worth more than anything else. On worn pages
-// many have lost their tails, and their shape tells all that the reading does.
+// A typewriter sets each full stop a little higher or lower. How low they hang without a tail,
+// those tell that their words prove.
+double DepthOfFullStops(std::span<const PageMark> marks) {
+  constexpr double kProven = -2, kEdge = 0.03;
+  constexpr size_t kFewest = 4;
+  EngineVector<double> depths;
+  for (const PageMark& mark : marks) {
+    if (!HasTail(mark.reading) && mark.words_odds < kProven) depths.push_back(mark.depth);
+  }
+  if (depths.size() < kFewest) return 0;
+  const auto low = depths.begin() + static_cast<ptrdiff_t>(3 * depths.size() / 4);
+  std::nth_element(depths.begin(), low, depths.end());
+  return std::max(*low - kEdge, 0.0);
+}
+
+// By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
+// thin print.
+double TailOddsByShape(const PageMark& mark, double without_tail) {
+  constexpr double kOfDepth = 41, kOfLean = 17, kOfNone = -1.2;
+  constexpr double kMostDepth = 0.3;
+  return kOfDepth * std::clamp(mark.depth - without_tail, 0.0, kMostDepth) + kOfLean * mark.lean +
+         kOfNone;
+}
+
+// Where nearly all clear commas read as such, the reading is worth more than anything else. On worn
+// pages many don't, and their shape tells all that the reading does.
 double TrustInReadings(std::span<const PageMark> marks) {
-  constexpr double kUsual = 0.8, kWeight = 2;  // for pages that have few
-  constexpr double kWorthless = 0.5, kSure = 0.95, kMost = 4;
+  constexpr double kClear = 1;
+  constexpr double kUsual = 0.85, kWeight = 4;  // for pages that have few
+  constexpr double kWorthless = 0.7, kSure = 0.95, kMost = 4;
   double tails = kWeight, read = kUsual * kWeight;
   for (const PageMark& mark : marks) {
-    const double share = ShareWithTail(mark.odds);
-    tails += share;
-    if (HasTail(mark.reading)) read += share;
+    if (mark.odds < kClear) continue;
+    ++tails;
+    if (HasTail(mark.reading)) ++read;
   }
   return kMost * std::clamp((read / tails - kWorthless) / (kSure - kWorthless), 0.0, 1.0);
 }
@@ -147,7 +169,7 @@ double TrustInReadings(std::span<const PageMark> marks) {
 // point, or the other way round.
 class NumberHabit {
  public:
-  void Learn(std::span<const PageMark> marks) {
+  explicit NumberHabit(std::span<const PageMark> marks) {
     double with_commas = 1, with_points = 1;  // for pages that have few
     for (const PageMark& mark : marks) {
       if (mark.in_number == InNumber::kNone) continue;
@@ -166,12 +188,12 @@ class NumberHabit {
   }
 
  private:
-  double odds_ = 0;
+  double odds_;
 };
 
 // In "1,150.00" one mark is a comma and the other is none, which both may have lost their looks.
 void CompareWithinNumbers(std::span<PageMark> marks) {
-  constexpr double kClear = 1.5;
+  constexpr double kClear = 3;
   for (size_t i = 1; i < marks.size(); ++i) {
     PageMark &thousands = marks[i - 1], &decimals = marks[i];
     if (thousands.word != decimals.word || thousands.in_number != InNumber::kEndsThousands ||
@@ -186,16 +208,13 @@ void CompareWithinNumbers(std::span<PageMark> marks) {
 }
 
 void FindTails(std::span<PageMark> marks) {
-  constexpr int kRounds = 2;
-  NumberHabit numbers;
-  for (int round = 0; round < kRounds; ++round) {
-    numbers.Learn(marks);
-    const double trust = TrustInReadings(marks);
-    for (PageMark& mark : marks) {
-      mark.odds = mark.look + numbers.Odds(mark) + (HasTail(mark.reading) ? trust : -trust);
-    }
-    CompareWithinNumbers(marks);
-  }
+  const double without_tail = DepthOfFullStops(marks);
+  for (PageMark& mark : marks) mark.odds = mark.words_odds + TailOddsByShape(mark, without_tail);
+  const double trust = TrustInReadings(marks);
+  for (PageMark& mark : marks) mark.odds += HasTail(mark.reading) ? trust : -trust;
+  const NumberHabit numbers(marks);
+  for (PageMark& mark : marks) mark.odds += numbers.Odds(mark);
+  CompareWithinNumbers(marks);
 }
 
 // A mark at the end of a word, before any quotation marks.
