@@ -40,8 +40,10 @@ std::string LettersFrom(const Letter*& letter) {
   return text;
 }
 
-// "Mr" is no word without its full stop.
+// "Mr" is no word without its full stop. Lexicons know "etc" with and without.
 bool IsAbbreviation(const std::string& text) {
+  constexpr size_t kLongest = 5;  // "f.eks"
+  if (text == "etc" || (text.size() <= kLongest && text.find('.') != text.npos)) return true;
   return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
 }
 
@@ -65,16 +67,13 @@ double OddsBehind(const std::string& text) {
   if (!CharClassTest(last, kLetterOrDigit)) return kClosed;
   if (CharClassTest(last, kDigit)) return text.size() < kShort ? kItem : kNumber;
   if (text.size() == 1) return CharClassTest(last, kCapital) ? kInitial : kLetter;
-  if (text == "etc") return kAbbreviation;  // lexicons know it without one, too
   if (IsAbbreviation(text)) return kAbbreviation;
   if (LexiconsAcceptString(text)) return is_short ? kShortWord : kWord;
   return is_short ? kShortCode : kCode;
 }
 
 bool MayBeItem(const std::string& text) {
-  constexpr size_t kShort = 3;
-  return text.size() == 1 ||
-         (text.size() < kShort && CharClassTest(static_cast<uint8_t>(text.back()), kDigit));
+  return text.size() == 1 || CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
 }
 
 bool BeginsBehindFullStop(const WordChunk& word) {
@@ -117,7 +116,7 @@ double OddsBefore(const WordChunk* word) {
   constexpr double kSentence = -2.7, kName = -0.2, kInitial = 0.2;
   constexpr double kSmallWord = 2.4, kSmallCode = 0.8;  // no lexicon knows the second
   constexpr double kAbbreviation = 0.9;                 // "v.i.", "adj."
-  constexpr double kThatIs = 1.6;                       // "i.e.", "e.g."
+  constexpr double kThatIs = 1.6;                       // "i.e.", "e.g.", "etc."
   const Letter* letter = word != nullptr ? FirstLetterFrom(word->letters) : nullptr;
   if (letter == nullptr) return kNothing;
   if (FirstReadingIs(letter, kDigit)) return IsItemsNumber(*word) ? kItemsNumber : kFigure;
@@ -128,7 +127,8 @@ double OddsBefore(const WordChunk* word) {
     if (text.size() == 1 && has_full_stop) return kInitial;
     return IsSmallElsewhere(text) ? kSentence : kName;
   }
-  if (has_full_stop && (text == "i" || text == "e") && letter->next != nullptr) return kThatIs;
+  if (has_full_stop && (text == "etc" || ((text == "i" || text == "e") && letter->next != nullptr)))
+    return kThatIs;
   if (has_full_stop && (text.size() == 1 || IsAbbreviation(text))) return kAbbreviation;
   return LexiconsAcceptString(text) ? kSmallWord : kSmallCode;
 }
@@ -178,7 +178,7 @@ bool IsClosingBehindMark(int code) {
 
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
   constexpr double kDouble = -2.8, kEndOfParagraph = -3.5, kEndOfLine = -1.4, kNearStart = 1,
-                   kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot"
+                   kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot", or an ordinal
   const WordChunk* behind = WordBehind(word);
   double odds = (is_double ? kDouble : OddsBehind(text)) + OddsBefore(behind);
   if (behind != nullptr) odds += OddsBeforeMark(*behind);

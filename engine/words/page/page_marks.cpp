@@ -130,7 +130,7 @@ double ShareWithTail(double odds) {
 // those tell that their words prove.
 double DepthOfFullStops(std::span<const PageMark> marks) {
   constexpr double kProven = -2, kEdge = 0.03;
-  constexpr size_t kFewest = 4;
+  constexpr size_t kFewest = 6;
   EngineVector<double> depths;
   for (const PageMark& mark : marks) {
     if (!HasTail(mark.reading) && mark.words_odds < kProven) depths.push_back(mark.depth);
@@ -144,17 +144,17 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
 // By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
 // thin print.
 double TailOddsByShape(const PageMark& mark, double without_tail) {
-  constexpr double kOfDepth = 41, kOfLean = 17, kOfNone = -1.2;
+  constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3;
   constexpr double kMostDepth = 0.3;
-  return kOfDepth * std::clamp(mark.depth - without_tail, 0.0, kMostDepth) + kOfLean * mark.lean +
-         kOfNone;
+  return kOfDepth * std::clamp(mark.depth - without_tail, 0.0, kMostDepth) +
+         kOfLean * std::max(mark.lean, 0.0) + kOfNone;
 }
 
 // Where nearly all clear commas read as such, the reading is worth more than anything else. On worn
 // pages many don't, and their shape tells all that the reading does.
 double TrustInReadings(std::span<const PageMark> marks) {
   constexpr double kClear = 1;
-  constexpr double kUsual = 0.85, kWeight = 4;  // for pages that have few
+  constexpr double kUsual = 0.85, kWeight = 6;  // for pages that have few
   constexpr double kWorthless = 0.7, kSure = 0.95, kMost = 4;
   double tails = kWeight, read = kUsual * kWeight;
   for (const PageMark& mark : marks) {
