@@ -58,7 +58,7 @@ double OddsBehind(const std::string& text) {
   constexpr double kNumber = 1.2;         // "1887,"
   constexpr double kInitial = -2.2;       // "J."
   constexpr double kLetter = -1.1;        // "n."
-  constexpr double kAbbreviation = -3.6;  // "Mr", which is no word without its full stop
+  constexpr double kAbbreviation = -3.6;  // "Mr."
   constexpr double kShortWord = 0, kWord = 0.3;
   constexpr double kShortCode = 0.3, kCode = 0.7;  // that no lexicon knows
   const auto last = static_cast<uint8_t>(text.back());
@@ -96,8 +96,10 @@ bool IsNearStartOfSentence(const WordChunk& word) {
 
 // --- By the word behind it ---
 
-// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
+// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere, and
+// so does "OR".
 bool IsSmallElsewhere(const std::string& text) {
+  if (text.size() > 1 && CharClassTest(static_cast<uint8_t>(text[1]), kCapital)) return false;
   const std::string small =
       std::string(CodeText(CharAltCode(static_cast<uint8_t>(text[0])))) + text.substr(1);
   return small != "i" && LexiconsAcceptString(small);
@@ -127,8 +129,8 @@ double OddsBefore(const WordChunk* word) {
     if (text.size() == 1 && has_full_stop) return kInitial;
     return IsSmallElsewhere(text) ? kSentence : kName;
   }
-  if (has_full_stop && (text == "etc" || ((text == "i" || text == "e") && letter->next != nullptr)))
-    return kThatIs;
+  const bool is_that = (text == "i" || text == "e") && has_full_stop && letter->next != nullptr;
+  if (is_that || text == "etc") return kThatIs;
   if (has_full_stop && (text.size() == 1 || IsAbbreviation(text))) return kAbbreviation;
   return LexiconsAcceptString(text) ? kSmallWord : kSmallCode;
 }

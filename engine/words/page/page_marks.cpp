@@ -153,12 +153,12 @@ double TailOddsByShape(const PageMark& mark, double without_tail) {
 // Where nearly all clear commas read as such, the reading is worth more than anything else. On worn
 // pages many don't, and their shape tells all that the reading does.
 double TrustInReadings(std::span<const PageMark> marks) {
-  constexpr double kClear = 1;
+  constexpr double kClear = 1, kTrace = -1;     // of a tail, beside what the words tell
   constexpr double kUsual = 0.85, kWeight = 6;  // for pages that have few
   constexpr double kWorthless = 0.7, kSure = 0.95, kMost = 4;
   double tails = kWeight, read = kUsual * kWeight;
   for (const PageMark& mark : marks) {
-    if (mark.odds < kClear) continue;
+    if (mark.odds < kClear || mark.odds - mark.words_odds < kTrace) continue;
     ++tails;
     if (HasTail(mark.reading)) ++read;
   }
@@ -264,7 +264,7 @@ EngineVector<SettledCharacter> SettlePageMarks() {
   for (const PageMark& mark : g_marks) {
     if ((mark.odds > 0) == HasTail(mark.reading)) continue;
     const std::string_view forms = IsDouble(mark.reading) ? ":;" : ".,";
-    settled.push_back({mark.box, mark.reading, forms[mark.odds > 0]});
+    settled.push_back({mark.box, mark.reading, forms[mark.odds > 0], "page marks"});
   }
   return settled;
 }
