@@ -34,6 +34,8 @@ struct PageMark {
   double odds = 0;    // by everything
 };
 
+constexpr double kClearTail = 0.07;  // how deep one hangs that is no accident
+
 EngineVector<PageMark> g_marks;  // of the lines so far
 const ReadingState g_marks_state(g_marks);
 
@@ -92,10 +94,18 @@ std::optional<double> MiddleOfInk(const Rect& box) {
   return static_cast<double>(sum) / static_cast<double>(ink);
 }
 
+// Of the two dots of a colon or a semicolon only the lower one may have a tail.
+Rect LowerDot(const Rect& box) {
+  Rect dot = {box.left, box.bottom, box.right, box.bottom};
+  while (dot.top > box.top && MiddleOfInk({box.left, dot.top - 1, box.right, dot.top - 1})) {
+    --dot.top;
+  }
+  return dot;
+}
+
 // How far the foot lies beside the top. Even the stump of a tail lies to one side, while full stops
 // are round or square.
 double LeanOfMark(const Rect& box) {
-  if (!PageHasPixels() || RectIntersection(box, CurrentPage().Box()) != box) return 0;
   const int32_t half = box.Height() / 2;
   const auto top = MiddleOfInk({box.left, box.top, box.right, box.top + half - 1});
   const auto foot = MiddleOfInk({box.left, box.bottom - half + 1, box.right, box.bottom});
@@ -106,18 +116,18 @@ void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds, 
               size_t word) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
-  constexpr double kEdge = 0.1;  // as edges fall between rows
   const double x_height = line.references.x_height;
-  const char reading = letter.Text()[0];
-  double depth = (letter.box.bottom - *baseline) / x_height;
+  const double depth = (letter.box.bottom - *baseline) / x_height;
   if (8 * depth < -1) return;  // a raised dot, or dirt
-  // A tail makes the mark higher than a full stop is wide, or than an x. What is only lower has
-  // none, as on typewriters.
-  const double usual_height = IsDouble(reading) ? x_height : letter.box.Width();
-  depth = std::min(depth, (letter.box.Height() - usual_height) / x_height + kEdge);
+  const char reading = letter.Text()[0];
   const Rect box = line.references.level.OnPage(letter.box);
-  const double lean = IsDouble(reading) ? 0 : LeanOfMark(box) / x_height;
-  g_marks.push_back({box, reading, in_number, word, words_odds, depth, lean});
+  const bool has_ink = PageHasPixels() && RectIntersection(box, CurrentPage().Box()) == box;
+  const Rect mark = has_ink && IsDouble(reading) ? LowerDot(box) : box;
+  // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
+  constexpr double kEdge = 0.1;  // as edges fall between rows
+  const double most_depth = (mark.Height() - mark.Width()) / x_height + kEdge;
+  const double lean = has_ink ? LeanOfMark(mark) / x_height : 0;
+  g_marks.push_back({box, reading, in_number, word, words_odds, std::min(depth, most_depth), lean});
 }
 
 // --- What the page tells ---
@@ -141,28 +151,29 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
   return std::max(*low - kEdge, 0.0);
 }
 
-// By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
-// thin print.
-double TailOddsByShape(const PageMark& mark, double without_tail) {
-  constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3;
-  constexpr double kMostDepth = 0.3;
-  return kOfDepth * std::clamp(mark.depth - without_tail, 0.0, kMostDepth) +
-         kOfLean * std::max(mark.lean, 0.0) + kOfNone;
+// Where nearly all commas still have a tail, a mark without one is none. How far that holds, the
+// words tell that ask for a comma: 0 on worn pages, 1 on clean ones.
+double TrustInTails(std::span<const PageMark> marks, double without_tail) {
+  constexpr double kAsksForComma = 1;
+  constexpr double kUsual = 0.95, kWeight = 6;  // for pages that have few
+  constexpr double kWorthless = 0.5, kSure = 0.9;
+  double commas = kWeight, tails = kUsual * kWeight;
+  for (const PageMark& mark : marks) {
+    if (mark.words_odds < kAsksForComma) continue;
+    ++commas;
+    if (mark.depth - without_tail > kClearTail) ++tails;
+  }
+  return std::clamp((tails / commas - kWorthless) / (kSure - kWorthless), 0.0, 1.0);
 }
 
-// Where nearly all clear commas read as such, the reading is worth more than anything else. On worn
-// pages many don't, and their shape tells all that the reading does.
-double TrustInReadings(std::span<const PageMark> marks) {
-  constexpr double kClear = 1, kTrace = -1;     // of a tail, beside what the words tell
-  constexpr double kUsual = 0.85, kWeight = 6;  // for pages that have few
-  constexpr double kWorthless = 0.7, kSure = 0.95, kMost = 4;
-  double tails = kWeight, read = kUsual * kWeight;
-  for (const PageMark& mark : marks) {
-    if (mark.odds < kClear || mark.odds - mark.words_odds < kTrace) continue;
-    ++tails;
-    if (HasTail(mark.reading)) ++read;
-  }
-  return kMost * std::clamp((read / tails - kWorthless) / (kSure - kWorthless), 0.0, 1.0);
+// By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
+// thin print.
+double TailOddsByShape(const PageMark& mark, double without_tail, double trust) {
+  constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3, kOfTrust = 4;
+  constexpr double kMostDepth = 0.3, kUnclear = 0.04;
+  const double depth = mark.depth - without_tail;
+  return kOfDepth * std::clamp(depth, 0.0, kMostDepth) + kOfLean * std::max(mark.lean, 0.0) +
+         kOfNone + kOfTrust * trust * std::clamp((depth - kClearTail) / kUnclear, -1.0, 1.0);
 }
 
 // A page writes its numbers alike: its thousands end with a comma and the decimals begin with a
@@ -209,9 +220,10 @@ void CompareWithinNumbers(std::span<PageMark> marks) {
 
 void FindTails(std::span<PageMark> marks) {
   const double without_tail = DepthOfFullStops(marks);
-  for (PageMark& mark : marks) mark.odds = mark.words_odds + TailOddsByShape(mark, without_tail);
-  const double trust = TrustInReadings(marks);
-  for (PageMark& mark : marks) mark.odds += HasTail(mark.reading) ? trust : -trust;
+  const double trust = TrustInTails(marks, without_tail);
+  for (PageMark& mark : marks) {
+    mark.odds = mark.words_odds + TailOddsByShape(mark, without_tail, trust);
+  }
   const NumberHabit numbers(marks);
   for (PageMark& mark : marks) mark.odds += numbers.Odds(mark);
   CompareWithinNumbers(marks);
