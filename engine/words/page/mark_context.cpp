@@ -96,13 +96,11 @@ bool IsNearStartOfSentence(const WordChunk& word) {
 
 // --- By the word behind it ---
 
-// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere, and
+// Nearly all sentences begin with a known word, and many names are none. An I stands anywhere, and
 // so does "OR".
-bool IsSmallElsewhere(const std::string& text) {
+bool MayBeginSentence(const std::string& text) {
   if (text.size() > 1 && CharClassTest(static_cast<uint8_t>(text[1]), kCapital)) return false;
-  const std::string small =
-      std::string(CodeText(CharAltCode(static_cast<uint8_t>(text[0])))) + text.substr(1);
-  return small != "i" && LexiconsAcceptString(small);
+  return text != "I" && LexiconsAcceptString(text);
 }
 
 // In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new.
@@ -127,7 +125,7 @@ double OddsBefore(const WordChunk* word) {
   const bool has_full_stop = letter != nullptr && letter->Text() == ".";
   if (is_capital) {
     if (text.size() == 1 && has_full_stop) return kInitial;
-    return IsSmallElsewhere(text) ? kSentence : kName;
+    return MayBeginSentence(text) ? kSentence : kName;
   }
   const bool is_that = (text == "i" || text == "e") && has_full_stop && letter->next != nullptr;
   if (is_that || text == "etc") return kThatIs;
@@ -182,12 +180,15 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
   constexpr double kDouble = -2.8, kEndOfParagraph = -3.5, kEndOfLine = -1.4, kNearStart = 1,
                    kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot", or an ordinal
   const WordChunk* behind = WordBehind(word);
-  double odds = (is_double ? kDouble : OddsBehind(text)) + OddsBefore(behind);
+  const bool ends_paragraph = EndsParagraph(word);
+  double odds = is_double ? kDouble : OddsBehind(text);
+  // Whatever ended the last one, a paragraph begins with a capital: "Dear Tom, / Thank you".
+  odds += ends_paragraph ? std::max(OddsBefore(behind), 0.0) : OddsBefore(behind);
   if (behind != nullptr) odds += OddsBeforeMark(*behind);
   if (!is_double && MayBeItem(text) && IsBeforeSmallLetter(behind)) odds += kItem;
   if (IsNearStartOfSentence(word)) odds += kNearStart;
   if (word.next != nullptr) return odds;
-  return odds + (EndsParagraph(word) ? kEndOfParagraph : kEndOfLine);
+  return odds + (ends_paragraph ? kEndOfParagraph : kEndOfLine);
 }
 
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
