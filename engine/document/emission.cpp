@@ -23,6 +23,7 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_comparisons.h"
+#include "engine/words/page/page_marks.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_stream.h"
 #include "engine/zones/page_record.h"
@@ -469,6 +470,7 @@ void EmitPageText() {
   CorrectCharacters(ComparePageCharacters());
   MendReturningWords(CurrentDocument().page);
   CorrectCharacters(JudgeLookAlikes());
+  CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

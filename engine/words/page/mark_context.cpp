@@ -34,30 +34,46 @@ const Letter* FirstLetterFrom(const Letter* letter) {
   return letter;
 }
 
-// Only abbreviations and ordinals have a full stop before a small letter. Most are short, and few
-// of the others are words without it. Dictionaries are full of "n." and "1."
-double CommaOddsBeforeSmallLetter(const std::string& text) {
-  constexpr size_t kShort = 3;
-  constexpr double kOfShortWord = 2, kOfWord = 4;
-  const bool is_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
-  const bool may_be_item = text.size() == 1 || (is_number && text.size() < kShort);
-  if (may_be_item || text.find('.') != std::string::npos || !LexiconsAcceptString(text)) return 0;
-  return text.size() <= kShort ? kOfShortWord : kOfWord;
+std::string LettersFrom(const Letter*& letter) {
+  std::string text;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  return text;
 }
 
-// "Mr" is no word without its full stop.
+// "Mr" is no word without its full stop. Lexicons know "etc" with and without.
 bool IsAbbreviation(const std::string& text) {
+  constexpr size_t kLongest = 5;  // "f.eks"
+  if (text == "etc" || (text.size() <= kLongest && text.find('.') != text.npos)) return true;
   return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
 }
 
-// Sentences begin with a word that is small elsewhere, and few names do. An I stands anywhere.
-bool IsSmallElsewhere(const Letter& capital) {
-  std::string text(CodeText(CharAltCode(capital.FirstCode())));
-  for (const Letter* letter = capital.next; FirstReadingIs(letter, kLetterClass);
-       letter = letter->next) {
-    text += letter->Text();
-  }
-  return text != "i" && LexiconsAcceptString(text);
+// --- By the words before the mark ---
+
+// How often each of them had a tail in manuals, reports and articles.
+double OddsBehind(const std::string& text) {
+  constexpr size_t kShort = 3;
+  constexpr double kFullStop = 0.8;       // "etc.,"
+  constexpr double kClosed = -0.4;        // "(left),"
+  constexpr double kItem = -0.8;          // "2."
+  constexpr double kNumber = 1.2;         // "1887,"
+  constexpr double kInitial = -2.2;       // "J."
+  constexpr double kLetter = -1.1;        // "n."
+  constexpr double kAbbreviation = -3.6;  // "Mr."
+  constexpr double kShortWord = 0, kWord = 0.3;
+  constexpr double kShortCode = 0.3, kCode = 0.7;  // that no lexicon knows
+  const auto last = static_cast<uint8_t>(text.back());
+  const bool is_short = text.size() <= kShort;
+  if (last == '.') return kFullStop;
+  if (!CharClassTest(last, kLetterOrDigit)) return kClosed;
+  if (CharClassTest(last, kDigit)) return text.size() < kShort ? kItem : kNumber;
+  if (text.size() == 1) return CharClassTest(last, kCapital) ? kInitial : kLetter;
+  if (IsAbbreviation(text)) return kAbbreviation;
+  if (LexiconsAcceptString(text)) return is_short ? kShortWord : kWord;
+  return is_short ? kShortCode : kCode;
+}
+
+bool MayBeItem(const std::string& text) {
+  return text.size() == 1 || CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
 }
 
 bool BeginsBehindFullStop(const WordChunk& word) {
@@ -78,63 +94,54 @@ bool IsNearStartOfSentence(const WordChunk& word) {
          (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
 }
 
-double OddsBeforeCapital(const WordChunk& word, const Letter& capital) {
-  constexpr double kBeforeSentence = -1.5, kBeforeName = -0.5, kNearStart = 1;
-  // "Dear Sir," ends a line.
-  const double odds =
-      word.next != nullptr && IsSmallElsewhere(capital) ? kBeforeSentence : kBeforeName;
-  return IsNearStartOfSentence(word) ? odds + kNearStart : odds;
+// --- By the word behind it ---
+
+// Nearly all sentences begin with a known word, and many names are none. An I stands anywhere, and
+// so does "OR".
+bool MayBeginSentence(const std::string& text) {
+  if (text.size() > 1 && CharClassTest(static_cast<uint8_t>(text[1]), kCapital)) return false;
+  return text != "I" && LexiconsAcceptString(text);
 }
 
-bool IsBeforeFullStop(const Letter& letter) {
-  return letter.next != nullptr && letter.next->Text() == ".";
-}
-
-// In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new. `word` stands
-// before it.
-bool IsBeforeItem(const WordChunk& word) {
-  const WordChunk* number = WordBehind(word);
-  if (number == nullptr || number->next == nullptr) return false;
-  const Letter* letter = number->letters;
+// In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new.
+bool IsItemsNumber(const WordChunk& word) {
+  const Letter* letter = word.letters;
   while (FirstReadingIs(letter, kDigit)) letter = letter->next;
-  return letter != nullptr && letter->Text() == "." && letter->next == nullptr &&
-         FirstReadingIs(number->next->letters, kLetterClass);
+  return word.next != nullptr && letter != nullptr && letter->Text() == "." &&
+         letter->next == nullptr && FirstReadingIs(word.next->letters, kLetterClass);
 }
 
-// "Press, 1887", "34 (5), 17" and "churches, 8, 19", but "vol. 10" and "pp. 3".
-double OddsBeforeFigure(const WordChunk& word, const std::string& text) {
-  constexpr size_t kShort = 4;
-  constexpr double kOfShortWord = -0.5, kOfStrangeWord = 1.5, kOfWord = 2;
-  constexpr double kWithinList = 3, kBeforeItem = -1.5;
-  const auto last = static_cast<uint8_t>(text.back());
-  const bool is_name =
-      text.size() > kShort && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
-  if (!is_name && IsBeforeItem(word)) return kBeforeItem;
-  if (CharClassTest(last, kDigit)) return kWithinList;
-  if (text.back() == ')') return kOfWord;
-  if (text.size() <= kShort) return kOfShortWord;
-  return LexiconsAcceptString(text) ? kOfWord : kOfStrangeWord;
+double OddsBefore(const WordChunk* word) {
+  constexpr double kNothing = -0.7, kFigure = 0, kItemsNumber = -0.3;
+  constexpr double kSentence = -2.7, kName = -0.2, kInitial = 0.2;
+  constexpr double kSmallWord = 2.4, kSmallCode = 0.8;  // no lexicon knows the second
+  constexpr double kAbbreviation = 0.9;                 // "v.i.", "adj."
+  constexpr double kThatIs = 1.6;                       // "i.e.", "e.g.", "etc."
+  const Letter* letter = word != nullptr ? FirstLetterFrom(word->letters) : nullptr;
+  if (letter == nullptr) return kNothing;
+  if (FirstReadingIs(letter, kDigit)) return IsItemsNumber(*word) ? kItemsNumber : kFigure;
+  const bool is_capital = FirstReadingIs(letter, kCapital);
+  const std::string text = LettersFrom(letter);
+  const bool has_full_stop = letter != nullptr && letter->Text() == ".";
+  if (is_capital) {
+    if (text.size() == 1 && has_full_stop) return kInitial;
+    return MayBeginSentence(text) ? kSentence : kName;
+  }
+  const bool is_that = (text == "i" || text == "e") && has_full_stop && letter->next != nullptr;
+  if (is_that || text == "etc") return kThatIs;
+  if (has_full_stop && (text.size() == 1 || IsAbbreviation(text))) return kAbbreviation;
+  return LexiconsAcceptString(text) ? kSmallWord : kSmallCode;
 }
 
-// "Harris, J. S." is a name, while "the liver. J. Biol." may be a title and where it was printed.
-bool IsNameBeforeInitial(const std::string& text, const Letter& behind) {
-  constexpr size_t kShortName = 3;
-  return text.size() > kShortName && CharClassTest(static_cast<uint8_t>(text[0]), kCapital) &&
-         FirstReadingIs(&behind, kCapital) && IsBeforeFullStop(behind) &&
-         LexiconsAcceptString(text);
+bool IsBeforeSmallLetter(const WordChunk* word) {
+  return word != nullptr && FirstReadingIs(FirstLetterFrom(word->letters), kSmallLetter);
 }
 
-// "v.i.", "adj.", but not "etc.", which lexicons also know without its full stop.
-bool BeginsAbbreviation(const Letter& first) {
-  std::string text;
-  const Letter* letter = &first;
-  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
-  return letter != nullptr && letter->Text() == "." && (text.size() == 1 || IsAbbreviation(text));
-}
-
-// "A kind of stew. (c. 1850)", "to cook. adj. 2."
-bool MayBeginRemark(const Letter& next, const Letter& behind) {
-  return next.FirstCode() == '(' || next.FirstCode() == '[' || BeginsAbbreviation(behind);
+double OddsBeforeMark(const WordChunk& word) {
+  constexpr double kBracket = -1.7, kOther = -0.4;  // "a stew. (c. 1850)"
+  const int first = word.letters != nullptr ? word.letters->FirstCode() : 0;
+  if (first == 0 || CharClassTest(first, kLetterOrDigit)) return 0;
+  return first == '(' || first == '[' ? kBracket : kOther;
 }
 
 // --- Within numbers ---
@@ -170,27 +177,18 @@ bool IsClosingBehindMark(int code) {
 }
 
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
-  constexpr double kBehindFullStop = 4;  // "etc.,"
-  constexpr double kBehindAbbreviation = -3, kBeforeNothing = -3;
-  constexpr double kBehindName = 2;
-  constexpr double kSemicolonBeforeSmallLetter = 1.2;
-  if (text.back() == '.') {
-    return is_double || LexiconsAcceptString(text.substr(0, text.size() - 1)) ? 0 : kBehindFullStop;
-  }
-  const WordChunk* next_word = WordBehind(word);
-  const Letter* next = next_word != nullptr ? next_word->letters : nullptr;
-  const Letter* behind = FirstLetterFrom(next);
-  if (behind == nullptr) return kBeforeNothing;
-  if (FirstReadingIs(behind, kSmallLetter)) {
-    if (EndsParagraph(word) || MayBeginRemark(*next, *behind)) return 0;
-    return is_double ? kSemicolonBeforeSmallLetter : CommaOddsBeforeSmallLetter(text);
-  }
-  const bool is_initial =
-      text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital);
-  if (is_initial || IsAbbreviation(text)) return kBehindAbbreviation;
-  if (FirstReadingIs(behind, kDigit)) return is_double ? 0 : OddsBeforeFigure(word, text);
-  if (!is_double && IsNameBeforeInitial(text, *behind)) return kBehindName;
-  return OddsBeforeCapital(word, *behind);
+  constexpr double kDouble = -2.8, kEndOfParagraph = -3.5, kEndOfLine = -1.4, kNearStart = 1,
+                   kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot", or an ordinal
+  const WordChunk* behind = WordBehind(word);
+  const bool ends_paragraph = EndsParagraph(word);
+  double odds = is_double ? kDouble : OddsBehind(text);
+  // Whatever ended the last one, a paragraph begins with a capital: "Dear Tom, / Thank you".
+  odds += ends_paragraph ? std::max(OddsBefore(behind), 0.0) : OddsBefore(behind);
+  if (behind != nullptr) odds += OddsBeforeMark(*behind);
+  if (!is_double && MayBeItem(text) && IsBeforeSmallLetter(behind)) odds += kItem;
+  if (IsNearStartOfSentence(word)) odds += kNearStart;
+  if (word.next != nullptr) return odds;
+  return odds + (ends_paragraph ? kEndOfParagraph : kEndOfLine);
 }
 
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
@@ -220,8 +218,8 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 4;
-  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : 0;
+  constexpr double kInRoundAmount = 4, kOther = -0.7;  // "1.2" is a section, too
+  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : kOther;
 }
 
 }  // namespace dorvane

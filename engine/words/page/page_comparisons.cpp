@@ -2,17 +2,12 @@
 
 #include "engine/classify/page_digits.h"
 #include "engine/words/page/page_letters.h"
-#include "engine/words/page/page_marks.h"
 
 namespace dorvane {
 
 void NoteForComparisons(const WordChunk& word) {
   NotePageDigits(word);
   NotePageLetters(word);
-}
-
-void NoteForComparisons(const TextLineRec& line) {
-  NotePageMarks(line);
 }
 
 EngineVector<SettledCharacter> ComparePageCharacters() {
@@ -22,7 +17,6 @@ EngineVector<SettledCharacter> ComparePageCharacters() {
   } kComparisons[] = {
       {"page digits", SettlePageDigits},
       {"page letters", SettlePageLetters},
-      {"page marks", SettlePageMarks},
   };
   EngineVector<SettledCharacter> all;
   for (const auto& [name, settle] : kComparisons) {

@@ -10,8 +10,7 @@
 
 namespace dorvane {
 
-void NoteForComparisons(const WordChunk& word);    // a finished one
-void NoteForComparisons(const TextLineRec& line);  // whose words are, while the next line is there
+void NoteForComparisons(const WordChunk& word);  // a finished one
 
 // The characters that are others than they were read as. Of several for one place the first counts.
 EngineVector<SettledCharacter> ComparePageCharacters();

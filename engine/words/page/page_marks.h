@@ -1,10 +1,10 @@
 // Whether a mark on the baseline is a comma or a full stop, a semicolon or a colon, is decided
-// here, for all marks at the ends of words and within numbers. What was decided before is only a
-// reading.
+// here, last of all, for all marks at the ends of words and within numbers. What was decided before
+// is only a reading.
 //
-// Worn commas lose their tails and look like full stops. But what is left still hangs lower, and is
-// larger than a full stop. How much differs from type to type and from page to page: the words
-// around them and the other numbers tell most marks, and those show what both kinds look like here.
+// Worn commas lose their tails and look like full stops. But what is left still hangs lower, and
+// leans. That and the words around a mark (mark_context.h) add up. A missing tail counts as much as
+// the page keeps the others, and numbers are written as the page writes the others.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
 

@@ -110,6 +110,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
        "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
       {"At 13~:37 rain; then hail; so: we left", "At 13:37 rain; then hail; so: we left", 0},
       {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
+      // Where no other tail is worn, a mark without one is a full stop, whatever the words say.
+      {"York vs~. the sun, the wind, the rain, hail, and the fog Col~. who fell",
+       "York vs. the sun, the wind, the rain, hail, and the fog Col. who fell", 0},
       // A dictionary has more full stops before small letters than commas.
       {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
        "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},

@@ -20,7 +20,7 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_font.h"
 #include "engine/words/page/case_judge.h"
-#include "engine/words/page/page_comparisons.h"
+#include "engine/words/page/page_marks.h"
 #include "engine/words/records/sentence_start.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_boundaries.h"
@@ -170,7 +170,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) {
     if (!IsHostsWord(*word)) JudgeCase(*word);
   }
-  NoteForComparisons(*line);
+  NotePageMarks(*line);
   ZoneTextLineUnlink(zone, *line);
   return WordResult::kWord;
 }
