@@ -97,11 +97,11 @@ bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences
 }
 
 // The drop at the end of an f looks like an apostrophe behind it.
-bool MayBeDropOfF(const Letter& piece, const Letter& before, const LineReferences& line) {
+bool MayBeDropOf(const Letter& letter, const Letter& piece, const LineReferences& line) {
   const int mean_line = line.baseline - line.x_height;
   return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= mean_line &&
-         4 * before.box.Height() > 5 * line.x_height &&
-         4 * std::abs(piece.box.top - before.box.top) <= line.x_height;
+         4 * letter.box.Height() > 5 * line.x_height &&
+         4 * std::abs(piece.box.top - letter.box.top) <= line.x_height;
 }
 
 // The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
@@ -113,7 +113,7 @@ class Mending {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
       const bool may_be_drop =
-          !places_.empty() && MayBeDropOfF(*letter, *places_.back().letter, line_);
+          !places_.empty() && MayBeDropOf(*places_.back().letter, *letter, line_);
       places_.push_back({.letter = letter,
                          .is_part = is_piece || IsPart(*letter, *word.line),
                          .is_piece = is_piece,
@@ -249,6 +249,11 @@ bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Lett
          rest.box.left - drop.box.right < drop.box.left - before->box.right;
 }
 
+// So does the end of a T's left arm, but a quotation mark would keep its distance.
+bool ArePartsOfT(const Letter& arm, const Letter& rest, const LineReferences& line) {
+  return MayBeDropOf(rest, arm, line) && rest.box.left <= arm.box.right + 1;
+}
+
 void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   constexpr int kReadable = 440;
   const LineReferences& line = word.line->references;
@@ -258,13 +263,16 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
     Letter* first = *link;
     Letter* second = first->next;
     const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
-    if (!is_question_mark && !AreSidesOfCapital(before, *first, *second, line)) continue;
+    const bool is_t = ArePartsOfT(*first, *second, line);
+    if (!is_question_mark && !is_t && !AreSidesOfCapital(before, *first, *second, line)) continue;
     const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
     LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
-    const bool is_whole =
-        LetterTopConfidence(joined.get()) >= kReadable && joined->guesses->IsSingleChar() &&
-        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined.get(), kCapital));
+    const bool is_whole = LetterTopConfidence(joined.get()) >= kReadable &&
+                          joined->guesses->IsSingleChar() &&
+                          (is_question_mark ? joined->Text() == "?"
+                           : is_t           ? joined->Text() == "T"
+                                            : FirstReadingIs(joined.get(), kCapital));
     if (!is_whole) continue;
     joined->next = std::exchange(second->next, nullptr);
     LetterFreeChain(std::exchange(*link, joined.release()));
