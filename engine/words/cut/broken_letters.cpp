@@ -104,6 +104,15 @@ bool MayBeDropOf(const Letter& letter, const Letter& piece, const LineReferences
          4 * std::abs(piece.box.top - letter.box.top) <= line.x_height;
 }
 
+// As what it may be up there. It often looks like a full stop.
+int ConfidenceOfRaised(const Letter& piece) {
+  const Guess* guess = piece.guesses;
+  while (guess != nullptr && CharExtentTest(guess->FirstCode(), kBottomAtBaseline)) {
+    guess = guess->next;
+  }
+  return guess != nullptr ? guess->confidence : 0;
+}
+
 // The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
 // row of letters that reads best, where no part should be left over.
 class Mending {
@@ -168,7 +177,9 @@ class Mending {
   void ChooseFrom(size_t first) {
     Place& start = places_[first];
     int width = start.letter->box.Width();
-    const int confidence = start.is_part ? kLeftOver : LetterTopConfidence(start.letter);
+    const int confidence = start.is_part       ? kLeftOver
+                           : start.may_be_drop ? ConfidenceOfRaised(*start.letter)
+                                               : LetterTopConfidence(start.letter);
     start.worth = int64_t{confidence} * width + WorthFrom(first + 1);
     bool has_part = start.is_part;
     for (size_t last = first + 1; last < std::min(first + kMostParts, places_.size()); ++last) {
