@@ -205,10 +205,11 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
 
 // The arm breaks off aslant.
 TEST_F(WordRecognition, TheArmOfATIsNoQuotationMark) {
-  TextPage page = DrawText("The");
+  TextPage page = DrawText(
+      "The", {.font = testkit::InstalledFont("Liberation Serif", "Regular"), .points = 12});
   const Rect& t = page.chars[0].box;
   for (int y = t.top; y <= t.MiddleY(); ++y) {
-    const int x = t.left + t.Width() / 3 - (y - t.top);
+    const int x = t.left + t.Width() / 4 + 2 - (y - t.top);
     page.image.Fill({x, y, x + 1, y}, false);
   }
   DrawnLine line(page);
