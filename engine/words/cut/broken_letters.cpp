@@ -96,7 +96,8 @@ bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences
   return box.bottom <= before.box.bottom && 2 * box.Height() > 3 * box.Width();
 }
 
-// The drop at the end of an f looks like an apostrophe behind it.
+// The drop at the end of an f looks like an apostrophe behind it, and the end of a T's left arm
+// like one before it.
 bool MayBeDropOf(const Letter& letter, const Letter& piece, const LineReferences& line) {
   const int mean_line = line.baseline - line.x_height;
   return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= mean_line &&
@@ -260,7 +261,7 @@ bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Lett
          rest.box.left - drop.box.right < drop.box.left - before->box.right;
 }
 
-// So does the end of a T's left arm, but a quotation mark would keep its distance.
+// A quotation mark would keep its distance.
 bool ArePartsOfT(const Letter& arm, const Letter& rest, const LineReferences& line) {
   return MayBeDropOf(rest, arm, line) && rest.box.left <= arm.box.right + 1;
 }
