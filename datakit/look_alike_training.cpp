@@ -29,6 +29,7 @@ struct Texts {
   std::string_view name;
   std::string command;  // that prints them
   size_t every = 1;     // of long ones, only each such part counts
+  float weight = 1;
 };
 
 // Without the requests and the escapes of the typesetter.
@@ -53,6 +54,7 @@ std::vector<Texts> AllTexts() {
        "find /usr/share/doc -type f -name '*.txt*' -o -type f -name copyright -o -type f -name"
        " 'changelog*' | sort | xargs zcat -f 2>/dev/null || true",
        4},
+      {"prose", "find /usr/share/games/fortunes/ -type f ! -name '*.dat' | sort | xargs cat", 1, 4},
       {"help",
        "find /usr/share/help /usr/share/libreoffice/help -name '*.page' -o -name '*.html' | sort"
        " | grep -Ev '/help/(fa|gu|he|hi|ja|kn|ko|ml|mr|pa|ta|te|th|zh)' | xargs sed -E"
@@ -145,14 +147,14 @@ void Count(std::string_view text, Counts& counts) {
 
 // What stands in a text a hundred times tells more than what stands there once, but not as much as
 // a hundred others.
-void AddExamples(const Counts& counts, Examples& examples) {
+void AddExamples(const Counts& counts, float weight, Examples& examples) {
   constexpr float kPower = 0.7f;
   for (const auto& [context, count] : counts) {
     for (size_t choice = 0; choice < std::size(kChoices); ++choice) {
       const auto& [begin, end] = kChoices[choice];
       if (context.back() < begin || context.back() >= end) continue;
-      const float weight = std::pow(static_cast<float>(count), kPower);
-      examples.push_back({context, static_cast<uint8_t>(choice), weight});
+      examples.push_back({context, static_cast<uint8_t>(choice),
+                          weight * std::pow(static_cast<float>(count), kPower)});
     }
   }
 }
@@ -171,8 +173,8 @@ AllExamples ReadExamples(std::ostream& report) {
       const bool is_other = part / texts.every % kForOthers == 0;
       Count(std::string_view(text).substr(part * kPart, kPart), is_other ? others : learnt);
     }
-    AddExamples(learnt, examples.learnt);
-    AddExamples(others, examples.others);
+    AddExamples(learnt, texts.weight, examples.learnt);
+    AddExamples(others, texts.weight, examples.others);
     report << texts.name << ": " << learnt.size() << " places" << std::endl;
   }
   return examples;
