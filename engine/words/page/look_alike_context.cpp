@@ -15,8 +15,15 @@ constexpr Net kNet = {
 #include "engine/words/page/look_alike_net.inc"
 };
 
+// Quotes and dashes of typesetters, whose codes are the same in all code pages, are as plain ones.
+uint8_t PlainCode(char character) {
+  constexpr std::string_view kTypeset = "\x82\x91\x92\x84\x93\x94\x96\x97", kPlain = "'''\"\"\"--";
+  const size_t mark = kTypeset.find(character);
+  return static_cast<uint8_t>(mark == kTypeset.npos ? character : kPlain[mark]);
+}
+
 size_t SymbolOf(char character) {
-  const auto code = static_cast<uint8_t>(character);
+  const uint8_t code = PlainCode(character);
   if (code >= ' ' && code < ' ' + Net::kAscii) return code - ' ';
   if (CharClassTest(code, kSmallLetter)) return Net::kAscii;
   return Net::kAscii + (CharClassTest(code, kCapital) ? 1 : 2);

@@ -109,22 +109,27 @@ struct Run {
 };
 
 struct Word {
-  size_t begin;  // in the text of the page
-  EngineVector<Character> characters;
-  EngineVector<Run> runs;
+  // Words are finished in no order, but judged as they are read.
+  std::array<int32_t, 3> Order() const { return {line.top, line.left, left}; }
+
+  Rect line;
+  int32_t left;
+  std::string text = {};
+  size_t begin = 0;                         // in the text of the page
+  EngineVector<Character> characters = {};  // none where nothing looks alike
+  EngineVector<Run> runs = {};
 };
 
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
-  EngineVector<Word> words;  // with characters that look alike
-  std::string text =
-      std::string(LookAlikeNet::kNeighbours, ' ');  // all words, with blanks between them
+  EngineVector<Word> words;
+  std::string text;  // of all words, with blanks between them
 } g_judge;
 const ReadingState g_judge_state(g_judge);
 
 // One of those that the letter reads as, if strokes touch.
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
-  constexpr int kLargestLead = 200;
+  constexpr int kLargestLead = 75;
   const std::string_view text = letter.Text();
   Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
                       .reading = text[part]};
@@ -376,7 +381,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
 
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page) {
-  constexpr float kOther = 1.2f, kOtherTwin = 1, kLeadOfOne = 50;
+  constexpr float kOther = 1.2f, kOtherTwin = 2, kLeadOfOne = 50;
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
@@ -398,7 +403,9 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
   constexpr size_t kMost = 3;
-  if (run.size() < 2 || !IsKnownWord(run)) return 0;
+  // "II" and "III" are printed far more often than "Ill" and the end of "I'll".
+  if (run.find_first_not_of("Il") == run.npos && std::ranges::count(run, 'l') > 1) return 0;
+  if (!IsKnownWord(run)) return 0;
   return -static_cast<float>(std::min(run.size(), kMost));
 }
 
@@ -454,7 +461,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
     std::ranges::sort(readings, {}, &Reading::price);
     if (readings.size() > kMostReadings) readings.resize(kMostReadings);
   }
-  for (size_t place = 0; place < word.characters.size(); ++place) {
+  for (size_t place = word.characters.size(); place-- > 0;) {
     const Character& character = word.characters[place];
     const char meant = readings[0].text[LookAlikeNet::kNeighbours + place];
     if (meant == character.reading) continue;
@@ -466,31 +473,40 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
-  Word noted{.begin = g_judge.text.size(), .characters = {}, .runs = {}};
+  Word noted{.line = word.line != nullptr ? word.line->box : word.box, .left = word.box.left};
   const bool is_typed = word.line != nullptr && SpacingOf(word).is_typed;
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
       const char reading = noted.characters.back().reading;
-      g_judge.text += reading;
+      noted.text += reading;
       if (CharClassTest(static_cast<uint8_t>(reading), kLetterOrDigit)) continue;
       AddRun(noted, begin, noted.characters.size() - 1, is_typed);
       begin = noted.characters.size();
     }
   }
   AddRun(noted, begin, noted.characters.size(), is_typed);
-  g_judge.text += ' ';
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
-  if (is_open) g_judge.words.push_back(std::move(noted));
+  if (!is_open) noted.characters.clear();
+  g_judge.words.push_back(std::move(noted));
 }
 
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
   const PageShapes page = ShapesOfPage();
-  g_judge.text.append(LookAlikeNet::kNeighbours, ' ');
-  for (const Word& word : g_judge.words) JudgeWord(word, page, settled);
+  const std::string blanks(LookAlikeNet::kNeighbours, ' ');
+  std::ranges::stable_sort(g_judge.words, {}, &Word::Order);
+  g_judge.text = blanks;
+  for (Word& word : g_judge.words) {
+    word.begin = g_judge.text.size();
+    g_judge.text += word.text + ' ';
+  }
+  g_judge.text += blanks;
+  for (const Word& word : g_judge.words) {
+    if (!word.characters.empty()) JudgeWord(word, page, settled);
+  }
   return settled;
 }
 
