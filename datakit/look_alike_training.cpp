@@ -54,15 +54,14 @@ std::vector<Texts> AllTexts() {
        "find /usr/share/doc -type f -name '*.txt*' -o -type f -name copyright -o -type f -name"
        " 'changelog*' | sort | xargs zcat -f 2>/dev/null || true",
        4},
-      {"prose", "find /usr/share/games/fortunes/ -type f ! -name '*.dat' | sort | xargs cat", 1, 8},
+      {"prose", "find /usr/share/games/fortunes/ -type f ! -name '*.dat' | sort | xargs cat", 1, 4},
       {"help",
        "find /usr/share/help /usr/share/libreoffice/help -name '*.page' -o -name '*.html' | sort"
        " | grep -Ev '/help/(fa|gu|he|hi|ja|kn|ko|ml|mr|pa|ta|te|th|zh)' | xargs sed -E"
        " 's/<[^>]*>?/ /g; s/^[^<]*>//'"},
       {"typesetting",
        "find /usr/share/texlive/texmf-dist/tex -name '*.sty' -o -name '*.cls' -o -name '*.tex' -o"
-       " -name '*.def' -o -name '*.ltx' | sort | xargs cat",
-       4},
+       " -name '*.def' -o -name '*.ltx' | sort | xargs cat"},
       {"words", "sort -u /usr/share/dict/* | shuf --random-source=/dev/zero", 12},
   };
 }

@@ -129,7 +129,7 @@ const ReadingState g_judge_state(g_judge);
 
 // One of those that the letter reads as, if strokes touch.
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
-  constexpr int kLargestLead = 75;
+  constexpr int kLargestLead = 200;
   const std::string_view text = letter.Text();
   Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
                       .reading = text[part]};
@@ -381,7 +381,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
 
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page) {
-  constexpr float kOther = 1.2f, kOtherTwin = 2, kLeadOfOne = 50;
+  constexpr float kOther = 1.2f, kOtherTwin = 1, kLeadOfOne = 50;
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
