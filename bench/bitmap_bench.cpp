@@ -120,6 +120,7 @@ void LeptonicaLines(benchmark::State& state, LeptonicaMorphology operation, int 
   BENCHMARK_CAPTURE(Lines, name, ours, width, height)->Unit(benchmark::kMicrosecond); \
   BENCHMARK_CAPTURE(LeptonicaLines, name, leptonica, width, height)->Unit(benchmark::kMicrosecond)
 
+COMPARE_LINES(dilate_1x15, MorphDilateVLine, pixDilateBrickDwa, 1, 15);
 COMPARE_LINES(erode_40x1, MorphErodeLine, pixErodeCompBrickDwa, 40, 1);
 COMPARE_LINES(open_40x1, MorphOpenLine, pixOpenCompBrickDwa, 40, 1);
 COMPARE_LINES(close_40x1, MorphCloseLine, pixCloseCompBrickDwa, 40, 1);

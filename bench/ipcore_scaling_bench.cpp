@@ -1,4 +1,4 @@
-// Reduction, small rotations, skew detection and run maps on a text-like page, side by side with
+// Reduction, rotations, skew detection and run maps on a text-like page, side by side with
 // Leptonica where it has the operation.
 #include <benchmark/benchmark.h>
 #include <leptonica/allheaders.h>
@@ -10,6 +10,7 @@
 #include "ipcore/ip_run_maps.h"
 #include "ipcore/ip_skew.h"
 #include "ipcore/ip_subsample.h"
+#include "ipcore/ip_turn.h"
 #include "testkit/text_like_page.h"
 
 namespace dorvane {
@@ -144,6 +145,20 @@ void LeptonicaRotateInPlace(benchmark::State& state) {
 BENCHMARK(Rotate)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LeptonicaRotate)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
 BENCHMARK(LeptonicaRotateInPlace)->Arg(91)->Arg(455)->Unit(benchmark::kMicrosecond);
+
+void QuarterTurn(benchmark::State& state) {
+  PackedImage page = Page(), turned(kHeight, kWidth, kIpMargin);
+  for (auto _ : state) {
+    IpRotate90Cw(Context(), BufferOf(turned), SourceBufferOf(page), page.FullWidth(),
+                 page.FullHeight());
+    benchmark::ClobberMemory();
+  }
+}
+void LeptonicaQuarterTurn(benchmark::State& state) {
+  RunLeptonica(state, [](PIX* pix) { return pixRotate90(pix, 1); });
+}
+BENCHMARK(QuarterTurn)->Unit(benchmark::kMicrosecond);
+BENCHMARK(LeptonicaQuarterTurn)->Unit(benchmark::kMicrosecond);
 
 void DetectSkew(benchmark::State& state) {
   PackedImage page = Page();

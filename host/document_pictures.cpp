@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
@@ -23,17 +24,8 @@ DocPage& Page() {
   return CurrentDocument().page;
 }
 
-int64_t Area(const Rect& box) {
-  return int64_t{box.Width()} * box.Height();
-}
-
-Rect Common(const Rect& a, const Rect& b) {
-  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-          std::min(a.bottom, b.bottom)};
-}
-
 bool IsMostlyWithin(const Rect& inner, const Rect& outer) {
-  return 2 * Area(Common(inner, outer)) > Area(inner);
+  return 2 * RectArea(RectIntersection(inner, outer)) > RectArea(inner);
 }
 
 // Places on the page's image, and in the document.
@@ -42,9 +34,10 @@ Rect InPixels(const Rect& box) {
   const auto pixels = [](int32_t length, int32_t resolution) {
     return length * resolution / kTenthsPerInch;
   };
-  return Common({pixels(box.left, page.x_resolution), pixels(box.top, page.y_resolution),
-                 pixels(box.right, page.x_resolution), pixels(box.bottom, page.y_resolution)},
-                page.Box());
+  return RectIntersection(
+      {pixels(box.left, page.x_resolution), pixels(box.top, page.y_resolution),
+       pixels(box.right, page.x_resolution), pixels(box.bottom, page.y_resolution)},
+      page.Box());
 }
 Rect InTenths(const Rect& box) {
   const PageRecord& page = CurrentPage();
@@ -115,15 +108,15 @@ bool IsGroundOfText(const Rect& area) {
   int across = 0;
   for (const DocZone& zone : Page().zones) {
     for (const DocLine& line : zone.lines) {
-      const Rect box = LineBox(line), common = Common(box, area);
+      const Rect box = LineBox(line), common = RectIntersection(box, area);
       if (common.IsEmpty() || 2 * common.Height() < box.Height() || !HasWords(line)) continue;
-      if (IsMostlyWithin(box, area)) text += Area(box);
+      if (IsMostlyWithin(box, area)) text += RectArea(box);
       const bool has_one_end_within = (box.left < area.left) != (box.right > area.right);
       const int32_t shorter_part = std::min(common.Width(), box.Width() - common.Width());
       across += has_one_end_within && shorter_part > 3 * box.Height();
     }
   }
-  return across >= kFewestAcross || 100 * text > kMuch * Area(area);
+  return across >= kFewestAcross || 100 * text > kMuch * RectArea(area);
 }
 
 template <class Visit>
@@ -148,8 +141,7 @@ Rect TextBox(const DocZone& zone) {
 // unless it reaches into another one.
 Rect TakeOver(const Rect& photograph, const std::vector<Rect>& photographs) {
   constexpr int32_t kEdge = 30;  // pixels
-  const Rect with_edges = {photograph.left - kEdge, photograph.top - kEdge,
-                           photograph.right + kEdge, photograph.bottom + kEdge};
+  const Rect with_edges = RectGrown(photograph, kEdge, kEdge);
   Rect all = photograph;
   for (DocExtraZone* zone = Page().extra_zones.first; zone != nullptr;) {
     DocExtraZone* const next = zone->next;
@@ -162,7 +154,7 @@ Rect TakeOver(const Rect& photograph, const std::vector<Rect>& photographs) {
   }
   ForEachLineIn(photograph, [](DocLine& line) { line.flags |= kLineInPhotograph; });
   const auto overlaps = std::ranges::count_if(
-      photographs, [&](const Rect& other) { return !Common(all, other).IsEmpty(); });
+      photographs, [&](const Rect& other) { return !RectIntersection(all, other).IsEmpty(); });
   return overlaps > 1 ? photograph : all;
 }
 
@@ -188,8 +180,7 @@ void FindDrawings() {
   constexpr int32_t kThick = 8;  // pixels: half a rule, and how far it may be off
   std::vector<Rect> known = PlacesOfPictures();
   for (const DocRuleLine& rule : Page().rule_lines) {
-    const Rect box = RuleBox(rule);
-    known.push_back({box.left - kThick, box.top - kThick, box.right + kThick, box.bottom + kThick});
+    known.push_back(RectGrown(RuleBox(rule), kThick, kThick));
   }
   const StrayLetters stray(Page());
   for (const Rect& drawing : FindUnreadInk(Page(), known)) {
@@ -232,7 +223,7 @@ std::vector<HostRect> TextIn(const Rect& picture) {
   for (const DocZone& zone : Page().zones) {
     for (const DocLine& line : zone.lines) {
       if ((line.flags & kLineInPhotograph) != 0) continue;
-      const Rect common = Common(LineBox(line), picture);
+      const Rect common = RectIntersection(LineBox(line), picture);
       if (common.IsEmpty()) continue;
       lines.push_back({Reduced(common.left - picture.left, page.x_resolution),
                        Reduced(common.top - picture.top, page.y_resolution),

@@ -36,9 +36,6 @@ struct Sizes {
   bool MayBeFrame(const Rect& box, int64_t ink) const {
     return 2 * ink < RectArea(box) && (MayBeTickBox(box) || MayBeBox(box));
   }
-  bool MayBeChart(const Rect& box, int64_t ink) const {
-    return 10 * ink < RectArea(box) && box.Width() >= x_inch && box.Height() >= y_inch / 2;
-  }
 
   int32_t x_inch, y_inch;
 };
@@ -51,15 +48,6 @@ void ClearCorners(Bitmap& ink) {
     for (const int32_t y : {0, bottom}) RowsClearBox(ink, {x, y, x + side - 1, y + side - 1});
   }
 }
-
-// The straight lines of a drawing.
-struct StraightLines {
-  StraightLines(const Bitmap& drawing, int32_t x_inch, int32_t y_inch)
-      : across(MaskAfter(MorphOpenLine, drawing, x_inch / 8)),
-        down(MaskAfter(MorphOpenVLine, drawing, y_inch / 10)) {}
-
-  Bitmap across, down;
-};
 
 // Whether long rules run along all four sides. They may be a little askew.
 bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
@@ -74,9 +62,10 @@ bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int3
 
 // The vertical rules of a frame or a grid. None when it isn't one: a frame is made of thin rules,
 // and of hardly anything else.
-RunShape UprightsOf(Bitmap ink, const StraightLines& lines, int32_t x_inch, int32_t y_inch) {
+RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
   const int64_t all = BitmapCountPixels(ink);
-  const auto& [across, down] = lines;
+  const Bitmap across = MaskAfter(MorphOpenLine, ink, x_inch / 8);
+  const Bitmap down = MaskAfter(MorphOpenVLine, ink, y_inch / 10);
   if (!HasFourSides(across, down, x_inch, y_inch)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   MaskRemove(ink, across);
@@ -124,40 +113,6 @@ bool IsTickBox(const Bitmap& ink) {
          HasStrokeAtEachSide(ink, {0, 0, width - 1, height - 1});
 }
 
-// The rules that run along or down nearly all of a drawing. They may be a little askew.
-size_t CountThroughRules(const Bitmap& drawing, int32_t thickness) {
-  Bitmap across = MaskAfter(MorphDilate, drawing, StrelVLine(thickness));
-  Bitmap down = MaskAfter(MorphDilate, drawing, StrelHLine(thickness));
-  BitmapRunFilterH(across, drawing.width() * 3 / 4, across);
-  BitmapRunFilterV(down, drawing.height() * 3 / 4, down);
-  return CcrExtract(across).size() + CcrExtract(down).size();
-}
-
-// Straight lines make most of it, but unlike those of frames and tables, hardly any of them runs
-// through.
-bool IsMadeOfShortRules(const Bitmap& drawing, const StraightLines& lines, int32_t y_inch) {
-  Bitmap rules = BitmapClone(lines.across);
-  MaskAdd(rules, lines.down);
-  return 5 * BitmapCountPixels(rules) >= 3 * BitmapCountPixels(drawing) &&
-         CountThroughRules(drawing, y_inch / 50) <= 2;
-}
-
-// Whether a closed area of the drawing has room for a word, and holds something.
-bool HasLabelledBox(const Bitmap& drawing, const Bitmap& labels, int32_t x_inch, int32_t y_inch) {
-  const Rect inside = {1, 1, drawing.width() - 2, drawing.height() - 2};
-  const auto is_labelled = [&](const IpFoundComponent& white) {
-    const Rect box = BoxOf(white);
-    return RectIntersection(box, inside) == box && RectCountInk(box, labels) > 0;
-  };
-  return !CcrExtract(drawing,
-                     {.connectivity = IpConnectivity::kFour,
-                      .white = true,
-                      .least_width = x_inch / 4,
-                      .least_height = y_inch / 8},
-                     is_labelled)
-              .empty();
-}
-
 bool IsInPicture(const Rect& box) {
   for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
     if (RectIntersection(ZoneGetBox(picture), box) == box) return true;
@@ -165,44 +120,10 @@ bool IsInPicture(const Rect& box) {
   return false;
 }
 
-// Boxes that are joined by lines. The drawing is what fills `box` of the page.
-bool IsFlowChart(const Bitmap& drawing, const StraightLines& lines, const Rect& box,
-                 const Bitmap& page, int32_t x_inch, int32_t y_inch) {
-  if (!IsMadeOfShortRules(drawing, lines, y_inch)) return false;
-  Bitmap labels = MaskPart(page, box);
-  MaskRemove(labels, drawing);
-  return HasLabelledBox(drawing, labels, x_inch, y_inch);
-}
-
 Bitmap Drawn(const RunShape& shape) {
   Bitmap ink = BitmapForBox(shape.box);
   RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
   return ink;
-}
-
-// Whether it was drawn around words of a line, so that it parts nothing: most uprights have letters
-// close by on both sides. In a table or a form there is room beside them.
-bool StandsInLine(const RunShape& frame, const Bitmap& uprights, const Bitmap& page,
-                  int32_t y_inch) {
-  const EngineVector<CcrObject> found = CcrExtract(uprights);
-  const auto is_high = [=](const CcrObject& upright) { return upright.box.Height() > y_inch / 4; };
-  if (std::ranges::any_of(found, is_high)) return false;
-  const Bitmap own = Drawn(frame);
-  int32_t between = 0, at_end = 0;
-  for (const CcrObject& upright : found) {
-    const auto& [left, top, right, bottom] = upright.box;
-    const int32_t near = upright.box.Height() / 2;
-    const auto has_letters = [&](int32_t first, int32_t last) {
-      const Rect on_page = {first + frame.box.left, top + frame.box.top, last + frame.box.left,
-                            bottom + frame.box.top};
-      return RectCountInk(on_page, page) > RectCountInk({first, top, last, bottom}, own);
-    };
-    const bool is_behind = has_letters(left - near, left - 1);
-    const bool is_before = has_letters(right + 1, right + near);
-    if (!is_behind && !is_before) return false;
-    ++(is_behind && is_before ? between : at_end);
-  }
-  return between >= at_end;
 }
 
 bool IsBlank(int zone) {
@@ -213,8 +134,7 @@ bool IsBlank(int zone) {
 }
 
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
-BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
-  BoxedTexts texts;
+void TreatBoxesAsText(const PageFrames& frames) {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     const ZoneType type = ZoneGetType(zone);
     if (type != ZoneType::kTable && type != ZoneType::kFramed) continue;
@@ -223,11 +143,8 @@ BoxedTexts TreatBoxesAsText(const PageFrames& frames) {
       if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
       (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
     }
-    if (!has_box || has_grid) continue;
-    ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
-    texts.push_back({zone, ZoneGetBox(zone)});
+    if (has_box && !has_grid) ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
   }
-  return texts;
 }
 
 }  // namespace
@@ -243,18 +160,18 @@ PageFrames FindPageFrames() {
     return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 4 &&
                                        5 * RectCountInk(box, page) > 6 * ink);
   };
-  const auto may_be_drawing = [&](const IpFoundComponent& found) {
+  const auto may_be_frame = [&](const IpFoundComponent& found) {
     const Rect box = BoxOf(found);
     const int64_t ink = found.pixel_count;
     // Most letters of that size have no strokes at all sides.
     if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
       return HasStrokeAtEachSide(page, box);
-    return sizes.MayBeFrame(box, ink) || sizes.MayBeChart(box, ink);
+    return sizes.MayBeFrame(box, ink);
   };
   CcrOptions options = {.least_width = kSmallest, .least_height = kSmallest};
-  if (CcrExtract(page, options, may_be_drawing).empty()) return frames;  // as on most pages
+  if (CcrExtract(page, options, may_be_frame).empty()) return frames;  // as on most pages
   options.with_shapes = true;
-  for (CcrObject& object : CcrExtract(page, options, may_be_drawing)) {
+  for (CcrObject& object : CcrExtract(page, options, may_be_frame)) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
     Bitmap ink = Drawn(shape);
@@ -262,19 +179,8 @@ PageFrames FindPageFrames() {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
-    const StraightLines lines(ink, x_inch, y_inch);
-    if (sizes.MayBeChart(object.box, object.pixel_count) && !IsInPicture(shape.box) &&
-        IsFlowChart(ink, lines, shape.box, page, x_inch, y_inch)) {
-      PageErase(shape);
-      continue;
-    }
-    if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
-    RunShape uprights = UprightsOf(std::move(ink), lines, x_inch, y_inch);
+    RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
     if (uprights.IsEmpty()) continue;
-    if (StandsInLine(shape, lines.down, page, y_inch)) {
-      PageErase(shape);
-      continue;
-    }
     RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
     frames.push_back({std::move(shape), std::move(uprights)});
   }
@@ -289,24 +195,15 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
   return mask;
 }
 
-BoxedTexts ErasePageFrames(const PageFrames& frames) {
-  if (frames.empty()) return {};
+void ErasePageFrames(const PageFrames& frames) {
+  if (frames.empty()) return;
   for (const auto& [ink, uprights] : frames) {
     if (!IsInPicture(ink.box)) PageErase(ink);
   }
-  const BoxedTexts texts = TreatBoxesAsText(frames);
+  TreatBoxesAsText(frames);
   ZoneLinesResetAll();
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     if (!ZoneIsOfHost(zone) && IsBlank(zone)) ZoneRemove(zone);
-  }
-  return texts;
-}
-
-void BoxedTextsBecomeFramed(const BoxedTexts& texts) {
-  for (const auto& [zone, box] : texts) {
-    if (ZoneGetType(zone) == ZoneType::kPlain && ZoneGetBox(zone) == box) {
-      ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kFramed}});
-    }
   }
 }
 

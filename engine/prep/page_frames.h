@@ -17,29 +17,16 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them. Boxes with words in them that
-// are joined by lines are no frames, but would pass for a picture as a whole: these boxes and lines
-// are taken out of the image that zones are made from at once, and leave the words. So it comes
-// before anything else is looked for.
+// Those that no letter touches. What they hold is no part of them.
 PageFrames FindPageFrames();
 
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
 
-// The text of a single box, and where its zone was.
-struct BoxedText {
-  int zone;
-  Rect box;
-};
-using BoxedTexts = EngineVector<BoxedText>;
-
 // Takes them out of the image that zones are made from, but for those that belong to a picture.
 // Zones without other text go. Boxed text is plain from then on, so that the fields of a form may
 // join their labels.
-BoxedTexts ErasePageFrames(const PageFrames& frames);
-
-// What has joined nothing is framed text in the end.
-void BoxedTextsBecomeFramed(const BoxedTexts& texts);
+void ErasePageFrames(const PageFrames& frames);
 
 }  // namespace dorvane
 

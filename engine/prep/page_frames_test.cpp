@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <utility>
 #include <vector>
@@ -51,31 +50,23 @@ TEST(PageFrames, StayInPictures) {
   EXPECT_FALSE(is_left());
 }
 
-// Touching boxes in a row, with words that leave so much white on their right.
-Bitmap BoxesInARow(int32_t white) {
+// Touching boxes in a row, with words that leave much white on their right.
+Bitmap BoxesInARow() {
   Bitmap drawn(900, 300);
   for (const Rect& box : {Rect{100, 100, 200, 140}, {200, 104, 320, 136}, {320, 100, 420, 140}}) {
     RowsFillBox(drawn, box);
     RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
-    RowsFillBox(drawn, {box.left + 12, 112, box.right - white, 128});
+    RowsFillBox(drawn, {box.left + 12, 112, box.right - 60, 128});
   }
   return drawn;
 }
 
 TEST(PageFrames, OfCellsPartThem) {
-  const testkit::ZonedPage page(BoxesInARow(60));
+  const testkit::ZonedPage page(BoxesInARow());
   const PageFrames frames = FindPageFrames();
   ASSERT_EQ(frames.size(), 1);
   EXPECT_EQ(frames[0].ink.box, (Rect{100, 100, 420, 140}));
   EXPECT_FALSE(frames[0].uprights.IsEmpty());
-}
-
-TEST(PageFrames, OfWordsInALineGoAtOnce) {
-  const testkit::ZonedPage page(BoxesInARow(12));
-  EXPECT_TRUE(FindPageFrames().empty());
-  const Bitmap left = PageView(CurrentPage());
-  EXPECT_EQ(RectCountInk({0, 0, 899, 299}, left), RectCountInk({0, 112, 899, 128}, left));
-  EXPECT_EQ(RectCountInk({112, 112, 188, 128}, left), 77 * 17);
 }
 
 TEST(PageFrames, AroundAFigureAreNoLetter) {
@@ -89,37 +80,6 @@ TEST(PageFrames, AroundAFigureAreNoLetter) {
   RowsFillBox(drawn, {110, 108, 138, 128});
   const testkit::ZonedPage page(std::move(drawn));
   EXPECT_EQ(FindPageFrames().size(), 1);
-}
-
-// Two boxes with a word each, one above the other, and what else is drawn.
-Bitmap LabelledBoxes(std::initializer_list<Rect> lines) {
-  Bitmap page(1200, 1000);
-  for (const Rect& box : {Rect{100, 100, 500, 220}, Rect{600, 600, 1000, 720}}) {
-    RowsFillBox(page, box);
-    RowsClearBox(page, {box.left + 4, box.top + 4, box.right - 4, box.bottom - 4});
-    RowsFillBox(page, {box.left + 150, box.top + 40, box.left + 250, box.top + 80});
-  }
-  for (const Rect& line : lines) RowsFillBox(page, line);
-  return page;
-}
-
-TEST(PageFrames, OfFlowChartsOnlyTheWordsStay) {
-  constexpr int64_t kWords = 2 * 101 * 41;
-  const auto ink_left = [](Bitmap drawn) {
-    const testkit::ZonedPage page(std::move(drawn));
-    FindPageFrames();
-    return BitmapCountPixels(PageView(CurrentPage()));
-  };
-  EXPECT_EQ(ink_left(LabelledBoxes({{300, 220, 303, 660}, {300, 657, 600, 660}})), kWords);
-
-  const Bitmap apart = LabelledBoxes({});
-  EXPECT_EQ(ink_left(BitmapClone(apart)), BitmapCountPixels(apart)) << "frames, not a chart";
-  const Bitmap table = LabelledBoxes({{100, 100, 1000, 103},
-                                      {100, 217, 1000, 220},
-                                      {100, 600, 1000, 603},
-                                      {100, 717, 1000, 720},
-                                      {550, 100, 553, 720}});
-  EXPECT_EQ(ink_left(BitmapClone(table)), BitmapCountPixels(table)) << "its rules part columns";
 }
 
 TEST(PageFrames, SquareLettersAreNone) {
@@ -198,10 +158,8 @@ TEST(PageFrames, TheTextOfABoxIsNoTable) {
     const testkit::ZonedPage page(std::move(drawn));
     const int zone = page.AddZone({90, 90, 610, 210});
     ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kTable}});
-    const BoxedTexts texts = ErasePageFrames(FindPageFrames());
+    ErasePageFrames(FindPageFrames());
     EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kPlain);
-    BoxedTextsBecomeFramed(texts);
-    EXPECT_EQ(ZoneGetType(zone), is_grid ? ZoneType::kTable : ZoneType::kFramed);
   }
 }
 

@@ -302,12 +302,6 @@ class Pass {
     } else {
       pictures.candidates = PictureCandidates(image_, params_, bitmaps_);
     }
-    if (Has(kFindZones)) {
-      const Bitmap titles = TextBesidePictures(page_, bitmaps_.solid_mask, level2_);
-      MaskRemove(bitmaps_.solid_mask, titles);
-      if (bitmaps_.picture_mask) MaskRemove(bitmaps_.picture_mask, titles);
-      MaskAdd(bitmaps_.page_level1, MaskExpanded(titles));
-    }
     ReservedZonesFromMasks(pictures.candidates, bitmaps_.solid_mask, level2_);
     PrepCheckAbort();
     if (blobs.loose) {
@@ -364,14 +358,13 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
-    const BoxedTexts boxed_texts = ErasePageFrames(frames_);
+    ErasePageFrames(frames_);
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
-    BoxedTextsBecomeFramed(boxed_texts);
     return result;
   }
 

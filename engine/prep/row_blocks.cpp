@@ -53,12 +53,6 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
   return bands;
 }
 
-// Whether one line stands beside several that are about as high, as a name beside an address.
-bool IsBesideSeveral(const TextColumn& a, const TextColumn& b) {
-  const TextColumn &low = a.size() < b.size() ? a : b, &high = a.size() < b.size() ? b : a;
-  return low.size() == 1 && high.size() > 1 && 2 * low.box.Height() > high.box.Height();
-}
-
 // Whether its blocks can't be rows of cells. In a table only those in the boxes of a form can't.
 bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& place) {
   const Rect box = BoundsOf(band.cells);
@@ -76,9 +70,7 @@ bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& pl
     const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes;
     if (are_boxes && !(is_in_table && RuleGoesOn(a, b))) return true;
     if (is_in_table) continue;
-    if (judge.Judge(left, right, place.is_of_lists).are_columns || IsBesideSeveral(a, b)) {
-      return true;
-    }
+    if (judge.Judge(left, right, place.is_of_lists).are_columns) return true;
   }
   return false;
 }

@@ -10,7 +10,6 @@
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/int_profile.h"
 #include "engine/bitmap/shape_drawing.h"
-#include "engine/lines/row_range.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_strips.h"
 #include "engine/runtime/settings.h"
@@ -75,12 +74,6 @@ class BlobInk {
         region_(image, shape, {.x_shift = level2.x, .y_shift = level2.y}),
         profile_(static_cast<size_t>(shape.box.Height()) << level2.y),
         first_row_(shape.box.top << level2.y) {}
-
-  // The rows of a picture without the lines of text right above and below it.
-  RowRange PictureRows() const {
-    const int32_t last_row = region_.bounds().bottom;
-    return {EdgeOfPicture(first_row_, last_row), EdgeOfPicture(last_row, first_row_)};
-  }
 
   bool IsTextStack() {
     const int32_t x_resolution = page_.x_resolution, longest = x_resolution / 8;
@@ -184,70 +177,12 @@ class BlobInk {
     return lengths.first > 0 ? lengths : Lengths{1, 0};
   }
 
-  struct RowInk {
-    int32_t runs = 0, longest = 0;
-  };
-
-  RowInk RowInkAt(int32_t y) const {
-    RowInk row;
-    region_.VisitRuns(y, InkColour::kBlack, [&row](IpRun run) {
-      ++row.runs;
-      row.longest = std::max(row.longest, run.Length());
-    });
-    return row;
-  }
-
-  // From an edge of the region towards the other one, past lines of text that white sets apart.
-  int32_t EdgeOfPicture(int32_t edge, int32_t other_edge) const {
-    const int32_t step = edge < other_edge ? 1 : -1;
-    const auto end_of = [&](int32_t y, bool has_ink) {
-      while (y != other_edge && (RowInkAt(y).runs > 0) == has_ink) y += step;
-      return y;
-    };
-    for (int32_t found = edge;;) {
-      const int32_t line = end_of(found, false), end = end_of(line, true);
-      if (end == other_edge || !IsTextLine(line, end - step)) return found;
-      found = end;
-    }
-  }
-
-  // Short strokes with white between them, as high as letters.
-  bool IsTextLine(int32_t first, int32_t last) const {
-    constexpr int32_t kFewestStrokes = 2;
-    const auto [top, bottom] = std::minmax(first, last);
-    const int32_t height = bottom - top + 1;
-    if (24 * height < page_.y_resolution || 4 * height > page_.y_resolution) return false;
-    int64_t runs = 0;
-    for (int32_t y = top; y <= bottom; ++y) {
-      const RowInk row = RowInkAt(y);
-      if (2 * row.longest > 3 * height) return false;
-      runs += row.runs;
-    }
-    return runs >= int64_t{kFewestStrokes} * height;
-  }
-
   const PageRecord& page_;
   const ImageRegion region_;
   IntProfile profile_;
   const int32_t first_row_;
   int64_t total_ = 0;
 };
-
-// Draws what a region has above and below the rows of its picture.
-void DrawTextBeside(const CcrObject& region, const RowRange& picture, const ReductionShifts& level2,
-                    Bitmap& text) {
-  const auto [left, top, right, bottom] = region.box;
-  const Rect above = {left, top, right, (picture.top - 1) >> level2.y};
-  const Rect below = {left, (picture.bottom + 1) >> level2.y, right, bottom};
-  if (above.IsEmpty() && below.IsEmpty()) return;
-  Bitmap lines = BitmapCloneBlank(text), shape = BitmapCloneBlank(text);
-  for (const Rect& part : {above, below}) {
-    if (!part.IsEmpty()) RectDraw(part, lines);
-  }
-  RunShapeDraw(region.shape, shape);
-  MaskKeep(lines, shape);
-  MaskAdd(text, lines);
-}
 
 }  // namespace
 
@@ -263,17 +198,6 @@ TextBlobs SplitSolidBlobs(const PageRecord& page, const Bitmap& solid_mask,
     RunShapeDraw(object.shape, target);
   }
   return blobs;
-}
-
-Bitmap TextBesidePictures(const PageRecord& page, const Bitmap& solid_mask,
-                          const ReductionShifts& level2) {
-  Bitmap text = BitmapCloneBlank(solid_mask);
-  const Bitmap image = PageRows(page, 0, page.height);
-  for (const CcrObject& object : CcrExtract(solid_mask, {.with_shapes = true})) {
-    const BlobInk ink(page, image, object.shape, level2);
-    DrawTextBeside(object, ink.PictureRows(), level2, text);
-  }
-  return text;
 }
 
 void PictureZoneTypes(const Bitmap& solid_mask, const Bitmap& picture_mask,

@@ -17,10 +17,6 @@ struct TextBlobs {
 TextBlobs SplitSolidBlobs(const PageRecord& page, const Bitmap& solid_mask,
                           const ReductionShifts& level2);
 
-// The parts of solid regions that are lines of text right above and below a picture.
-Bitmap TextBesidePictures(const PageRecord& page, const Bitmap& solid_mask,
-                          const ReductionShifts& level2);
-
 // Tells picture zones by how much of their solid ink has been confirmed as pictures.
 void PictureZoneTypes(const Bitmap& solid_mask, const Bitmap& picture_mask,
                       const ReductionShifts& level2);

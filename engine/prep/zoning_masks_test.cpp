@@ -81,26 +81,6 @@ TEST(SolidBlobs, TextIsToldFromScreens) {
   EXPECT_FALSE(blobs.loose);
 }
 
-// They ran together in the reduced images. The page has white between them.
-TEST(SolidBlobs, TitlesBesideAPictureAreNoPartOfIt) {
-  SettingsDefaults();
-  testkit::TextPage drawn = testkit::DrawPage(
-      {.width = 480, .height = 200, .margin = 0},
-      {{.runs = {{"Ferries at dusk"}}, .top = 20}, {.runs = {{"Photo: Ann Berg"}}, .top = 121}});
-  const std::vector<Rect> titles = drawn.Boxes(&testkit::TrueChar::block);
-  const Rect picture = {0, titles[0].bottom + 4, 600, titles[1].top - 4};
-  drawn.image.Fill(picture);
-  const testkit::ZonedPage page(drawn.image);
-  const auto resolution = WorkingResolutionOf(300, 300);
-  PrepBitmaps bitmaps(CurrentPage(), *resolution);
-  const int32_t top = titles[0].top / 8, bottom = titles[1].bottom / 8;
-  RowsFillBox(bitmaps.solid_mask, {0, top, 75, bottom});
-  const Bitmap text = TextBesidePictures(CurrentPage(), bitmaps.solid_mask, {3, 3});
-  EXPECT_EQ(BitmapInkBounds(text), (Rect{0, top, 75, bottom}));
-  const Rect inner = {0, picture.top / 8 + 1, 75, picture.bottom / 8 - 1};
-  EXPECT_EQ(RectCountInk(inner, text), 0);
-}
-
 // A barcode isn't a line of large type, and the other way round.
 TEST(SolidMask, TakesRowsOfBars) {
   testkit::TextPage drawn =

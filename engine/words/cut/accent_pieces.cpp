@@ -1,6 +1,7 @@
 #include "engine/words/cut/accent_pieces.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 #include <string_view>
 
@@ -11,6 +12,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/status.h"
+#include "engine/words/cut/letter_building.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -104,6 +106,12 @@ bool LanguageHasAccents() {
          });
 }
 
+bool IsRound(const Blob& dot) {
+  const Rect& box = dot.box;
+  return 10 * int64_t{dot.pixel_count} >= 6 * int64_t{box.Width()} * box.Height() &&
+         4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
+}
+
 // A dot, which is round or nearly gone, over a stem that is no higher than an x.
 bool IsDottedStem(const WordChunk& word, const Letter& letter) {
   if (word.line == nullptr || !word.line->references.is_known || letter.piece_count != 2 ||
@@ -120,9 +128,19 @@ bool IsDottedStem(const WordChunk& word, const Letter& letter) {
                        std::abs(stem->box.bottom - line.baseline) <= slack;
   const bool is_over = box.bottom + 1 < stem->box.top && box.MiddleX() >= stem->box.left &&
                        box.MiddleX() <= stem->box.right;
-  const bool is_round = 10 * int64_t{dot->pixel_count} >= 7 * int64_t{box.Width()} * box.Height() &&
-                        4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
-  return is_stem && is_over && is_round && 3 * box.Height() <= line.x_height;
+  return is_stem && is_over && IsRound(*dot) && 3 * box.Height() <= line.x_height;
+}
+
+// Two dots side by side over the letter, and nothing else.
+bool HasDiaeresis(const Letter& letter) {
+  constexpr int kPieces = 3;
+  if (letter.piece_count != kPieces || LetterCombCount(letter) != kPieces) return false;
+  std::array<const Blob*, kPieces> blobs = {letter.combs->blob, letter.combs->next->blob,
+                                            letter.combs->next->next->blob};
+  std::ranges::sort(blobs, {}, [](const Blob* blob) { return blob->box.Height(); });
+  const auto [dot, other, body] = blobs;
+  return IsRound(*dot) && IsRound(*other) && dot->box.bottom < body->box.top &&
+         StandAlike(dot->box, other->box, dot->box.Height() / 4 + 1);
 }
 
 // Blurred accents touch their letters, or each other. Or it's another letter.
@@ -146,7 +164,7 @@ bool IsOtherCaseWithAccent(int code, int base) {
 // The form of the letter that has as many pieces as were printed, if it looks nearly as well as the
 // first reading; 0 when that has as many, or there is none.
 int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
-  constexpr int kFarBehind = 250;
+  constexpr int kFarBehind = 250, kDiaeresis = 6;  // its position in a group
   const Guess* first = letter.guesses;
   if (first == nullptr || !first->IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight) ||
       !CharClassTest(first->FirstCode(), kLetterClass)) {
@@ -159,7 +177,7 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
   }
   if (HasNoRoomForAccent(word, letter)) return base;
   for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
-    if (guess->confidence + kFarBehind < first->confidence) return 0;
+    if (guess->confidence + kFarBehind < first->confidence) break;
     const int code = guess->FirstCode();
     const bool may_be_meant = BaseLetter(code) == base || IsOtherCaseWithAccent(code, base) ||
                               CharClassTest(code, kDigit);
@@ -168,7 +186,9 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
       return code;
     }
   }
-  return 0;
+  const LookalikeGroup* group = HasDiaeresis(letter) ? LookalikeGroupFind(base) : nullptr;
+  const int code = group != nullptr ? group->AtPosition(kDiaeresis) : 0;
+  return CharIsKnown(code) ? code : 0;
 }
 
 void PreferForm(Letter& letter, int code) {

@@ -99,6 +99,26 @@ TEST(AccentPieces, AStemWithADotIsAnI) {
   }
 }
 
+TEST(AccentPieces, TwoDotsSideBySideAreADiaeresis) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const std::vector<std::string> kBody = {"......", ".####.", "##..##", "##..##",
+                                          "##..##", "##..##", "##..##", ".####."};
+  std::vector<std::string> dots = {"oo..xx", "oo..xx"},
+                           steps = {"oo....", "oo....", "..xx..", "..xx.."};
+  dots.insert(dots.end(), kBody.begin(), kBody.end());
+  steps.insert(steps.end(), kBody.begin(), kBody.end());
+  const std::pair<const std::vector<std::string>&, const char*> kCases[] = {{dots, "\xD6"},
+                                                                            {steps, "O"}};
+  for (const auto& [art, text] : kCases) {
+    testkit::MadeWord word({"O 640 6 580"});
+    testkit::DrawnLetter letter(art);
+    GuessInsert(letter.letter, "O", nullptr, 640, kFromClassifier);
+    PreferFormOfItsPieces(*word, letter.letter);
+    EXPECT_EQ(letter.letter.Text(), text);
+  }
+}
+
 TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
   testkit::WordReader reader;
   reader.SelectEnglish();

@@ -66,6 +66,13 @@ bool MayHang(int code) {
   return Hangs(code) || Hangs(CharAltCode(code));
 }
 
+// Not beside it, as those of Greek capitals, nor several, as those of Vietnamese letters.
+bool HasAccentAbove(int code) {
+  return !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage &&
+         (CharExtentTest(code, kTopAboveCapital) ||
+          CharExtentTest(CharAltCode(code), kTopAboveCapital));
+}
+
 enum class Case { kNone, kSmall, kCapital };
 
 // What it proves by a shape of its own. Figures are as high as capitals.
@@ -172,12 +179,14 @@ int32_t BaselineOf(const WordChunk& word) {
 }
 
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
-// only their own height tells, or how far they hang below the baseline.
+// only their own height tells, or how far they hang below the baseline. An accent rises above its
+// letter about as far as capitals above small ones.
 float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
   const int code = letter.FirstCode();
   const float step = heights.capital - heights.small;
-  if (!MayHang(code)) return (static_cast<float>(letter.box.Height()) - heights.small) / step;
-  const float top = (static_cast<float>(baseline - letter.box.top + 1) - heights.small) / step;
+  const float small = heights.small + (HasAccentAbove(code) ? step : 0);
+  if (!MayHang(code)) return (static_cast<float>(letter.box.Height()) - small) / step;
+  const float top = (static_cast<float>(baseline - letter.box.top + 1) - small) / step;
   if (Hangs(code) == Hangs(CharAltCode(code))) return top;
   return (top + 1 - static_cast<float>(letter.box.bottom - baseline) / step) / 2;
 }
@@ -217,8 +226,9 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
        second_before = before, before = letter, letter = letter->next) {
     if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
+    const int code = letter->FirstCode();
     const float rise = RiseOf(*letter, heights, baseline);
-    const bool stands_out = StandsOut(letter->FirstCode());
+    const bool stands_out = StandsOut(code) && !HasAccentAbove(code);
     if (!stands_out && std::abs(rise) > kHighest) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {

@@ -16,7 +16,8 @@ namespace {
 
 using testkit::MadeWord;
 
-constexpr int kBaseline = MadeWord::kLetterHeight - 1, kSmallHeight = 20, kCapitalHeight = 30;
+constexpr int kBaseline = MadeWord::kLetterHeight - 1, kSmallHeight = 20, kCapitalHeight = 30,
+              kAccentHeight = 10;
 
 class CaseJudge : public testing::Test {
  protected:
@@ -24,13 +25,16 @@ class CaseJudge : public testing::Test {
   void TearDown() override { ReadingState::ForgetAll(); }
 
   // Lets letters stand on the baseline, some below it, each as high as its mark tells: x like an x,
-  // X like a capital, p like a p, - between both, s like a small capital, and a dot leaves it.
+  // X like a capital, p like a p, - between both, s like a small capital, A like a capital with an
+  // accent, a between it and a small letter with one, and a dot leaves it.
   static void Print(MadeWord& word, std::string_view heights) {
     constexpr int kTail = 9;
     for (size_t i = 0; i < heights.size(); ++i) {
       Rect& box = word.letter(static_cast<int>(i)).box;
       const char mark = heights[i];
-      const int height = mark == 'X'   ? kCapitalHeight
+      const int height = mark == 'A'   ? kCapitalHeight + kAccentHeight
+                         : mark == 'a' ? kCapitalHeight + kAccentHeight / 2
+                         : mark == 'X' ? kCapitalHeight
                          : mark == '-' ? (kSmallHeight + kCapitalHeight) / 2
                          : mark == 's' ? kSmallHeight + 1
                                        : kSmallHeight;
@@ -79,7 +83,8 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
       {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
-      {"\xCAvo", "Xxx", "\xCAvo"},
+      {"\xCAvo", "Xxx", "\xCAvo"},       {"M\xDCIIer", "XXXXxx", "M\xFCIIer"},
+      {"\xF6rtze", "Axxxx", "\xD6rtze"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;
@@ -94,8 +99,8 @@ TEST_F(CaseJudge, NeighboursTellWhereTheHeightDoesNot) {
   } kCases[] = {
       {"near", "NoN", "X-X", "NON"},       {"near", "naSa", "xx-x", "nasa"},
       {"near", "we", "-x", "we"},          {"near", "We", "-x", "We"},
-      {"near.", "we", "-x", "We"},         {"near", "N\xF6N", "XXX", "N\xD6N"},
-      {"near", "NO\xF6", "XXX", "NO\xD6"}, {"near", "N\xF6", "XX", "N\xF6"},
+      {"near.", "we", "-x", "We"},         {"near", "N\xF6N", "XaX", "N\xD6N"},
+      {"near", "NO\xF6", "XXa", "NO\xD6"}, {"near", "N\xF6", "Xa", "N\xF6"},
   };
   for (const auto& [before, read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights, before), text) << before;

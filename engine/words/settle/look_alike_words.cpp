@@ -75,11 +75,19 @@ constexpr BrokenLetter kBrokenLetters[] = {
     {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
 };
 
+// "incl." is no "ind.": a letter that broke shows less white there than two letters between them.
+bool StandApart(const WordChunk& word, const Letter& left, const Letter& right) {
+  const int32_t gap = right.box.left - left.box.right;
+  return gap > 0 && 2 * gap >= SpacingOf(word).letter_gap;
+}
+
 // The letter that two characters really are; 0 for none. Only the first two of a word can be a
 // broken capital.
-char JoinedFrom(char first, char second, bool starts_word, int letters) {
+char JoinedFrom(char first, char second, bool stand_apart, bool starts_word, int letters) {
   for (const Digraph& digraph : Digraphs()) {
-    if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
+    if (digraph.first == first && digraph.second == second && !stand_apart) {
+      return static_cast<char>(digraph.code);
+    }
   }
   for (const BrokenLetter& letter : kBrokenLetters) {
     if (letter.first == first && letter.second == second && letters >= letter.shortest_word &&
@@ -129,13 +137,15 @@ bool DigraphResplitPass(WordChunk& word) {
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
     if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
     if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
+    const bool stand_apart = StandApart(word, *letter, *next);
     NewReadings for_letter, for_next;
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
         if (a->Text().empty() || b->Text().empty()) continue;
         if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
-        const char whole = JoinedFrom(a->Text().back(), b->text[0], letter == first, letters);
+        const char whole =
+            JoinedFrom(a->Text().back(), b->text[0], stand_apart, letter == first, letters);
         if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }
     }

@@ -78,13 +78,27 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
   MadeWord vest({"v 900", "e 900", "s 900", "t 900"});
   VyConfusionPass(*vest);
   EXPECT_EQ(vest.Text(), "vest");
+}
 
-  // The letter behind the joined one reads as nothing.
-  MadeWord modern({"m 900", "o 900", "c 900", "l 900", "e 900", "r 900", "n 900"});
-  VyConfusionPass(*modern);
-  EXPECT_EQ(modern.Text(),
-            "mod\x01"
-            "ern");
+// The letter behind the joined one reads as nothing.
+TEST_F(LookAlikeWords, ALetterThatBrokeLeavesLessWhiteThanTwoLetters) {
+  const struct {
+    Readings letters;
+    int white;  // before the l
+    const char* text;
+  } kCases[] = {{{"m 900", "o 900", "c 900", "l 900", "e 900", "r 900", "n 900"},
+                 1,
+                 "mod\x01"
+                 "ern"},
+                {{"i 900", "n 900", "c 900", "l 900", ". 900"}, 1, "ind\x01."},
+                {{"i 900", "n 900", "c 900", "l 900", ". 900"}, 4, "incl."}};
+  for (const auto& [letters, white, text] : kCases) {
+    MadeWord word(letters);
+    word.line().spacing.letter_gap = 4;
+    word.letter(3).box.left = word.letter(2).box.right + white;
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text) << white;
+  }
 }
 
 // The letter behind the joined one reads as nothing.
@@ -123,16 +137,15 @@ TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
 
 // "norma" is a word, "nomina" isn't.
 TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
-  const Readings letters = {"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"};
-  MadeWord without_dot(letters);
-  VyConfusionPass(*without_dot);
-  EXPECT_EQ(without_dot.Text(),
-            "norm\x01"
-            "a");
-  MadeWord nomina(letters);
-  nomina.letter(3).piece_count = 2;
-  VyConfusionPass(*nomina);
-  EXPECT_EQ(nomina.Text(), "nomina");
+  for (const bool has_dot : {false, true}) {
+    MadeWord word({"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"});
+    for (const int i : {3, 4}) word.letter(i).box.left = word.letter(i - 1).box.right;
+    word.letter(3).piece_count = has_dot ? 2 : 1;
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), has_dot ? "nomina"
+                                   : "norm\x01"
+                                     "a");
+  }
 }
 
 // "han" is a word, "Ilan" isn't.
