@@ -33,7 +33,7 @@ size_t SymbolOf(char character) {
 
 std::array<float, 4> PricesOfContext(std::string_view before, std::string_view forms,
                                      std::string_view behind) {
-  constexpr float kWeight = 0.8f, kMost = 5.6f;  // no form is impossible
+  constexpr float kWeight = 0.6f, kMost = 4.2f;  // no form is impossible
   std::array<int, Net::kNotes> notes;
   std::ranges::copy(kNet.biases, notes.begin());
   const auto add = [&notes](size_t place, char neighbour) {

@@ -120,9 +120,17 @@ struct Word {
   EngineVector<Run> runs = {};
 };
 
+struct Bar {
+  std::array<int32_t, 2> Order() const { return {box.left, box.top}; }
+
+  Rect box;
+  char reading;
+};
+
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   EngineVector<Word> words;
+  EngineVector<Bar> bars;
   std::string text;  // of all words, with blanks between them
 } g_judge;
 const ReadingState g_judge_state(g_judge);
@@ -355,7 +363,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   }
   if (!strangeness[base]) return result;
   // In another type than all that the page proves, one form is hardly likelier than the others.
-  constexpr float kNear = 4, kFar = 6, kMostOfOne = 1.5f;
+  constexpr float kNear = 4, kFar = 6, kMostOfOne = 2;
   float least = *strangeness[base];
   for (const auto& one : strangeness) least = std::min(least, one.value_or(least));
   const float trust = std::clamp((kFar - least) / (kFar - kNear), 0.0f, 1.0f);
@@ -379,34 +387,76 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
+// By its height; 0 when that doesn't tell.
+char BarOf(const Character& character) {
+  const Bar wanted = {character.box, 0};
+  const auto bar = std::ranges::lower_bound(g_judge.bars, wanted.Order(), {}, &Bar::Order);
+  return bar != g_judge.bars.end() && bar->box == character.box ? bar->reading : '\0';
+}
+
 // What shapes and classifiers tell.
-Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page) {
-  constexpr float kOther = 1.2f, kOtherTwin = 1, kLeadOfOne = 50;
+Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
+                    bool is_address) {
+  constexpr float kOther = 1, kOtherTwin = 0.5f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
+                  kCapitalOfAddress = 1.5f;
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
+  const char bar = BarOf(character);
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
     if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
+    if (is_address && forms[form] == 'I') prices[form] += kCapitalOfAddress;
+    if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
     prices[form] += family == kTwins ? kOtherTwin : kOther;
-    if (is_telling) prices[form] += static_cast<float>(character.lead[form]) / kLeadOfOne;
+    if (!is_telling) continue;
+    const float lead = static_cast<float>(character.lead[form]) / kLeadOfOne;
+    prices[form] += family == kTwins ? lead : std::min(lead, kMostOfLead);
   }
   return prices;
 }
 
-// The longer a word, the more it tells that the lexicons know it.
+// Where a word begins within a run: "getItem", "sha1sums".
+bool BeginsPart(std::string_view run, size_t place) {
+  const auto is_capital = [run](size_t i) {
+    return CharClassTest(static_cast<uint8_t>(run[i]), kCapital);
+  };
+  return IsFigure(run[place]) != IsFigure(run[place - 1]) ||
+         (is_capital(place) && !is_capital(place - 1));
+}
+
+// What is printed again and again, but in no lexicon: "II" and "III" far more often than "Ill",
+// "Mc" before names, and what stands behind numbers.
+bool IsRomanMisread(std::string_view run) {
+  return run.size() > 2 && run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
+}
+constexpr std::string_view kBeforeNames = "Mc", kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
+                                                                    "em", "ex", "mm", "cm"};
+
+// The longer a word, the more it tells that the lexicons know it. One within a run tells as much,
+// as in "getItem".
 float PriceOfRun(std::string_view run) {
-  constexpr size_t kMost = 3;
-  // "II" and "III" are printed far more often than "Ill" and the end of "I'll".
-  if (run.find_first_not_of("Il") == run.npos && std::ranges::count(run, 'l') > 1) return 0;
-  if (!IsKnownWord(run)) return 0;
-  return -static_cast<float>(std::min(run.size(), kMost));
+  constexpr float kMisread = 2, kKnown[] = {0, 1, 1, 2, 3}, kKnownPart = 3;
+  constexpr size_t kShortestPart = 3;
+  if (IsRomanMisread(run)) return kMisread;
+  if (run != "ll" && IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
+  for (size_t begin = 0, end = 1; begin < run.size(); begin = end++) {
+    while (end < run.size() && !BeginsPart(run, end)) ++end;
+    const std::string_view part = run.substr(begin, end - begin);
+    if (part.size() == run.size()) return 0;
+    const bool is_measure = begin > 0 && IsFigure(run[begin - 1]) && end == run.size() &&
+                            std::ranges::find(kBehindNumbers, part) != std::end(kBehindNumbers);
+    if (is_measure || part == kBeforeNames || (part.size() >= kShortestPart && IsKnownWord(part))) {
+      return -kKnownPart;
+    }
+  }
+  return 0;
 }
 
 // --- The cheapest reading of a word ---
@@ -438,6 +488,7 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
 
 void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   constexpr size_t kMostReadings = 8;
+  const bool is_address = word.text.find('@') != std::string::npos;
   const std::string_view text = g_judge.text;
   Readings readings(1);
   readings[0].text = text.substr(word.begin - LookAlikeNet::kNeighbours, LookAlikeNet::kNeighbours);
@@ -445,16 +496,16 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   for (size_t place = 0; place < word.characters.size(); ++place) {
     const Character& character = word.characters[place];
     if (character.place) {
-      readings = WithNext(readings, character, PricesOfLook(character, run->origin, page),
-                          text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
+      readings =
+          WithNext(readings, character, PricesOfLook(character, run->origin, page, is_address),
+                   text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
     } else {
       for (Reading& reading : readings) reading.text += character.reading;
     }
     if (run != word.runs.end() && place + 1 == run->end) {
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
-        if (readings.size() > 1)
-          reading.price += PriceOfRun(read.substr(LookAlikeNet::kNeighbours + run->begin));
+        reading.price += PriceOfRun(read.substr(LookAlikeNet::kNeighbours + run->begin));
       }
       ++run;
     }
@@ -493,11 +544,16 @@ void NoteLookAlikes(const WordChunk& word) {
   g_judge.words.push_back(std::move(noted));
 }
 
+void NoteBar(const Rect& box, char bar) {
+  g_judge.bars.push_back({box, bar});
+}
+
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
   const PageShapes page = ShapesOfPage();
   const std::string blanks(LookAlikeNet::kNeighbours, ' ');
   std::ranges::stable_sort(g_judge.words, {}, &Word::Order);
+  std::ranges::sort(g_judge.bars, {}, &Bar::Order);
   g_judge.text = blanks;
   for (Word& word : g_judge.words) {
     word.begin = g_judge.text.size();

@@ -73,8 +73,8 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"lo0", "lo0", ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
-    for (const char* word : {"580,850", "1985", "2001", "2011", "6194", "1871", "Bolts", "Oslo",
-                             "Street", "It", "In", "Its", "all", "will", "lot"}) {
+    for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
+                             "Its", "all", "will", "lot", "2011", "6194", "1871"}) {
       Read(word, word);
     }
     Read(printed, read);
@@ -92,7 +92,7 @@ TEST_F(LookAlikeJudge, FiguresAndCapitalsLookLikeThoseOfNumbersAndWords) {
       {"805th", "805th", ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
-    for (const char* word : {"580,850", "Bolts", "Oslo", "Street"}) Read(word, word);
+    for (const char* word : {"Bolts", "Oslo", "Street", "580,850"}) Read(word, word);
     Read(printed, read);
     EXPECT_EQ(Settled(), settled) << printed;
     ReadingState::ForgetAll();
