@@ -397,8 +397,8 @@ char BarOf(const Character& character) {
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     bool is_address) {
-  constexpr float kOther = 1, kOtherTwin = 0.5f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
-                  kCapitalOfAddress = 1.5f;
+  constexpr float kOther = 1, kOtherRound = 0.5f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
+                  kNotSmall = 1.5f;
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
@@ -409,12 +409,12 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
     if (!MayBe(*character.place, form)) continue;
     if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
-    if (is_address && forms[form] == 'I') prices[form] += kCapitalOfAddress;
+    if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
-    prices[form] += family == kTwins ? kOtherTwin : kOther;
+    prices[form] += family == kStrokes ? kOther : kOtherRound;
     if (!is_telling) continue;
     const float lead = static_cast<float>(character.lead[form]) / kLeadOfOne;
     prices[form] += family == kTwins ? lead : std::min(lead, kMostOfLead);
@@ -422,41 +422,33 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   return prices;
 }
 
-// Where a word begins within a run: "getItem", "sha1sums".
-bool BeginsPart(std::string_view run, size_t place) {
-  const auto is_capital = [run](size_t i) {
-    return CharClassTest(static_cast<uint8_t>(run[i]), kCapital);
-  };
-  return IsFigure(run[place]) != IsFigure(run[place - 1]) ||
-         (is_capital(place) && !is_capital(place - 1));
+// The word that a run ends with, but for figures behind it: "getItem", "sha1sums", "spec1".
+std::string_view LastWordIn(std::string_view run) {
+  size_t end = run.size();
+  while (end > 0 && IsFigure(run[end - 1])) --end;
+  size_t begin = end;
+  while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
+  if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
+  return run.substr(begin, end - begin);
 }
 
-// What is printed again and again, but in no lexicon: "II" and "III" far more often than "Ill",
-// "Mc" before names, and what stands behind numbers.
-bool IsRomanMisread(std::string_view run) {
-  return run.size() > 2 && run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
-}
-constexpr std::string_view kBeforeNames = "Mc", kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
-                                                                    "em", "ex", "mm", "cm"};
-
-// The longer a word, the more it tells that the lexicons know it. One within a run tells as much,
-// as in "getItem".
+// The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 2, kKnown[] = {0, 1, 1, 2, 3}, kKnownPart = 3;
-  constexpr size_t kShortestPart = 3;
-  if (IsRomanMisread(run)) return kMisread;
-  if (run != "ll" && IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
-  for (size_t begin = 0, end = 1; begin < run.size(); begin = end++) {
-    while (end < run.size() && !BeginsPart(run, end)) ++end;
-    const std::string_view part = run.substr(begin, end - begin);
-    if (part.size() == run.size()) return 0;
-    const bool is_measure = begin > 0 && IsFigure(run[begin - 1]) && end == run.size() &&
-                            std::ranges::find(kBehindNumbers, part) != std::end(kBehindNumbers);
-    if (is_measure || part == kBeforeNames || (part.size() >= kShortestPart && IsKnownWord(part))) {
-      return -kKnownPart;
-    }
-  }
-  return 0;
+  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.5f, 2, 3}, kKnownPart = 3;
+  constexpr size_t kShortestPart = 4;
+  constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
+                                                 "em", "ex", "mm", "cm"};
+  // "III" is printed far more often than "Ill".
+  const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
+  if (is_bars && run.size() > 1) return run.size() > 2 ? kMisread : 0;
+  if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
+  const std::string_view last = LastWordIn(run);
+  if (last.size() == run.size()) return 0;
+  const bool is_measure = run.ends_with(last) && IsFigure(run[run.size() - last.size() - 1]) &&
+                          std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
+  const bool is_name = run.size() == last.size() + 2 && run.starts_with("Mc");
+  const bool is_known = last.size() >= kShortestPart && IsKnownWord(last);
+  return is_measure || is_name || is_known ? -kKnownPart : 0;
 }
 
 // --- The cheapest reading of a word ---
@@ -466,6 +458,32 @@ struct Reading {
   float price = 0;
 };
 using Readings = EngineVector<Reading>;  // the cheapest first
+
+// What texts have too seldom for the network to learn it. A 0 stands for each figure, an a for each
+// small vowel.
+constexpr struct {
+  std::string_view before;
+  char form, behind;
+  float price;
+} kSeldom[] = {
+    {"-", 'l', ' ', -2},      // "ls -l"
+    {" ", 'l', '\'', -2},     // "l'Orca"
+    {" (", 'I', ')', -2.2f},  // "Part (I)"
+    {"0", 'l', ' ', -2.5f},   // "100l"
+    {" ", 'I', 'a', -2},      // "Iulia"
+};
+
+float PriceOfSeldom(std::string_view before, char form, char behind) {
+  constexpr std::string_view kVowels = "aeiou";
+  for (const auto& seldom : kSeldom) {
+    const bool is_behind =
+        seldom.behind == 'a' ? kVowels.find(behind) != kVowels.npos : behind == seldom.behind;
+    const bool is_before =
+        seldom.before == "0" ? IsFigure(before.back()) : before.ends_with(seldom.before);
+    if (form == seldom.form && is_before && is_behind) return seldom.price;
+  }
+  return 0;
+}
 
 // Each of them with each form of the next character.
 Readings WithNext(const Readings& readings, const Character& character, const Prices& of_look,
@@ -479,7 +497,8 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
   for (const Reading& reading : readings) {
     const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, forms, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
-      const float price = of_look[family.find(forms[i])] + of_context[i];
+      const float price = of_look[family.find(forms[i])] + of_context[i] +
+                          PriceOfSeldom(reading.text, forms[i], behind[0]);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
