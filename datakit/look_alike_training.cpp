@@ -27,9 +27,11 @@ constexpr std::string_view kAnswers = LookAlikeNet::kAnswers;
 // Texts as the packages of packages.txt install them.
 struct Texts {
   std::string_view name;
-  std::string command;  // that prints them
-  size_t every = 1;     // of long ones, only each such part counts
+  std::string command = {};  // that prints them
+  size_t every = 1;          // of long ones, only each such part counts
   float weight = 1;
+  float power = 0.7f;    // of how often the same is there
+  bool is_list = false;  // of words, each of them once
 };
 
 // Without the requests and the escapes of the typesetter.
@@ -62,7 +64,11 @@ std::vector<Texts> AllTexts() {
       {"typesetting",
        "find /usr/share/texlive/texmf-dist/tex -name '*.sty' -o -name '*.cls' -o -name '*.tex' -o"
        " -name '*.def' -o -name '*.ltx' | sort | xargs cat"},
-      {"words", "sort -u /usr/share/dict/* | shuf --random-source=/dev/zero", 12},
+      {.name = "English words", .command = "cat /usr/share/dict/*english", .is_list = true},
+      {.name = "names",
+       .command = "grep -rhoE \"[[:upper:]][[:alpha:]]+['\\\"]\""
+                  " /usr/lib/python3/dist-packages/faker/providers | sed 's/.$//' | sort -u",
+       .is_list = true},
   };
 }
 
@@ -118,6 +124,7 @@ std::string SymbolsOf(std::string_view text) {
     }
     if (const char plain = PlainMark(character)) character = static_cast<uint8_t>(plain);
     if (character <= U' ' || character == U'\u00A0') {
+      if (character == U'\f') symbols.append(kNeighbours, '\0');
       if (symbols.back() != '\0') symbols += '\0';
     } else {
       const bool is_ascii = character < U' ' + LookAlikeNet::kAscii;
@@ -126,6 +133,99 @@ std::string SymbolsOf(std::string_view text) {
   }
   return symbols.append(kNeighbours, '\0');
 }
+
+// --- Words by themselves ---
+
+// Texts repeat a few words again and again, and tell little of names, headings and tables. So each
+// word also stands among others that have nothing to do with it, more or less often.
+using WordWeights = std::unordered_map<std::string, float>;
+
+void AddWords(const Texts& texts, std::string_view text, WordWeights& weights) {
+  constexpr size_t kLongest = 39;
+  std::unordered_map<std::string_view, int> counts;
+  for (size_t begin = 0; begin < text.size();) {
+    const size_t end = std::min(text.find_first_of(" \t\n\r\f", begin), text.size());
+    if (end > begin && end - begin <= kLongest) ++counts[text.substr(begin, end - begin)];
+    begin = end + 1;
+  }
+  for (const auto& [word, count] : counts) {
+    const float weight = texts.is_list ? 1 : std::log2(static_cast<float>(count));
+    if (weight > 0) weights[std::string(word)] += weight;
+  }
+}
+
+bool IsSmall(std::string_view word) {
+  return std::ranges::all_of(word, [](char c) { return c >= 'a' && c <= 'z'; });
+}
+
+bool IsCapital(char character) {
+  return character >= 'A' && character <= 'Z';
+}
+
+std::string InCapitals(std::string word) {
+  for (char& c : word) c = IsSmall({&c, 1}) ? static_cast<char>(c - 'a' + 'A') : c;
+  return word;
+}
+
+// "XXIV", "21st"
+void AddNumbers(WordWeights& weights) {
+  constexpr float kWeight = 33;
+  constexpr int kLastRoman = 39, kLastOrdinal = 129;
+  constexpr const char* kOnes[] = {"", "I", "II", "III", "IV", "V", "VI", "VII", "VIII", "IX"};
+  for (int i = 1; i <= kLastRoman; ++i) {
+    const std::string number = std::string(static_cast<size_t>(i / 10), 'X') + kOnes[i % 10];
+    weights[number] += kWeight;
+    for (const char* behind : {"", ".", ",", ")", ":", "'s"}) weights[number + behind] += kWeight;
+  }
+  for (int i = 1; i <= kLastOrdinal; ++i) {
+    const int last = i / 10 % 10 == 1 ? 0 : i % 10;
+    const char* const ending = last == 1 ? "st" : last == 2 ? "nd" : last == 3 ? "rd" : "th";
+    for (const char* behind : {"", ","}) weights[std::to_string(i) + ending + behind] += kWeight;
+  }
+}
+
+// "I. Vance", "spec1", "l.fielding@"
+void AddNamesAndCodes(WordWeights& weights) {
+  constexpr float kUsualName = 4, kUsualWord = 8;
+  std::vector<std::string> names, words;
+  for (const auto& [word, weight] : weights) {
+    const bool is_name = IsCapital(word[0]) && IsSmall(std::string_view(word).substr(1));
+    if (is_name && weight >= kUsualName && word.size() > 3) names.push_back(word);
+    if (IsSmall(word) && weight > kUsualWord && word.size() > 2) words.push_back(word);
+  }
+  std::ranges::sort(names);  // the same each time
+  std::ranges::sort(words);
+  const auto letter = [](char first, size_t i) {
+    return std::string(1, static_cast<char>(first + i % 26)) + '.';
+  };
+  for (size_t i = 0; i < names.size(); i += 3) weights[letter('A', i / 3) + ' ' + names[i]] += 1;
+  for (size_t i = 1; i <= words.size(); ++i) {
+    const std::string& word = words[i - 1];
+    const size_t number = i / 2 % 3 == 0 ? i / 2 % 130 : i / 2 % 3;  // mostly 1 and 2
+    if (i % 2 == 0) weights[word + std::to_string(number)] += 1;
+    if (i % 4 == 1) weights[letter('a', i / 4) + word + '@'] += 1;
+  }
+}
+
+constexpr char kEmptyLine = '\f';
+
+std::string Shuffled(const WordWeights& weights) {
+  constexpr float kUsual = 12;
+  constexpr int kInLine = 6;
+  std::vector<std::string> words;
+  for (const auto& [word, weight] : weights) {
+    words.insert(words.end(), static_cast<size_t>(std::lround(weight / 2)), word);
+    if (weight > kUsual && InCapitals(word) != word) words.push_back(InCapitals(word));
+  }
+  std::ranges::sort(words);
+  std::ranges::shuffle(words, std::mt19937(1));
+  std::string text;
+  std::mt19937 random(2);
+  for (const std::string& word : words) text += word + (random() % kInLine != 0 ? ' ' : kEmptyLine);
+  return text;
+}
+
+// --- What stands around the answers ---
 
 using Counts = std::unordered_map<Context, int, HashOfContext>;
 
@@ -147,14 +247,13 @@ void Count(std::string_view text, Counts& counts) {
 
 // What stands in a text a hundred times tells more than what stands there once, but not as much as
 // a hundred others.
-void AddExamples(const Counts& counts, float weight, Examples& examples) {
-  constexpr float kPower = 0.7f;
+void AddExamples(const Counts& counts, const Texts& texts, Examples& examples) {
   for (const auto& [context, count] : counts) {
     for (size_t choice = 0; choice < std::size(kChoices); ++choice) {
       const auto& [begin, end] = kChoices[choice];
       if (context.back() < begin || context.back() >= end) continue;
       examples.push_back({context, static_cast<uint8_t>(choice),
-                          weight * std::pow(static_cast<float>(count), kPower)});
+                          texts.weight * std::pow(static_cast<float>(count), texts.power)});
     }
   }
 }
@@ -163,20 +262,33 @@ struct AllExamples {
   Examples learnt, others;
 };
 
-AllExamples ReadExamples(std::ostream& report) {
-  constexpr size_t kPart = 50'000, kForOthers = 20;  // each such part shows what has been learnt
-  AllExamples examples;
-  for (const Texts& texts : AllTexts()) {
-    const std::string text = OutputOf(texts.command);
-    Counts learnt, others;
-    for (size_t part = 0; part * kPart < text.size(); part += texts.every) {
-      const bool is_other = part / texts.every % kForOthers == 0;
-      Count(std::string_view(text).substr(part * kPart, kPart), is_other ? others : learnt);
-    }
-    AddExamples(learnt, texts.weight, examples.learnt);
-    AddExamples(others, texts.weight, examples.others);
-    report << texts.name << ": " << learnt.size() << " places" << std::endl;
+constexpr size_t kPart = 50'000;
+
+void AddText(const Texts& texts, std::string_view text, AllExamples& examples,
+             std::ostream& report) {
+  constexpr size_t kForOthers = 20;  // each such part shows what has been learnt
+  Counts learnt, others;
+  for (size_t part = 0; part * kPart < text.size(); ++part) {
+    Count(text.substr(part * kPart, kPart), part % kForOthers == 0 ? others : learnt);
   }
+  AddExamples(learnt, texts, examples.learnt);
+  AddExamples(others, texts, examples.others);
+  report << texts.name << ": " << learnt.size() << " places" << std::endl;
+}
+
+AllExamples ReadExamples(std::ostream& report) {
+  AllExamples examples;
+  WordWeights words;
+  for (const Texts& texts : AllTexts()) {
+    const std::string all = OutputOf(texts.command);
+    std::string text;
+    for (size_t i = 0; i < all.size(); i += texts.every * kPart) text += all.substr(i, kPart);
+    if (!texts.is_list) AddText(texts, text, examples, report);
+    AddWords(texts, text, words);
+  }
+  AddNumbers(words);
+  AddNamesAndCodes(words);
+  AddText({.name = "words by themselves", .power = 0.9f}, Shuffled(words), examples, report);
   return examples;
 }
 

@@ -434,7 +434,7 @@ std::string_view LastWordIn(std::string_view run) {
 
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.5f, 2, 3}, kKnownPart = 3;
+  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
                                                  "em", "ex", "mm", "cm"};
@@ -467,7 +467,7 @@ constexpr struct {
   float price;
 } kSeldom[] = {
     {"-", 'l', ' ', -2},      // "ls -l"
-    {" ", 'l', '\'', -2},     // "l'Orca"
+    {" ", 'l', '\'', -1},     // "l'Orca"
     {" (", 'I', ')', -2.2f},  // "Part (I)"
     {"0", 'l', ' ', -2.5f},   // "100l"
     {" ", 'I', 'a', -2},      // "Iulia"
