@@ -397,8 +397,8 @@ char BarOf(const Character& character) {
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     bool is_address) {
-  constexpr float kOther = 1, kOtherRound = 0.5f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
-                  kNotSmall = 1.5f;
+  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
+                  kNotSmall = 2.5f;
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
@@ -447,7 +447,10 @@ float PriceOfRun(std::string_view run) {
   const bool is_measure = run.ends_with(last) && IsFigure(run[run.size() - last.size() - 1]) &&
                           std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
   const bool is_name = run.size() == last.size() + 2 && run.starts_with("Mc");
-  const bool is_known = last.size() >= kShortestPart && IsKnownWord(last);
+  const size_t before = run.rfind(last);
+  const bool is_behind_number =
+      before > 1 && IsFigure(run[before - 1]) && IsFigure(run[before - 2]);
+  const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
   return is_measure || is_name || is_known ? -kKnownPart : 0;
 }
 
@@ -470,6 +473,7 @@ constexpr struct {
     {" ", 'l', '\'', -1},     // "l'Orca"
     {" (", 'I', ')', -2.2f},  // "Part (I)"
     {"0", 'l', ' ', -2.5f},   // "100l"
+    {" ", 'I', '.', -1},      // "I. Vance"
     {" ", 'I', 'a', -2},      // "Iulia"
 };
 
