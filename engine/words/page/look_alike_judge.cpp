@@ -469,12 +469,14 @@ constexpr struct {
   char form, behind;
   float price;
 } kSeldom[] = {
-    {"-", 'l', ' ', -2},      // "ls -l"
-    {" ", 'l', '\'', -1},     // "l'Orca"
-    {" (", 'I', ')', -2.2f},  // "Part (I)"
-    {"0", 'l', ' ', -2.5f},   // "100l"
-    {" ", 'I', '.', -1},      // "I. Vance"
-    {" ", 'I', 'a', -2},      // "Iulia"
+    {"-", 'l', ' ', -2},                           // "ls -l"
+    {" ", 'l', '\'', -2},                          // "l'Orca"
+    {"H2", 'O', ' ', -2},                          // and before marks
+    {"H2", 'O', ',', -2},    {" ", '0', ' ', -2},  // "0 errors"
+    {" (", 'I', ')', -2.2f},                       // "Part (I)"
+    {"0", 'l', ' ', -2.5f},                        // "100l"
+    {" ", 'I', '.', -1},                           // "I. Vance"
+    {" ", 'I', 'a', -2},                           // "Iulia"
 };
 
 float PriceOfSeldom(std::string_view before, char form, char behind) {
