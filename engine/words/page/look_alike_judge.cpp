@@ -466,24 +466,26 @@ using Readings = EngineVector<Reading>;  // the cheapest first
 // small vowel.
 constexpr struct {
   std::string_view before;
-  char form, behind;
+  char form;
+  std::string_view behind;
   float price;
 } kSeldom[] = {
-    {"-", 'l', ' ', -2},                           // "ls -l"
-    {" ", 'l', '\'', -2},                          // "l'Orca"
-    {"H2", 'O', ' ', -2},                          // and before marks
-    {"H2", 'O', ',', -2},    {" ", '0', ' ', -2},  // "0 errors"
-    {" (", 'I', ')', -2.2f},                       // "Part (I)"
-    {"0", 'l', ' ', -2.5f},                        // "100l"
-    {" ", 'I', '.', -1},                           // "I. Vance"
-    {" ", 'I', 'a', -2},                           // "Iulia"
+    {"-", 'l', " ", -2},                           // "ls -l"
+    {" ", 'l', "'1", -4},                          // "l'11"
+    {" ", 'l', "'", -1},                           // "l'Orca"
+    {"H2", 'O', " ", -2},                          // and before marks
+    {"H2", 'O', ",", -2},    {" ", '0', " ", -1},  // "0 errors"
+    {" (", 'I', ")", -2.2f},                       // "Part (I)"
+    {"0", 'l', " ", -2.5f},                        // "100l"
+    {" ", 'I', ".", -1},                           // "I. Vance"
+    {" ", 'I', "a", -2},                           // "Iulia"
 };
 
-float PriceOfSeldom(std::string_view before, char form, char behind) {
+float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {
   constexpr std::string_view kVowels = "aeiou";
   for (const auto& seldom : kSeldom) {
-    const bool is_behind =
-        seldom.behind == 'a' ? kVowels.find(behind) != kVowels.npos : behind == seldom.behind;
+    const bool is_behind = seldom.behind == "a" ? kVowels.find(behind[0]) != kVowels.npos
+                                                : behind.starts_with(seldom.behind);
     const bool is_before =
         seldom.before == "0" ? IsFigure(before.back()) : before.ends_with(seldom.before);
     if (form == seldom.form && is_before && is_behind) return seldom.price;
@@ -504,7 +506,7 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
     const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, forms, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[family.find(forms[i])] + of_context[i] +
-                          PriceOfSeldom(reading.text, forms[i], behind[0]);
+                          PriceOfSeldom(reading.text, forms[i], behind);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
