@@ -16,6 +16,7 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "datakit/program_output.h"
 #include "testkit/utf8.h"
 
 namespace dorvane::datakit {
@@ -72,19 +73,6 @@ size_t Length(std::string_view word) {
 std::string RomanNumeral(int number) {
   constexpr const char* kOnes[] = {"", "i", "ii", "iii", "iv", "v", "vi", "vii", "viii", "ix"};
   return std::string(static_cast<size_t>(number / 10), 'x') + kOnes[number % 10];
-}
-
-// What a program writes to its standard output.
-std::string OutputOf(const std::string& command) {
-  FILE* output = popen(command.c_str(), "r");
-  if (output == nullptr) throw std::runtime_error("can't run " + command);
-  std::string text;
-  std::array<char, 1 << 16> part;
-  for (size_t read; (read = fread(part.data(), 1, part.size(), output)) > 0;) {
-    text.append(part.data(), read);
-  }
-  if (pclose(output) != 0) throw std::runtime_error("fails: " + command);
-  return text;
 }
 
 std::string ToUtf8(const std::string& text, const std::string& encoding) {

@@ -18,25 +18,17 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
-#include "engine/words/records/sentence_start.h"
+#include "engine/words/page/look_alike_context.h"
 
 namespace dorvane {
 namespace {
 
-enum Kind : size_t { kFigure, kCapitalLetter, kSmall, kKinds };
-
-Kind KindOf(char character) {
-  const auto code = static_cast<uint8_t>(character);
-  if (CharClassTest(code, kDigit)) return kFigure;
-  if (CharClassTest(code, kCapital)) return kCapitalLetter;
-  return CharClassTest(code, kSmallLetter) ? kSmall : kKinds;
-}
-
-// Characters that look alike, ordered by their kinds. An i belongs to them when its dot has run
+// Characters that look alike. An i belongs to them when its dot has run
 // into its stem.
 constexpr std::string_view kFamilies[] = {"1Ili", "0Oo", "58SB"};
 constexpr size_t kStrokes = 0, kRounds = 1, kTwins = 2;
 constexpr size_t kMostForms = 4;
+constexpr char kUndottedI = 'i';
 
 struct Place {
   size_t family, form;
@@ -102,54 +94,54 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 
 struct Character {
   bool IsOf(size_t family) const { return place && place->family == family; }
-  // Its neighbours count on it. The classifiers tell an S from a 5 well enough for that.
-  bool IsClear() const { return !place || IsOf(kTwins); }
-  // What another form would make of it.
-  size_t KindAs(size_t form) const {
-    if (!place) return form;
-    const std::string_view forms = kFamilies[place->family];
-    return form < forms.size() ? KindOf(forms[form]) : kKinds;
-  }
 
   Rect box;
   char reading = 0;
-  Kind kind = kKinds;  // that of a mark
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
-  std::array<bool, kMostForms> is_far_behind{};  // as a reading of the classifiers
+  std::array<int, kMostForms> lead{};  // by how much the classifiers prefer the reading
 };
 
 // Letters and figures between two marks.
 struct Run {
   size_t begin, end;  // its characters
-  Origin origin = {};
-  bool is_known = false;  // a number, or a word of a lexicon
-  bool is_clear = false;  // not all of it looks like something else
-  bool is_three = false;  // "Ill", which only a sentence starts with
+  Origin origin;
 };
 
 struct Word {
-  EngineVector<Character> characters;
-  EngineVector<Run> runs;
-  bool is_address = false;
-  bool is_typed = false;
-  bool is_number = false;  // as "1.03", "11:20"
+  // Words are finished in no order, but judged as they are read.
+  std::array<int32_t, 3> Order() const { return {line.top, line.left, left}; }
+
+  Rect line;
+  int32_t left;
+  std::string text = {};
+  size_t begin = 0;                         // in the text of the page
+  EngineVector<Character> characters = {};  // none where nothing looks alike
+  EngineVector<Run> runs = {};
+};
+
+struct Bar {
+  std::array<int32_t, 2> Order() const { return {box.left, box.top}; }
+
+  Rect box;
+  char reading;
 };
 
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
   EngineVector<Word> words;
+  EngineVector<Bar> bars;
+  std::string text;  // of all words, with blanks between them
 } g_judge;
 const ReadingState g_judge_state(g_judge);
 
 // One of those that the letter reads as, if strokes touch.
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
-  constexpr int kFarBehind = 50;
+  constexpr int kLargestLead = 200;
   const std::string_view text = letter.Text();
   Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
-                      .reading = text[part],
-                      .kind = KindOf(text[part])};
+                      .reading = text[part]};
   const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
   if (letter.piece_count > text.size() || !is_one_kind) return character;
   character.place = PlaceOf(character.reading);
@@ -159,67 +151,69 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   const std::string_view forms = kFamilies[character.place->family];
   for (size_t form = 0; form < forms.size(); ++form) {
     const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
-    character.is_far_behind[form] =
-        guess == nullptr || guess->confidence + kFarBehind <= letter.guesses->confidence;
+    const int lead = letter.guesses->confidence - (guess != nullptr ? guess->confidence : 0);
+    character.lead[form] = std::min(lead, kLargestLead);
   }
   return character;
 }
 
+bool IsFigure(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kDigit);
+}
+
 // "word", "Word" or "WORD"
-bool HasUsualCase(std::span<const Character> run) {
-  const auto is_capital = [](const Character& c) { return c.kind == kCapitalLetter; };
+bool HasUsualCase(std::string_view run) {
+  const auto is_capital = [](char c) { return CharClassTest(static_cast<uint8_t>(c), kCapital); };
   const auto capitals = static_cast<size_t>(std::ranges::count_if(run, is_capital));
   return capitals == 0 || capitals == run.size() || (capitals == 1 && is_capital(run[0]));
 }
 
-// A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
-bool IsNumber(std::span<const Character> run) {
-  const auto reads = [run](char figure) {
-    return std::ranges::find(run, figure, &Character::reading) != run.end();
-  };
-  const auto is_other = [](const Character& c) { return c.reading != '0' && c.reading != '1'; };
-  return std::ranges::all_of(run, [](const Character& c) { return c.kind == kFigure; }) &&
-         ((reads('0') && reads('1')) || std::ranges::any_of(run, is_other));
+bool IsKnownWord(std::string_view run) {
+  return !std::ranges::all_of(run, IsFigure) && HasUsualCase(run) && LexiconsAcceptString(run);
 }
 
-void AddRun(Word& word, size_t begin, size_t end, bool starts_sentence) {
+// A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
+bool IsNumber(std::string_view run) {
+  const bool has_both = run.find('0') != run.npos && run.find('1') != run.npos;
+  return std::ranges::all_of(run, IsFigure) &&
+         (has_both || run.find_first_not_of("01") != run.npos);
+}
+
+// Numbers and words whose letters aren't all like others. The classifiers tell an S from a 5 well
+// enough for that.
+bool IsProof(std::span<const Character> run, std::string_view text) {
+  const auto is_clear = [](const Character& c) { return !c.place || c.IsOf(kTwins); };
+  return IsNumber(text) || (std::ranges::any_of(run, is_clear) && IsKnownWord(text));
+}
+
+void AddRun(Word& word, size_t begin, size_t end, bool is_typed) {
   constexpr size_t kEnough = 60, kShortestProof = 3;
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
   std::string text;
   for (const Character& character : characters) text += character.reading;
-  const bool is_number = IsNumber(characters);
-  Run run{begin, end};
-  const bool is_figures = std::ranges::all_of(
-      characters, [](const Character& character) { return character.kind == kFigure; });
-  const bool has_full_stop =
-      end < word.characters.size() && word.characters[end].reading == '.';  // "III. DISCUSSION"
-  const bool is_quoted = begin > 0 && word.characters[begin - 1].kind == kKinds;  // "Ill"
-  run.is_three = text == "Ill" && ((!starts_sentence && !is_quoted) || has_full_stop);
-  run.is_known = is_number || (!is_figures && !run.is_three && HasUsualCase(characters) &&
-                               LexiconsAcceptString(text));
-  run.is_clear =
-      is_number || std::ranges::any_of(characters, [](const Character& c) { return c.IsClear(); });
+  const bool is_proof = IsProof(characters, text);
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
-  run.origin = {std::hash<std::string_view>()(text), word.is_typed};
+  const Origin origin = {std::hash<std::string_view>()(text), is_typed};
   for (const Character& character : characters) {
-    if (!run.is_known || !run.is_clear || !character.shape) continue;
+    if (!is_proof || !character.shape) continue;
     if (character.IsOf(kTwins) && end - begin < kShortestProof) continue;  // "MS" may be "M5"
     const auto [family, form] = *character.place;
     ++g_judge.seen[family][form];
     const bool may_be_litres = !word.is_typed && is_number && &character == &characters.back();
     if (family == kStrokes && may_be_litres) continue;  // "51" or "5l"
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
-    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
+    if (shapes.size() < kEnough) shapes.push_back({*character.shape, origin});
   }
-  word.runs.push_back(run);
+  word.runs.push_back({begin, end, origin});
 }
 
 // --- Prices ---
 
-// Each kind that a character may be has its price. One more is as bad as looking twice as strange.
+// Each form that a character may have has its price. One more is as bad as looking twice as
+// strange.
 using Prices = std::array<float, kMostForms>;
 constexpr float kImpossible = 1000;
 
@@ -280,9 +274,9 @@ bool MayBe(const Place& place, size_t form) {
   const std::string_view forms = kFamilies[place.family];
   if (form >= forms.size() || form == place.form) return form < forms.size();
   if (place.family == kStrokes) {
-    return forms[place.form] == 'i' ? forms[form] == 'I' : forms[form] != 'i';
+    return forms[place.form] == kUndottedI ? forms[form] == 'I' : forms[form] != kUndottedI;
   }
-  return (KindOf(forms[form]) == kFigure) != (KindOf(forms[place.form]) == kFigure);
+  return IsFigure(forms[form]) != IsFigure(forms[place.form]);
 }
 
 // How strange the character looks as each form; none that the page doesn't show.
@@ -349,10 +343,6 @@ PageShapes ShapesOfPage() {
   return page;
 }
 
-bool IsStroke(const Character& character) {
-  return character.place && character.place->family == kStrokes;
-}
-
 struct ShapePrices {
   Prices prices{};
   std::array<bool, kMostForms> is_seen{};  // on the page
@@ -377,7 +367,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   }
   if (!strangeness[base]) return result;
   // In another type than all that the page proves, one form is hardly likelier than the others.
-  constexpr float kNear = 4, kFar = 6, kMostOfOne = 1.5f;
+  constexpr float kNear = 4, kFar = 6, kMostOfOne = 2;
   float least = *strangeness[base];
   for (const auto& one : strangeness) least = std::min(least, one.value_or(least));
   const float trust = std::clamp((kFar - least) / (kFar - kNear), 0.0f, 1.0f);
@@ -386,356 +376,224 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     return kMostOfOne * std::log2(1 + static_cast<float>(g_judge.seen[family][form]));
   };
   for (size_t form = 0; form < kMostForms; ++form) {
-    const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == 'i';
+    const bool is_i = form < kFamilies[family].size() && kFamilies[family][form] == kUndottedI;
     const Border& border = page.borders[family][form][base];
     float& price = result.prices[form];
     if (form == base) continue;
     price = strangeness[form].value_or(is_i ? kStrangeI : kStrange) - *strangeness[base];
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
-      if (IsStroke(character)) price = trust * std::clamp(price, -most(base), most(form));
+      if (family == kStrokes) price = trust * std::clamp(price, -most(base), most(form));
     } else if (!is_i && !character.IsOf(kTwins)) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
   }
-  if (family == kRounds && character.place->form == kFigure) {
-    // What looks like a letter is a capital or a small one by its neighbours.
-    float &capital = result.prices[kCapitalLetter], &small = result.prices[kSmall];
-    capital = small = std::min(capital, small);
-  }
   return result;
 }
 
-// Whether a stroke stands before small letters and behind no others, perhaps with other strokes:
-// "tells", "lld".
-bool StandsAmongSmallLetters(const Word& word, const Run& run, size_t place) {
-  size_t first = place, last = place;
-  while (first > run.begin && IsStroke(word.characters[first - 1])) --first;
-  while (last + 1 < run.end && IsStroke(word.characters[last + 1])) ++last;
-  return (first == run.begin || word.characters[first - 1].kind == kSmall) && last + 1 < run.end &&
-         word.characters[last + 1].kind == kSmall;
+// By its height; 0 when that doesn't tell.
+char BarOf(const Character& character) {
+  const Bar wanted = {character.box, 0};
+  const auto bar = std::ranges::lower_bound(g_judge.bars, wanted.Order(), {}, &Bar::Order);
+  return bar != g_judge.bars.end() && bar->box == character.box ? bar->reading : '\0';
 }
 
-Prices PricesOf(const Word& word, const Run& run, size_t place, const PageShapes& page) {
-  constexpr float kOther = 0.5f, kUnclear = 0.25f, kFarBehind = 1.5f, kOtherThanOne = 2.5f,
-                  kOtherRound = 1.5f, kOtherTwin = 1.5f, kUnsure = 3, kNumberOrWord = 4,
-                  kBareWord = 3;
-  const Character& character = word.characters[place];
+// What shapes and classifiers tell.
+Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
+                    bool is_address) {
+  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
+                  kNotSmall = 2.5f;
+  const auto [family, read] = *character.place;
+  const std::string_view forms = kFamilies[family];
+  const ShapePrices of_shape = PricesOfShape(character, origin, page);
+  const char bar = BarOf(character);
   Prices prices;
   prices.fill(kImpossible);
-  if (!character.place) {
-    prices[character.kind] = 0;
-    return prices;
-  }
-  const bool is_round = character.place->family == kRounds;
-  const bool has_flag = character.reading == '1' &&
-                        !(run.origin.is_typed && StandsAmongSmallLetters(word, run, place));
-  const ShapePrices of_shape = PricesOfShape(character, run.origin, page);
-  for (size_t form = 0; form < kMostForms; ++form) {
+  for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
+    if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
-    if (form == character.place->form) continue;
-    if (character.IsOf(kTwins)) {
-      prices[form] += !of_shape.is_seen[form]
-                          ? kImpossible
-                          : kOtherTwin + (character.is_far_behind[form] ? kFarBehind : 0);
-    } else if ((run.is_known && run.is_clear) || character.reading == 'i') {
-      const bool is_unit = !is_round && character.kind == kFigure && form == kSmall;  // "100l"
-      const bool is_short = run.end - run.begin == 2 && form == kFigure;              // "a1"
-      prices[form] += is_unit || is_short ? kUnsure : kNumberOrWord;
-    } else if (!of_shape.is_seen[form] && !of_shape.is_seen[character.place->form]) {
-      // In many types an I looks like an l, but a 1 has a flag. A typewriter's l has one, too.
-      prices[form] += kUnclear + (has_flag ? kOtherThanOne : 0);
-    } else if (run.is_known && (!is_round || run.end - run.begin > 1)) {
-      prices[form] += kBareWord;
-    } else if (is_round) {
-      prices[form] += kOtherRound;  // the classifiers can't tell an O from a 0
-    } else {
-      // The classifiers tell figures from letters, but hardly an I from an l.
-      const bool is_figure = form == kFigure || character.place->form == kFigure;
-      prices[form] += kOther + (is_figure && character.is_far_behind[form] ? kFarBehind : 0);
-    }
+    if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
+    if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
+    if (form == read || forms[read] == kUndottedI) continue;
+    // The classifiers tell figures from letters, but hardly an I from an l.
+    const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
+    prices[form] += family == kStrokes ? kOther : kOtherRound;
+    if (!is_telling) continue;
+    const float lead = static_cast<float>(character.lead[form]) / kLeadOfOne;
+    prices[form] += family == kTwins ? lead : std::min(lead, kMostOfLead);
   }
   return prices;
 }
 
-std::string TextOf(const Word& word, size_t begin, size_t end) {
-  std::string text;
-  for (size_t i = begin; i < end; ++i) text += word.characters[i].reading;
-  return text;
+// The word that a run ends with, but for figures behind it: "getItem", "sha1sums", "spec1".
+std::string_view LastWordIn(std::string_view run) {
+  size_t end = run.size();
+  while (end > 0 && IsFigure(run[end - 1])) --end;
+  size_t begin = end;
+  while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
+  if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
+  return run.substr(begin, end - begin);
 }
 
-// Whether a word begins there with a capital, as in "getItem", or a name as in "McIntyre".
-bool BeginsWord(const Word& word, const Run& run, size_t place) {
-  const Character& first = word.characters[place];
-  if (run.is_known || !IsStroke(first)) return false;
-  if (place == run.begin + 2 && word.characters[run.begin].reading == 'M' &&
-      word.characters[run.begin + 1].reading == 'c') {
-    return true;
-  }
-  std::string text = "I";
-  for (size_t i = place + 1; i < run.end && word.characters[i].kind == kSmall; ++i) {
-    text += word.characters[i].reading;
-  }
-  // "ls" is as good as "Is", and "utils" is one word.
-  size_t before = place;
-  while (before > run.begin && word.characters[before].kind != kCapitalLetter) --before;
-  if (text.size() == 2 && (place == run.begin || IsStroke(word.characters[place - 1]) ||
-                           IsStroke(word.characters[place + 1]) ||
-                           !LexiconsAcceptString(TextOf(word, before, place)))) {
-    return false;
-  }
-  return text.size() > 1 && LexiconsAcceptString(text);
-}
-
-// Whether a lexicon knows the run with an l there, but for figures behind it: "seal", "lib32".
-bool MakesWord(const Word& word, const Run& run, size_t place) {
-  if (run.is_known || run.is_three || !IsStroke(word.characters[place])) return false;
-  std::string text;
-  for (size_t i = run.begin; i < run.end; ++i) {
-    if (i > place && word.characters[i].kind == kFigure) break;
-    text += i == place ? 'l' : word.characters[i].reading;
-  }
-  const size_t shortest = text.size() == run.end - run.begin ? 2 : 3;  // "A10" is no "Al0"
-  return text.size() >= shortest && LexiconsAcceptString(text);
-}
-
-// Whether a number follows a word there, as in "spec1" and "aes128".
-bool CountsWord(const Word& word, const Run& run, size_t place) {
-  constexpr size_t kShortest = 4;
-  if (run.is_known || place < run.begin + kShortest) return false;
-  const auto rest = std::span(word.characters).subspan(place, run.end - place);
-  const auto may_be_figure = [](const Character& c) { return c.kind == kFigure || c.place; };
-  return std::ranges::all_of(rest, may_be_figure) &&
-         LexiconsAcceptString(TextOf(word, run.begin, place));
-}
-
-// Whether figures usually stand there by themselves: "ls(1)", "#1", "n=0", "p[1]", "so.1".
-bool StandsForNumber(const Word& word, const Run& run) {
-  if (run.is_clear || run.begin == 0) return false;
-  constexpr std::string_view kBeforeNumbers = "#=", kOpening = "([{";
-  const char before = word.characters[run.begin - 1].reading;
-  if (kOpening.find(before) != kOpening.npos) {
-    return run.begin > 1 && word.characters[run.begin - 2].kind != kKinds;
-  }
-  const bool is_lone_stroke = run.end == run.begin + 1 && IsStroke(word.characters[run.begin]);
-  return kBeforeNumbers.find(before) != kBeforeNumbers.npos ||
-         (before == '.' && is_lone_stroke && !word.is_address);
-}
-
-// Whether only what may be figures stands before an ending of numbers: "1st", "11th", "10pt".
-bool IsMeasure(const Word& word, const Run& run) {
-  constexpr std::string_view kEndings[] = {"st", "nd", "rd", "th", "pt", "em", "ex", "mm", "cm"};
-  size_t place = run.begin;
-  const auto may_be_figure = [](const Character& c) {
-    return c.kind == kFigure || (c.place && !c.IsOf(kTwins));
-  };
-  while (place < run.end && may_be_figure(word.characters[place])) ++place;
-  return place > run.begin &&
-         std::ranges::find(kEndings, TextOf(word, place, run.end)) != std::end(kEndings);
-}
-
-// No number but "0" itself and "0x1F" begins like that: "Open", "OIDs".
-bool IsLeadingZero(const Word& word, const Run& run, size_t place) {
-  if (place > run.begin || place + 1 == run.end || !word.characters[place].IsOf(kRounds)) {
-    return false;
-  }
-  const Character& next = word.characters[place + 1];
-  return next.kind != kFigure && !next.place && next.reading != 'x' && next.reading != 'X';
-}
-
-// Few names begin with an I before a vowel, and hardly any word has one between small letters.
-bool IsUnlikelyI(const Word& word, const Run& run, size_t place) {
-  constexpr std::string_view kVowels = "aeiouy";
-  if (place + 1 == run.end || !IsStroke(word.characters[place])) return false;
-  const Character& next = word.characters[place + 1];
-  if (place > run.begin) return next.kind == kSmall && !IsStroke(next);
-  const int base = CharLookalikeKey(static_cast<uint8_t>(next.reading));
-  return kVowels.find(base != 0 ? static_cast<char>(base) : next.reading) != kVowels.npos;
-}
-
-// Spanish and Catalan words do, as "llum". Both have an inverted question mark, as no others have.
-bool MayBeginWithLl(const Word& word, const Run& run, size_t place) {
-  constexpr int kInvertedQuestion = 191;
-  return place == run.begin && place + 2 < run.end && IsStroke(word.characters[place]) &&
-         IsStroke(word.characters[place + 1]) && !IsStroke(word.characters[place + 2]) &&
-         CharIsKnown(kInvertedQuestion) && CharClassTest(kInvertedQuestion, kPunctuation);
-}
-
-// Of a kind by itself, at its place in the word.
-float PriceOfPlace(const Word& word, const Run& run, size_t place, size_t kind) {
-  constexpr float kUnlikely = 2, kUnlikelyFirst = 0.2f, kLoneStroke = 3, kArticle = 4, kBeforeL = 2,
-                  kWordWithin = -2, kCapitalOfAddress = 1.5f, kInNumber = 2, kNumberBehind = 3,
-                  kLeadingZero = 1.5f;
-  const Character& character = word.characters[place];
-  float price = word.is_number && kind != kFigure ? kInNumber : 0;
-  if (kind == kFigure && character.place && IsMeasure(word, run)) price += kWordWithin;
-  if (kind == kFigure && character.place && CountsWord(word, run, place)) price += kWordWithin;
-  if (kind != kFigure && StandsForNumber(word, run)) price += kNumberBehind;
-  if (kind == kFigure && IsLeadingZero(word, run, place)) price += kLeadingZero;
-  if (kind == kCapitalLetter) {
-    if (BeginsWord(word, run, place)) {
-      price += kWordWithin;
-    } else if (!run.is_known && IsUnlikelyI(word, run, place)) {
-      price += place > run.begin ? kUnlikely : kUnlikelyFirst;
-    }
-    if (!run.is_known && MayBeginWithLl(word, run, place)) price += kBeforeL;
-    if (word.is_address) price += kCapitalOfAddress;
-  }
-  if (kind == kSmall && MakesWord(word, run, place)) price += kWordWithin;
-  if (kind != kSmall || run.is_clear || !IsStroke(character)) return price;
-  const auto characters = std::span(word.characters).subspan(run.begin, run.end - run.begin);
-  if (std::ranges::find(characters, 'o', &Character::reading) != characters.end()) {
-    return price;  // "lo0"
-  }
-  if (run.is_three) return price + kLoneStroke;
-  const char before = run.begin > 0 ? word.characters[run.begin - 1].reading : 0;
-  const char behind = run.end < word.characters.size() ? word.characters[run.end].reading : 0;
-  if (behind == '\'') {  // word lists have the article by itself, or with what may follow
-    return LexiconsAcceptString("l'") || LexiconsAcceptString("l'a") ? price - kArticle : price;
-  }
-  // No word is an l alone, but for "-l", and "'ll" is the end of one.
-  const bool is_unit = place > run.begin && word.characters[place - 1].kind == kFigure;  // "1l"
-  const bool is_alone = !is_unit && std::ranges::none_of(word.runs, &Run::is_clear);
-  return is_alone && before != '-' && before != '\'' ? price + kLoneStroke : price;
-}
-
-// From one kind to the next, in one run.
-float PriceOfStep(const Word& word, const Run& run, size_t place, size_t from, size_t to) {
-  constexpr float kSecondCapital = 2.5f, kSmallEnd = 1.5f, kOxygen = -0.5f,
-                  kBehindCapitals = 2;  // "lMG", "H2O"
-  const EngineVector<Character>& characters = word.characters;
-  const bool is_second = place == run.begin + 1;
-  if (from == to) return 0;
-  if (from == kFigure && is_second && characters[place].reading == 'x' && place + 1 < run.end) {
-    return 0;  // "0x1F"
-  }
-  const bool ends_oxide = from == kFigure && to == kCapitalLetter && place + 1 == run.end &&
-                          !is_second && !characters[place].IsClear() &&
-                          characters[place - 1].reading == '2' &&
-                          characters[place - 2].kind == kCapitalLetter;
-  if (ends_oxide) return kOxygen;
-  if (from == kSmall && to == kCapitalLetter && is_second && IsStroke(characters[run.begin])) {
-    return kSecondCapital;
-  }
-  if (from == kCapitalLetter && to == kSmall) {
-    const bool ends_in_strokes = IsStroke(characters[place]) && IsStroke(characters[run.end - 1]);
-    if (run.is_clear && is_second && ends_in_strokes) return kSmallEnd;         // "T1", "X11"
-    return !is_second && characters[place - 2].kind == kCapitalLetter ? 1 : 0;  // "EBlTDA"
-  }
-  // "FBI" is more usual than "FB1".
-  const bool ends_capitals = from == kCapitalLetter && !is_second && IsStroke(characters[place]) &&
-                             characters[place - 2].kind == kCapitalLetter;
-  return ends_capitals ? kBehindCapitals : 1;
-}
-
-// The same across a mark.
-float PriceOfCrossing(char mark, const Run& run, size_t from, size_t to) {
-  constexpr float kBehindApostrophe = 2, kBehindFigure = 1.5f, kOther = 0.5f;
-  constexpr std::string_view kParting = "()[]{}<>=|\\\"";  // what stands on both sides is apart
-  if (mark == '\'' && from != kFigure) {                   // "I'll", "l'Orca", "l'11"
-    const bool may_be = to == kSmall || (to == kFigure && (run.is_known || !run.is_clear));
-    return may_be ? 0 : kBehindApostrophe;
-  }
-  if (from == to || (from == kCapitalLetter && to == kSmall) ||
-      kParting.find(mark) != kParting.npos) {
-    return 0;
-  }
-  return from == kFigure ? kBehindFigure : kOther;
+// The longer a word, the more it tells that the lexicons know it.
+float PriceOfRun(std::string_view run) {
+  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
+  constexpr size_t kShortestPart = 4;
+  constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
+                                                 "em", "ex", "mm", "cm"};
+  // "III" is printed far more often than "Ill".
+  const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
+  if (is_bars && run.size() > 1) return run.size() > 2 ? kMisread : 0;
+  if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
+  const std::string_view last = LastWordIn(run);
+  if (last.size() == run.size()) return 0;
+  const bool is_measure = run.ends_with(last) && IsFigure(run[run.size() - last.size() - 1]) &&
+                          std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
+  const bool is_name = run.size() == last.size() + 2 && run.starts_with("Mc");
+  const size_t before = run.rfind(last);
+  const bool is_behind_number =
+      before > 1 && IsFigure(run[before - 1]) && IsFigure(run[before - 2]);
+  const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
+  return is_measure || is_name || is_known ? -kKnownPart : 0;
 }
 
 // --- The cheapest reading of a word ---
 
-void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
-  struct Step {
-    size_t place;
-    Prices total;                           // of all up to here, by what this one is
-    std::array<size_t, kMostForms> from{};  // what the one before it is then
-  };
-  EngineVector<Step> steps;
-  for (const Run& run : word.runs) {
-    for (size_t place = run.begin; place < run.end; ++place) {
-      Step step{place, PricesOf(word, run, place, page)};
-      for (size_t form = 0; form < kMostForms; ++form) {
-        const size_t kind = word.characters[place].KindAs(form);
-        step.total[form] += PriceOfPlace(word, run, place, kind);
-        if (steps.empty()) continue;
-        float least = std::numeric_limits<float>::infinity();
-        for (size_t from = 0; from < kMostForms; ++from) {
-          const size_t kind_before = word.characters[steps.back().place].KindAs(from);
-          const float price =
-              steps.back().total[from] +
-              (place == run.begin
-                   ? PriceOfCrossing(word.characters[place - 1].reading, run, kind_before, kind)
-                   : PriceOfStep(word, run, place, kind_before, kind));
-          if (price >= least) continue;
-          least = price;
-          step.from[form] = from;
-        }
-        step.total[form] += least;
-      }
-      steps.push_back(step);
-    }
+struct Reading {
+  std::string text;  // with the neighbours of the word before it
+  float price = 0;
+};
+using Readings = EngineVector<Reading>;  // the cheapest first
+
+// What texts have too seldom for the network to learn it. A 0 stands for each figure, an a for each
+// small vowel.
+constexpr struct {
+  std::string_view before;
+  char form;
+  std::string_view behind;
+  float price;
+} kSeldom[] = {
+    {"-", 'l', " ", -2},                           // "ls -l"
+    {" ", 'l', "'1", -4},                          // "l'11"
+    {" ", 'l', "'", -1},                           // "l'Orca"
+    {"H2", 'O', " ", -2},                          // and before marks
+    {"H2", 'O', ",", -2},    {" ", '0', " ", -1},  // "0 errors"
+    {" (", 'I', ")", -2.2f},                       // "Part (I)"
+    {"0", 'l', " ", -2.5f},                        // "100l"
+    {" ", 'I', ".", -1},                           // "I. Vance"
+    {" ", 'I', "a", -2},                           // "Iulia"
+};
+
+float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {
+  constexpr std::string_view kVowels = "aeiou";
+  for (const auto& seldom : kSeldom) {
+    const bool is_behind = seldom.behind == "a" ? kVowels.find(behind[0]) != kVowels.npos
+                                                : behind.starts_with(seldom.behind);
+    const bool is_before =
+        seldom.before == "0" ? IsFigure(before.back()) : before.ends_with(seldom.before);
+    if (form == seldom.form && is_before && is_behind) return seldom.price;
   }
-  const Prices& last = steps.back().total;
-  auto form = static_cast<size_t>(std::ranges::min_element(last) - last.begin());
-  for (size_t i = steps.size(); i-- > 0; form = steps[i].from[form]) {
-    const Character& character = word.characters[steps[i].place];
-    if (!character.place || form == character.place->form) continue;
-    settled.push_back(
-        {character.box, character.reading, kFamilies[character.place->family][form], "judge"});
-  }
+  return 0;
 }
 
-// "1.03" and "12/10", but neither "I/O" nor "O(1)"
-bool IsNumberWithMarks(const Word& word) {
-  constexpr std::string_view kMarksOfNumbers = ".,:";
-  bool is_clear = false, has_other_marks = false;
-  for (const Character& character : word.characters) {
-    if (character.kind == kKinds) {
-      has_other_marks |= kMarksOfNumbers.find(character.reading) == kMarksOfNumbers.npos;
-    } else if (character.IsClear()) {
-      if (character.kind != kFigure) return false;
-      is_clear = true;
+// Each of them with each form of the next character.
+Readings WithNext(const Readings& readings, const Character& character, const Prices& of_look,
+                  std::string_view behind) {
+  const std::string_view family = kFamilies[character.place->family];
+  std::string forms;
+  for (size_t form = 0; form < family.size(); ++form) {
+    if (of_look[form] < kImpossible) forms += family[form];
+  }
+  Readings longer;
+  for (const Reading& reading : readings) {
+    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, forms, behind);
+    for (size_t i = 0; i < forms.size(); ++i) {
+      const float price = of_look[family.find(forms[i])] + of_context[i] +
+                          PriceOfSeldom(reading.text, forms[i], behind);
+      longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
-  const auto has_figure = [&word](const Run& run) {
-    const auto characters = std::span(word.characters).subspan(run.begin, run.end - run.begin);
-    return std::ranges::find(characters, kFigure, &Character::kind) != characters.end();
-  };
-  return word.runs.size() > 1 && (is_clear || !has_other_marks) &&
-         std::ranges::all_of(word.runs, has_figure);
+  return longer;
+}
+
+void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
+  constexpr size_t kMostReadings = 8;
+  const bool is_address = word.text.find('@') != std::string::npos;
+  const std::string_view text = g_judge.text;
+  Readings readings(1);
+  readings[0].text = text.substr(word.begin - LookAlikeNet::kNeighbours, LookAlikeNet::kNeighbours);
+  auto run = word.runs.begin();
+  for (size_t place = 0; place < word.characters.size(); ++place) {
+    const Character& character = word.characters[place];
+    if (character.place) {
+      readings =
+          WithNext(readings, character, PricesOfLook(character, run->origin, page, is_address),
+                   text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
+    } else {
+      for (Reading& reading : readings) reading.text += character.reading;
+    }
+    if (run != word.runs.end() && place + 1 == run->end) {
+      for (Reading& reading : readings) {
+        const std::string_view read = reading.text;
+        reading.price += PriceOfRun(read.substr(LookAlikeNet::kNeighbours + run->begin));
+      }
+      ++run;
+    }
+    std::ranges::sort(readings, {}, &Reading::price);
+    if (readings.size() > kMostReadings) readings.resize(kMostReadings);
+  }
+  for (size_t place = word.characters.size(); place-- > 0;) {
+    const Character& character = word.characters[place];
+    const char meant = readings[0].text[LookAlikeNet::kNeighbours + place];
+    if (meant == character.reading) continue;
+    settled.push_back({character.box, character.reading, meant, "judge"});
+    g_judge.text[word.begin + place] = meant;  // for the next words
+  }
 }
 
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
-  Word noted;
-  noted.is_typed = word.line != nullptr && SpacingOf(word).is_typed;
-  const bool starts_sentence = StartsSentence(word);
+  Word noted{.line = word.line != nullptr ? word.line->box : word.box, .left = word.box.left};
+  const bool is_typed = word.line != nullptr && SpacingOf(word).is_typed;
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
-      const Character& character = noted.characters.back();
-      noted.is_address |= character.reading == '@';
-      if (character.kind != kKinds) continue;
-      AddRun(noted, begin, noted.characters.size() - 1, starts_sentence);
+      const char reading = noted.characters.back().reading;
+      noted.text += reading;
+      if (CharClassTest(static_cast<uint8_t>(reading), kLetterOrDigit)) continue;
+      AddRun(noted, begin, noted.characters.size() - 1, is_typed);
       begin = noted.characters.size();
     }
   }
-  AddRun(noted, begin, noted.characters.size(), starts_sentence);
-  for (Run& run : noted.runs) run.is_known &= run.is_clear || !noted.is_address;  // "l.f@a.org"
-  noted.is_number = IsNumberWithMarks(noted);
+  AddRun(noted, begin, noted.characters.size(), is_typed);
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
-  if (is_open) g_judge.words.push_back(std::move(noted));
+  if (!is_open) noted.characters.clear();
+  g_judge.words.push_back(std::move(noted));
+}
+
+void NoteBar(const Rect& box, char bar) {
+  g_judge.bars.push_back({box, bar});
 }
 
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
   const PageShapes page = ShapesOfPage();
-  for (const Word& word : g_judge.words) JudgeWord(word, page, settled);
+  const std::string blanks(LookAlikeNet::kNeighbours, ' ');
+  std::ranges::stable_sort(g_judge.words, {}, &Word::Order);
+  std::ranges::sort(g_judge.bars, {}, &Bar::Order);
+  g_judge.text = blanks;
+  for (Word& word : g_judge.words) {
+    word.begin = g_judge.text.size();
+    g_judge.text += word.text + ' ';
+  }
+  g_judge.text += blanks;
+  for (const Word& word : g_judge.words) {
+    if (!word.characters.empty()) JudgeWord(word, page, settled);
+  }
   return settled;
 }
 

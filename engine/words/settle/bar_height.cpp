@@ -3,16 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/words/page/look_alike_judge.h"
 
 namespace dorvane {
 namespace {
@@ -95,44 +94,15 @@ char BarOfHeight(int32_t height) {
   return 3 * above_capitals <= step ? 'I' : 3 * above_capitals >= 2 * step ? 'l' : 0;
 }
 
-// The letters around the bar, with `reading` in its place.
-std::string WordWith(const WordChunk& word, const Letter& bar, char reading) {
-  std::string text;
-  bool has_bar = false;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kLetterClass)) {
-      text += letter == &bar ? std::string_view(&reading, 1) : letter->Text();
-      has_bar |= letter == &bar;
-    } else if (has_bar) {
-      break;
-    } else {
-      text.clear();
-    }
-  }
-  return text;
-}
-
-// Not when only the first reading makes a word.
-bool MakesSense(const WordChunk& word, const Letter& bar, char read, char meant) {
-  return !LexiconsAcceptString(WordWith(word, bar, read)) ||
-         LexiconsAcceptString(WordWith(word, bar, meant));
-}
-
 }  // namespace
 
-void TellBarsByHeight(TextLineRec& line) {
+void TellBarsByHeight(const TextLineRec& line) {
   NoteHeights(line);
-  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    const Letter* before = nullptr;
-    for (Letter* letter = word->letters; letter != nullptr;
-         before = letter, letter = letter->next) {
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       if (!IsBar(*letter)) continue;
-      const char read = letter->guesses->text[0], meant = BarOfHeight(letter->box.Height());
-      const bool is_inner_capital = meant == 'I' && FirstReadingIs(before, kSmallLetter);
-      if (meant != 0 && meant != read && !is_inner_capital &&
-          MakesSense(*word, *letter, read, meant)) {
-        GuessChangeText(*letter->guesses, {&meant, 1});
-      }
+      const char bar = BarOfHeight(letter->box.Height());
+      if (bar != 0) NoteBar(BoxOnPage(*word, letter->box), bar);
     }
   }
 }

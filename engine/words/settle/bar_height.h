@@ -7,9 +7,9 @@
 
 namespace dorvane {
 
-// For a line whose words are finished. They stay as they are when the lines so far don't show how
-// high letters of this type are, and when they only make sense as they were read.
-void TellBarsByHeight(TextLineRec& line);
+// Tells the judge of look-alikes, for a line whose words are finished. It hears nothing when the
+// lines so far don't show how high letters of this type are.
+void TellBarsByHeight(const TextLineRec& line);
 
 }  // namespace dorvane
 
