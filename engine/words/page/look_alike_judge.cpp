@@ -193,6 +193,7 @@ void AddRun(Word& word, size_t begin, size_t end, bool is_typed) {
   std::string text;
   for (const Character& character : characters) text += character.reading;
   const bool is_proof = IsProof(characters, text);
+  const bool may_end_in_litres = !is_typed && IsNumber(text);  // "51" or "5l"
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
@@ -202,8 +203,7 @@ void AddRun(Word& word, size_t begin, size_t end, bool is_typed) {
     if (character.IsOf(kTwins) && end - begin < kShortestProof) continue;  // "MS" may be "M5"
     const auto [family, form] = *character.place;
     ++g_judge.seen[family][form];
-    const bool may_be_litres = !word.is_typed && is_number && &character == &characters.back();
-    if (family == kStrokes && may_be_litres) continue;  // "51" or "5l"
+    if (family == kStrokes && may_end_in_litres && &character == &characters.back()) continue;
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
     if (shapes.size() < kEnough) shapes.push_back({*character.shape, origin});
   }
@@ -474,15 +474,15 @@ constexpr struct {
   std::string_view behind;
   float price;
 } kSeldom[] = {
-    {"-", 'l', " ", -2},                           // "ls -l"
-    {" ", 'l', "'1", -4},                          // "l'11"
-    {" ", 'l', "'", -1},                           // "l'Orca"
-    {"H2", 'O', " ", -2},                          // and before marks
-    {"H2", 'O', ",", -2},    {" ", '0', " ", -1},  // "0 errors"
-    {" (", 'I', ")", -2.2f},                       // "Part (I)"
-    {"0", 'l', " ", -2.5f},                        // "100l"
-    {" ", 'I', ".", -1},                           // "I. Vance"
-    {" ", 'I', "a", -2},                           // "Iulia"
+    {"-", 'l', " ", -2},                              // "ls -l"
+    {" ", 'l', "'1", -4},    {" ", 'l', "'ll/", -4},  // "l'11/06"
+    {" ", 'l', "'", -1},                              // "l'Orca"
+    {"H2", 'O', " ", -2},                             // and before marks
+    {"H2", 'O', ",", -2},    {" ", '0', " ", -1},     // "0 errors"
+    {" (", 'I', ")", -2.2f},                          // "Part (I)"
+    {"0", 'l', " ", -2.5f},                           // "100l"
+    {" ", 'I', ".", -1},                              // "I. Vance"
+    {" ", 'I', "a", -2},                              // "Iulia"
 };
 
 float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {
