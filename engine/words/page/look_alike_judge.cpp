@@ -23,8 +23,7 @@
 namespace dorvane {
 namespace {
 
-// Characters that look alike. An i belongs to them when its dot has run
-// into its stem.
+// Characters that look alike. An i belongs to them when its dot has run into its stem.
 constexpr std::string_view kFamilies[] = {"1Ili", "0Oo", "58SB"};
 constexpr size_t kStrokes = 0, kRounds = 1, kTwins = 2;
 constexpr size_t kMostForms = 4;
@@ -187,13 +186,14 @@ bool IsProof(std::span<const Character> run, std::string_view text) {
 }
 
 void AddRun(Word& word, size_t begin, size_t end, bool is_typed) {
-  constexpr size_t kEnough = 60, kShortestProof = 3;
+  constexpr size_t kEnough = 60, kShortestProof = 3, kMostLitres = 3;  // characters
   if (begin == end) return;
   const std::span<const Character> characters(&word.characters[begin], end - begin);
   std::string text;
   for (const Character& character : characters) text += character.reading;
   const bool is_proof = IsProof(characters, text);
-  const bool may_end_in_litres = !is_typed && IsNumber(text);  // "51" or "5l"
+  const bool may_end_in_litres =
+      !is_typed && IsNumber(text) && text.size() <= kMostLitres;  // "51" or "5l"
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
@@ -402,16 +402,18 @@ char BarOf(const Character& character) {
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     bool is_address) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
-                  kNotSmall = 2.5f;
+                  kNotSmall = 2.5f, kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
   const char bar = BarOf(character);
+  const bool is_high = character.shape && character.shape->back() > kHighestSmall;
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
     if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
+    if (form != read && forms[form] == 'o' && is_high) continue;
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
@@ -476,7 +478,7 @@ constexpr struct {
 } kSeldom[] = {
     {"-", 'l', " ", -2},                              // "ls -l"
     {" ", 'l', "'1", -4},    {" ", 'l', "'ll/", -4},  // "l'11/06"
-    {" ", 'l', "'", -1},                              // "l'Orca"
+    {"'", '1', "l/", -4},    {" ", 'l', "'", -1},     // "l'Orca"
     {"H2", 'O', " ", -2},                             // and before marks
     {"H2", 'O', ",", -2},    {" ", '0', " ", -1},     // "0 errors"
     {" (", 'I', ")", -2.2f},                          // "Part (I)"

@@ -155,7 +155,7 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
 // words tell that ask for a comma: 0 on worn pages, 1 on clean ones.
 double TrustInTails(std::span<const PageMark> marks, double without_tail) {
   constexpr double kAsksForComma = 1;
-  constexpr double kUsual = 0.95, kWeight = 9;  // for pages that have few
+  constexpr double kUsual = 0.95, kWeight = 6;  // for pages that have few
   constexpr double kWorthless = 0.5, kSure = 0.9;
   double commas = kWeight, tails = kUsual * kWeight;
   for (const PageMark& mark : marks) {
