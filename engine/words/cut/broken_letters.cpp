@@ -92,12 +92,22 @@ bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences
   return box.bottom <= before.box.bottom && 2 * box.Height() > 3 * box.Width();
 }
 
-// The drop at the end of an f looks like an apostrophe behind it.
-bool MayBeDropOfF(const Letter& piece, const Letter& before, const LineReferences& line) {
+// The drop at the end of an f looks like an apostrophe behind it, and the end of a T's left arm
+// like one before it.
+bool MayBeDropOf(const Letter& letter, const Letter& piece, const LineReferences& line) {
   const int mean_line = line.baseline - line.x_height;
   return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= mean_line &&
-         4 * before.box.Height() > 5 * line.x_height &&
-         4 * std::abs(piece.box.top - before.box.top) <= line.x_height;
+         4 * letter.box.Height() > 5 * line.x_height &&
+         4 * std::abs(piece.box.top - letter.box.top) <= line.x_height;
+}
+
+// As what it may be up there. It often looks like a full stop.
+int ConfidenceOfRaised(const Letter& piece) {
+  const Guess* guess = piece.guesses;
+  while (guess != nullptr && CharExtentTest(guess->FirstCode(), kBottomAtBaseline)) {
+    guess = guess->next;
+  }
+  return guess != nullptr ? guess->confidence : 0;
 }
 
 // The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
@@ -109,7 +119,7 @@ class Mending {
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
       const bool may_be_drop =
-          !places_.empty() && MayBeDropOfF(*letter, *places_.back().letter, line_);
+          !places_.empty() && MayBeDropOf(*places_.back().letter, *letter, line_);
       places_.push_back({.letter = letter,
                          .is_part = is_piece || IsPart(*letter, *word.line),
                          .is_piece = is_piece,
@@ -164,7 +174,9 @@ class Mending {
   void ChooseFrom(size_t first) {
     Place& start = places_[first];
     int width = start.letter->box.Width();
-    const int confidence = start.is_part ? kLeftOver : LetterTopConfidence(start.letter);
+    const int confidence = start.is_part       ? kLeftOver
+                           : start.may_be_drop ? ConfidenceOfRaised(*start.letter)
+                                               : LetterTopConfidence(start.letter);
     start.worth = int64_t{confidence} * width + WorthFrom(first + 1);
     bool has_part = start.is_part;
     for (size_t last = first + 1; last < std::min(first + kMostParts, places_.size()); ++last) {
@@ -245,6 +257,11 @@ bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Lett
          rest.box.left - drop.box.right < drop.box.left - before->box.right;
 }
 
+// A quotation mark would keep its distance.
+bool ArePartsOfT(const Letter& arm, const Letter& rest, const LineReferences& line) {
+  return MayBeDropOf(rest, arm, line) && rest.box.left <= arm.box.right + 1;
+}
+
 void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   constexpr int kReadable = 440;
   const LineReferences& line = word.line->references;
@@ -254,13 +271,16 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
     Letter* first = *link;
     Letter* second = first->next;
     const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
-    if (!is_question_mark && !AreSidesOfCapital(before, *first, *second, line)) continue;
+    const bool is_t = ArePartsOfT(*first, *second, line);
+    if (!is_question_mark && !is_t && !AreSidesOfCapital(before, *first, *second, line)) continue;
     const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
     LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
-    const bool is_whole =
-        LetterTopConfidence(joined.get()) >= kReadable && joined->guesses->IsSingleChar() &&
-        (is_question_mark ? joined->Text() == "?" : FirstReadingIs(joined.get(), kCapital));
+    const bool is_whole = LetterTopConfidence(joined.get()) >= kReadable &&
+                          joined->guesses->IsSingleChar() &&
+                          (is_question_mark ? joined->Text() == "?"
+                           : is_t           ? joined->Text() == "T"
+                                            : FirstReadingIs(joined.get(), kCapital));
     if (!is_whole) continue;
     joined->next = std::exchange(second->next, nullptr);
     LetterFreeChain(std::exchange(*link, joined.release()));
