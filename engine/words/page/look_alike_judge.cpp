@@ -402,7 +402,8 @@ char BarOf(const Character& character) {
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     bool is_address) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
-                  kNotSmall = 2.5f, kHighestSmall = 1.2f;  // in heights of small letters
+                  kNotSmall = 2.5f, kTooHigh = 6,
+                  kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
@@ -413,9 +414,9 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
     if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
-    if (form != read && forms[form] == 'o' && is_high) continue;
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
+    if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
