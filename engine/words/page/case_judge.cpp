@@ -246,10 +246,11 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
   for (Letter* letter = word.letters; letter != nullptr;
        second_before = before, before = letter, letter = letter->next) {
     if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
+    // Only its ink tells how high its accent is.
+    if (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
     const float rise = RiseOf(*letter, heights, baseline);
-    const bool stands_out = StandsOut(letter->FirstCode()) ||
-                            (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr);
+    const bool stands_out = StandsOut(letter->FirstCode());
     if (!stands_out && std::abs(rise) > kHighest) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {

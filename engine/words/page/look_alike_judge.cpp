@@ -485,6 +485,7 @@ constexpr struct {
     {" (", 'I', ")", -2.2f},                          // "Part (I)"
     {"0", 'l', " ", -2.5f},                           // "100l"
     {" ", 'I', ".", -1},                              // "I. Vance"
+    {" A", 'I', " ", -3},    {" A", 'I', "'s", -3},   // "AI", which is younger than most texts
     {" ", 'I', "a", -2},                              // "Iulia"
 };
 
