@@ -8,6 +8,14 @@
 namespace dorvane {
 namespace {
 
+RefBand BandAt(int value, int play, int count) {
+  return {.value = value,
+          .lower_limit = value - play,
+          .upper_limit = value + play,
+          .tolerance = 4,
+          .count = count};
+}
+
 // Between a mean line and a baseline that are 20 rows apart.
 TEST(BandCheck, MarksAreKnownByTheirPlace) {
   ReferenceBands bands;
@@ -43,8 +51,8 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   ReferenceBands bands;
-  bands.x = {.value = 10, .lower_limit = 9, .upper_limit = 11, .tolerance = 4, .count = 1};
-  bands.base = {.value = 30, .lower_limit = 29, .upper_limit = 31, .tolerance = 4, .count = 1};
+  bands.x = BandAt(10, 1, 1);
+  bands.base = BandAt(30, 1, 1);
   const struct {
     const char* reading;
     int32_t top, bottom;
@@ -69,9 +77,9 @@ TEST(BandCheck, OnlyTheEOfTeXStandsLower) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   ReferenceBands bands;
-  bands.cap = {.value = 10, .lower_limit = 8, .upper_limit = 12, .tolerance = 4, .count = 3};
-  bands.x = {.value = 20, .lower_limit = 18, .upper_limit = 22, .tolerance = 4, .count = 1};
-  bands.base = {.value = 40, .lower_limit = 38, .upper_limit = 42, .tolerance = 4, .count = 3};
+  bands.cap = BandAt(10, 2, 3);
+  bands.x = BandAt(20, 2, 1);
+  bands.base = BandAt(40, 2, 3);
   const struct {
     const char* letter;
     int32_t top, bottom;
@@ -96,9 +104,9 @@ TEST(BandCheck, CapitalsMayRiseWithTheirAccents) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   ReferenceBands bands;
-  bands.cap = {.value = 2, .lower_limit = 1, .upper_limit = 3, .tolerance = 4, .count = 1};
-  bands.x = {.value = 10, .lower_limit = 9, .upper_limit = 11, .tolerance = 4, .count = 1};
-  bands.base = {.value = 30, .lower_limit = 29, .upper_limit = 31, .tolerance = 4, .count = 1};
+  bands.cap = BandAt(2, 1, 1);
+  bands.x = BandAt(10, 1, 1);
+  bands.base = BandAt(30, 1, 1);
   testkit::MadeWord word({"\xDC 900 u 700", "\xDC 900 u 700"});
   for (int i = 0; i < 2; ++i) word.letter(i).box.top = -5, word.letter(i).box.bottom = 30;
   LetterPositionCheck(*word, bands, word.letter(0));

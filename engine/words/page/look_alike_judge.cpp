@@ -469,24 +469,28 @@ struct Reading {
 };
 using Readings = EngineVector<Reading>;  // the cheapest first
 
-// What texts have too seldom for the network to learn it. A 0 stands for each figure, an a for each
-// small vowel.
+// What texts have too seldom for the network to learn it; the first that fits counts. A 0 stands
+// for each figure, an a for each small vowel.
 constexpr struct {
   std::string_view before;
   char form;
   std::string_view behind;
   float price;
 } kSeldom[] = {
-    {"-", 'l', " ", -2},                              // "ls -l"
-    {" ", 'l', "'1", -4},    {" ", 'l', "'ll/", -4},  // "l'11/06"
-    {"'", '1', "l/", -4},    {" ", 'l', "'", -1},     // "l'Orca"
-    {"H2", 'O', " ", -2},                             // and before marks
-    {"H2", 'O', ",", -2},    {" ", '0', " ", -1},     // "0 errors"
-    {" (", 'I', ")", -2.2f},                          // "Part (I)"
-    {"0", 'l', " ", -2.5f},                           // "100l"
-    {" ", 'I', ".", -1},                              // "I. Vance"
-    {" A", 'I', " ", -3},    {" A", 'I', "'s", -3},   // "AI", which is younger than most texts
-    {" ", 'I', "a", -2},                              // "Iulia"
+    {"-", 'l', " ", -2},      // "ls -l"
+    {" ", 'l', "'1", -4},     // "l'11"
+    {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
+    {"'", '1', "l/", -4},     // and the first of these
+    {" ", 'l', "'", -1},      // "l'Orca"
+    {"H2", 'O', " ", -2},     // and before marks
+    {"H2", 'O', ",", -2},     //
+    {" ", '0', " ", -1},      // "0 errors"
+    {" (", 'I', ")", -2.2f},  // "Part (I)"
+    {"0", 'l', " ", -2.5f},   // "100l"
+    {" ", 'I', ".", -1},      // "I. Vance"
+    {" A", 'I', " ", -3},     // "AI", which is younger than most texts
+    {" A", 'I', "'s", -3},    //
+    {" ", 'I', "a", -2},      // "Iulia"
 };
 
 float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {

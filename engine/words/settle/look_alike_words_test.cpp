@@ -94,9 +94,7 @@ TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
                                                         {"png-width", "png-width"},
                                                         {"png\x97width", "png\x97width"}};
   for (const auto& [read, text] : kWords) {
-    Readings letters;
-    for (const char letter : read) letters.push_back(std::string{letter} + " 900");
-    MadeWord word(letters);
+    MadeWord word = MadeWord::Of(read);
     VyConfusionPass(*word);
     EXPECT_EQ(word.Text(), text);
   }
