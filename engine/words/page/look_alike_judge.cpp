@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -48,13 +49,13 @@ std::optional<Place> PlaceOf(char reading) {
 constexpr size_t kBands = 8;
 using Shape = std::array<float, 2 * kBands + 1>;
 
-Shape ShapeOf(const WordChunk& word, const Letter& letter) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+Shape ShapeOf(const WordChunk& word, const Letter& letter, const Rect& box) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter, box);
   EngineVector<int> middles;
   for (size_t row = rows.size() / 3; row < rows.size() * 2 / 3; ++row) {
     if (rows[row].HasInk()) middles.push_back(rows[row].first + rows[row].last);
   }
-  const float middle = middles.empty() ? static_cast<float>(letter.box.MiddleX())
+  const float middle = middles.empty() ? static_cast<float>(box.MiddleX())
                                        : static_cast<float>(Median(middles)) / 2;
   const auto height = static_cast<float>(rows.size());
   Shape shape{};
@@ -89,6 +90,24 @@ struct ProvenShape {
 };
 using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 
+// In most faces without serifs an I and an l are the same bar, but small letters reach above
+// capitals there.
+struct Heights {
+  void Add(const Heights& other) {
+    count += other.count;
+    sum += other.sum;
+    squares += other.squares;
+  }
+  float Mean() const { return sum / count; }
+  float Spread() const { return std::sqrt(std::max(squares / count - Mean() * Mean(), 0.0f)); }
+
+  float count = 0, sum = 0, squares = 0;
+};
+
+struct TypeHeights {
+  Heights capitals, small;
+};
+
 // --- Words ---
 
 struct Character {
@@ -99,6 +118,7 @@ struct Character {
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
   std::array<int, kMostForms> lead{};  // by how much the classifiers prefer the reading
+  bool is_bar = false;
 };
 
 // Letters and figures between two marks.
@@ -113,24 +133,18 @@ struct Word {
 
   Rect line;
   int32_t left;
+  int32_t x_height;
   std::string text = {};
   size_t begin = 0;                         // in the text of the page
   EngineVector<Character> characters = {};  // none where nothing looks alike
   EngineVector<Run> runs = {};
 };
 
-struct Bar {
-  std::array<int32_t, 2> Order() const { return {box.left, box.top}; }
-
-  Rect box;
-  char reading;
-};
-
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
+  std::map<int32_t, TypeHeights> heights;  // by the height of an x
   EngineVector<Word> words;
-  EngineVector<Bar> bars;
   std::string text;  // of all words, with blanks between them
 } g_judge;
 const ReadingState g_judge_state(g_judge);
@@ -139,13 +153,14 @@ const ReadingState g_judge_state(g_judge);
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   constexpr int kLargestLead = 200;
   const std::string_view text = letter.Text();
-  Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
-                      .reading = text[part]};
+  const Rect box = BoxOfPart(letter.box, part, text.size());
+  Character character{.box = BoxOnPage(word, box), .reading = text[part]};
   const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
   if (letter.piece_count > text.size() || !is_one_kind) return character;
   character.place = PlaceOf(character.reading);
+  character.is_bar = IsPlainBar(letter);
   if (!character.place) return character;
-  if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
+  if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
   if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
   const std::string_view forms = kFamilies[character.place->family];
   for (size_t form = 0; form < forms.size(); ++form) {
@@ -154,6 +169,17 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
     character.lead[form] = std::min(lead, kLargestLead);
   }
   return character;
+}
+
+// Of letters that stand on the baseline and are flat at their tops.
+void NoteHeight(const Letter& letter, int32_t x_height) {
+  constexpr std::string_view kCapitals = "ABDEFHKLMNPRTVWXYZ", kSmall = "bdhk";
+  const std::string_view text = letter.Text();
+  const bool is_capital = kCapitals.find(text) != text.npos;
+  if (text.size() != 1 || (!is_capital && kSmall.find(text) == text.npos)) return;
+  const auto height = static_cast<float>(letter.box.Height());
+  TypeHeights& heights = g_judge.heights[x_height];
+  (is_capital ? heights.capitals : heights.small).Add({1, height, height * height});
 }
 
 bool IsFigure(char character) {
@@ -391,23 +417,36 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-// By its height; 0 when that doesn't tell.
-char BarOf(const Character& character) {
-  const Bar wanted = {character.box, 0};
-  const auto bar = std::ranges::lower_bound(g_judge.bars, wanted.Order(), {}, &Bar::Order);
-  return bar != g_judge.bars.end() && bar->box == character.box ? bar->reading : '\0';
+// An I or an l by its height; 0 when that doesn't tell.
+char BarOf(const Character& character, int32_t x_height) {
+  constexpr float kFewest = 2;
+  if (!character.is_bar) return 0;
+  TypeHeights heights;
+  for (int32_t size = x_height - 1; size <= x_height + 1; ++size) {
+    const auto found = g_judge.heights.find(size);
+    if (found == g_judge.heights.end()) continue;
+    heights.capitals.Add(found->second.capitals);
+    heights.small.Add(found->second.small);
+  }
+  const auto& [capitals, small] = heights;
+  if (capitals.count < kFewest || small.count < kFewest) return 0;
+  const float step = small.Mean() - capitals.Mean();
+  if (step < 1 || step < 2 * (capitals.Spread() + small.Spread())) return 0;
+  const float above = static_cast<float>(character.box.Height()) - capitals.Mean();
+  return 3 * above <= step ? 'I' : 3 * above >= 2 * step ? 'l' : '\0';
 }
 
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
-                    bool is_address) {
+                    const Word& word) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
                   kNotSmall = 2.5f, kTooHigh = 6,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
-  const char bar = BarOf(character);
+  const bool is_address = word.text.find('@') != word.text.npos;
+  const char bar = family == kStrokes ? BarOf(character, word.x_height) : '\0';
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
   Prices prices;
   prices.fill(kImpossible);
@@ -527,7 +566,6 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
 
 void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   constexpr size_t kMostReadings = 8;
-  const bool is_address = word.text.find('@') != std::string::npos;
   const std::string_view text = g_judge.text;
   Readings readings(1);
   readings[0].text = text.substr(word.begin - LookAlikeNet::kNeighbours, LookAlikeNet::kNeighbours);
@@ -536,7 +574,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
     const Character& character = word.characters[place];
     if (character.place) {
       readings =
-          WithNext(readings, character, PricesOfLook(character, run->origin, page, is_address),
+          WithNext(readings, character, PricesOfLook(character, run->origin, page, word),
                    text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
     } else {
       for (Reading& reading : readings) reading.text += character.reading;
@@ -563,10 +601,14 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
-  Word noted{.line = word.line != nullptr ? word.line->box : word.box, .left = word.box.left};
-  const bool is_typed = word.line != nullptr && SpacingOf(word).is_typed;
+  const bool is_in_line = word.line != nullptr;
+  Word noted{.line = is_in_line ? word.line->box : word.box,
+             .left = word.box.left,
+             .x_height = is_in_line ? word.line->references.x_height : 0};
+  const bool is_typed = is_in_line && SpacingOf(word).is_typed;
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    NoteHeight(*letter, noted.x_height);
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
       const char reading = noted.characters.back().reading;
@@ -583,16 +625,11 @@ void NoteLookAlikes(const WordChunk& word) {
   g_judge.words.push_back(std::move(noted));
 }
 
-void NoteBar(const Rect& box, char bar) {
-  g_judge.bars.push_back({box, bar});
-}
-
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
   const PageShapes page = ShapesOfPage();
   const std::string blanks(LookAlikeNet::kNeighbours, ' ');
   std::ranges::stable_sort(g_judge.words, {}, &Word::Order);
-  std::ranges::sort(g_judge.bars, {}, &Bar::Order);
   g_judge.text = blanks;
   for (Word& word : g_judge.words) {
     word.begin = g_judge.text.size();

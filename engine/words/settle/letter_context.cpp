@@ -36,33 +36,11 @@ void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
   }
 }
 
-// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
-// two figures the o may be an ordinal's.
-void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
-  constexpr int kLongNumber = 3;
-  if (letter.Text() != "o" || digits_before == 0) return;
-  const bool ends_number =
-      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
-  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
-}
-
 bool HasOpenBracket(const WordChunk& word, const Letter* end) {
   for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
     if (letter->Text() == "[") return true;
   }
   return false;
-}
-
-// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
-// before its end, or without being opened.
-void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
-  if (letter.Text() != "]" || letter.next == nullptr) return;
-  const Letter* next = letter.next;
-  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
-    if (HasOpenBracket(word, &letter)) return;
-    next = next->next;
-  }
-  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
 }
 
 // Letters that look like brackets stand on the baseline.
@@ -108,25 +86,6 @@ void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& let
     }
   }
   ReadAs(letter, 'l');
-}
-
-// Its strokes end in one point each, as figures do; letters have serifs there, too.
-bool TapersUpwards(const Letter& letter) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  if (rows.size() < 4) return false;
-  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first; };
-  return 2 * (width(rows.size() - 2) - width(1)) > letter.stroke_width;
-}
-
-// In "X11" and "11/06" the figures may touch, and look like "ll".
-void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
-  Guess* ones = letter.Text() == "ll" ? LetterFindGuess(letter, "11") : nullptr;
-  const Letter* next = letter.next;
-  if (ones == nullptr || FirstReadingIs(next, kLetterClass) || !TapersUpwards(letter)) return;
-  const bool starts_number = next != nullptr && FirstReadingIs(next->next, kDigit);
-  if (starts_number || FirstReadingIs(before, kCapital | kDigit)) {
-    LetterMakeFirstGuess(letter, ones, 0);
-  }
 }
 
 // "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
@@ -232,22 +191,6 @@ void SettleSlashes(WordChunk& word) {
   }
 }
 
-void SettleBarsAmongCapitals(WordChunk& word) {
-  const auto find_capital = [](const WordChunk* in) {
-    const Letter* letter = in != nullptr ? in->letters : nullptr;
-    while (letter != nullptr && !FirstReadingIs(letter, kCapital)) letter = letter->next;
-    return letter;
-  };
-  const Letter* capital = find_capital(&word);
-  if (capital == nullptr) capital = find_capital(word.next);
-  if (capital == nullptr) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "|" && StandAlike(letter->box, capital->box, letter->box.Height() / 20)) {
-      ReadAs(*letter, 'I');
-    }
-  }
-}
-
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits_before = 0;
@@ -255,16 +198,10 @@ void SettleLookAlikes(WordChunk& word) {
   const Letter* previous = nullptr;
   const auto report = [&word](const char* rule) { ReportPass(word, rule, kFinalRun); };
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
-    ReadAsTouchingOnes(previous, *letter);
-    report("look-alikes: touching ones");
     ReadAsBracketsIfLow(*letter, previous, lines);
     report("look-alikes: low brackets");
     ReadAsDigitIfWhole(digits_before, *letter);
     report("look-alikes: digit or accent");
-    ReadAsZeroAmongDigits(digits_before, *letter);
-    report("look-alikes: zero among digits");
-    ReadAsOneInNumber(word, *letter);
-    report("look-alikes: one or bracket");
     ReadAsLetterIfOpen(previous, *letter, lines);
     ReadAsLIfNotOpened(word, previous, *letter, lines);
     report("look-alikes: letter or bracket");

@@ -15,9 +15,6 @@ void SettleLookAlikes(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
-// A bar reaches below the capitals beside it. In "I. INTRODUCTION" nothing does.
-void SettleBarsAmongCapitals(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_LETTER_CONTEXT_H_

@@ -9,7 +9,6 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/sentence_start.h"
-#include "engine/words/settle/zero_width.h"
 
 namespace dorvane {
 namespace {
@@ -70,7 +69,6 @@ void SettleLoneZero(WordChunk& word) {
   constexpr std::string_view kOtherRoundLetters = "CDGQU";
   Letter* letter = LoneCharacter(word);
   if (letter == nullptr || FirstReadingIs(letter, kSmallLetter)) return;
-  TellZerosByWidth(word);
   Guess* zero = LetterFindGuess(*letter, "0");
   Guess* capital = FindNear(*letter, kCapital);
   if (zero == nullptr || capital == nullptr || FindNear(*letter, kDigit) != zero ||

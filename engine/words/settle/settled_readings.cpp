@@ -52,7 +52,6 @@ constexpr Settling kSettlings[] = {
     {"pound signs", SettlePoundSigns},                      // "t836"
     {"minus", SettleMinus},                                 // "•384.10"
     {"plus-minus", SettlePlusMinus},                        // "20 + 2"
-    {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
     {"lone zero", SettleLoneZero},                          // "O errors"
     {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
