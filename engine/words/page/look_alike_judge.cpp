@@ -143,7 +143,7 @@ struct Word {
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
-  std::map<int32_t, TypeHeights> heights;  // by the height of an x
+  std::array<std::map<int32_t, TypeHeights>, 2> heights;  // typed or not, by the height of an x
   EngineVector<Word> words;
   std::string text;  // of all words, with blanks between them
 } g_judge;
@@ -172,13 +172,13 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
 }
 
 // Of letters that stand on the baseline and are flat at their tops.
-void NoteHeight(const Letter& letter, int32_t x_height) {
+void NoteHeight(const Letter& letter, int32_t x_height, bool is_typed) {
   constexpr std::string_view kCapitals = "ABDEFHKLMNPRTVWXYZ", kSmall = "bdhk";
   const std::string_view text = letter.Text();
   const bool is_capital = kCapitals.find(text) != text.npos;
   if (text.size() != 1 || (!is_capital && kSmall.find(text) == text.npos)) return;
   const auto height = static_cast<float>(letter.box.Height());
-  TypeHeights& heights = g_judge.heights[x_height];
+  TypeHeights& heights = g_judge.heights[is_typed][x_height];
   (is_capital ? heights.capitals : heights.small).Add({1, height, height * height});
 }
 
@@ -417,36 +417,35 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-// An I or an l by its height; 0 when that doesn't tell.
-char BarOf(const Character& character, int32_t x_height) {
-  constexpr float kFewest = 2;
-  if (!character.is_bar) return 0;
+// How much likelier the height is that of a small letter than of a capital.
+float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
+  constexpr float kFewest = 2, kUnsure = 0.3f, kMost = 3;
   TypeHeights heights;
   for (int32_t size = x_height - 1; size <= x_height + 1; ++size) {
-    const auto found = g_judge.heights.find(size);
-    if (found == g_judge.heights.end()) continue;
+    const auto found = g_judge.heights[is_typed].find(size);
+    if (found == g_judge.heights[is_typed].end()) continue;
     heights.capitals.Add(found->second.capitals);
     heights.small.Add(found->second.small);
   }
   const auto& [capitals, small] = heights;
   if (capitals.count < kFewest || small.count < kFewest) return 0;
-  const float step = small.Mean() - capitals.Mean();
-  if (step < 1 || step < 2 * (capitals.Spread() + small.Spread())) return 0;
-  const float above = static_cast<float>(character.box.Height()) - capitals.Mean();
-  return 3 * above <= step ? 'I' : 3 * above >= 2 * step ? 'l' : '\0';
+  const float height = static_cast<float>(character.box.Height());
+  const float from_capitals = height - capitals.Mean(), from_small = height - small.Mean();
+  const float spread = kUnsure + capitals.Spread() * capitals.Spread() + small.Spread() * small.Spread();
+  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * spread), -kMost, kMost);
 }
 
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     const Word& word) {
-  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
+  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2,
                   kNotSmall = 2.5f, kTooHigh = 6,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
   const bool is_address = word.text.find('@') != word.text.npos;
-  const char bar = family == kStrokes ? BarOf(character, word.x_height) : '\0';
+  const float small = family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
   Prices prices;
   prices.fill(kImpossible);
@@ -456,7 +455,8 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
-    if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
+    if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
+    if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
@@ -480,7 +480,7 @@ std::string_view LastWordIn(std::string_view run) {
 
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
+  constexpr float kMisread = 3, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
                                                  "em", "ex", "mm", "cm"};
@@ -608,7 +608,7 @@ void NoteLookAlikes(const WordChunk& word) {
   const bool is_typed = is_in_line && SpacingOf(word).is_typed;
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    NoteHeight(*letter, noted.x_height);
+    NoteHeight(*letter, noted.x_height, is_typed);
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
       const char reading = noted.characters.back().reading;

@@ -117,9 +117,8 @@ bool HasNoFlag(const Letter& letter) {
   return 2 * widest <= 3 * narrowest + 2;
 }
 
-// A Z has bars at its top and its foot, which are as wide as all of it.
-bool IsZWithoutBars(const Letter& letter) {
-  if (letter.guesses == nullptr || (letter.Text() != "Z" && letter.Text() != "z")) return false;
+// Whatever it reads as. A Z has bars at its top and its foot, a J has a hook.
+bool IsThinStroke(const Letter& letter) {
   return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
     return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
   });
@@ -133,16 +132,9 @@ bool StandsAmongItalics(const WordChunk& word) {
   return is_italic(word.previous) || is_italic(word.next);
 }
 
-// Exclamation marks have a dot; the strokes of "14!03!2025" have none.
-bool IsMarkWithoutDot(const Letter& letter) {
-  return letter.Text() == "!" && letter.piece_count == 1;
-}
-
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
-  if (IsZWithoutBars(letter)) return true;
-  if (!ReadsAsStroke(&letter) && !IsMarkWithoutDot(letter)) return false;
-  if (!LeansFar(letter)) return false;
+  if (!LeansFar(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(letter))) return false;
   const int slant = SlantAround(word, letter);
   if (slant < 0 || (slant == 0 && !WordIsItalic(word))) return true;
   if (StandsAmongItalics(word)) return false;
@@ -163,14 +155,6 @@ bool HasBars(const WordChunk& word) {
     }
   }
   return false;
-}
-
-// In a word without bars. What kind of stroke it is, the page decides (look_alike_judge.h).
-void ReadAsLetterIfBar(const Letter* before, Letter& letter) {
-  if (letter.Text() == "|" &&
-      (FirstReadingIs(before, kLetterClass) || FirstReadingIs(letter.next, kLetterClass))) {
-    ReadAs(letter, 'l');
-  }
 }
 
 }  // namespace
@@ -207,7 +191,8 @@ void SettleLookAlikes(WordChunk& word) {
     report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("look-alikes: slash");
-    ReadAsLetterIfBar(previous, *letter);
+    // Which letter, the page decides (look_alike_judge.h).
+    if (letter->Text() == "|" && word.letters->next != nullptr) ReadAs(*letter, 'l');
     report("look-alikes: letter or bar");
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
