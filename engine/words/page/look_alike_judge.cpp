@@ -14,11 +14,14 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
 #include "engine/words/page/look_alike_context.h"
 
 namespace dorvane {
@@ -30,13 +33,26 @@ constexpr size_t kStrokes = 0, kRounds = 1, kTwins = 2;
 constexpr size_t kMostForms = 4;
 constexpr char kUndottedI = 'i';
 
+// Other alphabets have round letters of their own.
+std::string_view FormsOf(size_t family) {
+  if (family != kRounds) return kFamilies[family];
+  switch (StatusGet(StatusWord::kCodePage)) {
+    case kCyrillicCodePage:
+      return "0\xCE\xEE";
+    case kGreekCodePage:
+      return "0\xCF\xEF";
+    default:
+      return kFamilies[family];
+  }
+}
+
 struct Place {
   size_t family, form;
 };
 
 std::optional<Place> PlaceOf(char reading) {
   for (size_t i = 0; i < std::size(kFamilies); ++i) {
-    const size_t form = kFamilies[i].find(reading);
+    const size_t form = FormsOf(i).find(reading);
     if (form != std::string_view::npos) return Place{i, form};
   }
   return std::nullopt;
@@ -162,7 +178,7 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   if (!character.place) return character;
   if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
   if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
-  const std::string_view forms = kFamilies[character.place->family];
+  const std::string_view forms = FormsOf(character.place->family);
   for (size_t form = 0; form < forms.size(); ++form) {
     const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
     const int lead = letter.guesses->confidence - (guess != nullptr ? guess->confidence : 0);
@@ -186,11 +202,14 @@ bool IsFigure(char character) {
   return CharClassTest(static_cast<uint8_t>(character), kDigit);
 }
 
+bool IsCapital(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kCapital);
+}
+
 // "word", "Word" or "WORD"
 bool HasUsualCase(std::string_view run) {
-  const auto is_capital = [](char c) { return CharClassTest(static_cast<uint8_t>(c), kCapital); };
-  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, is_capital));
-  return capitals == 0 || capitals == run.size() || (capitals == 1 && is_capital(run[0]));
+  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, IsCapital));
+  return capitals == 0 || capitals == run.size() || (capitals == 1 && IsCapital(run[0]));
 }
 
 bool IsKnownWord(std::string_view run) {
@@ -544,20 +563,34 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
   return 0;
 }
 
+// In many languages a capital O begins a sentence, as in "O gato", or stands among capitals. English
+// has "0 errors" there.
+float PriceOfArticle(std::string_view before, char form, std::string_view behind) {
+  constexpr std::string_view kBeforeSentences = " .!?:";
+  constexpr float kBegins = -3, kWithin = 2;
+  if (before.back() != ' ' || behind[0] != ' ' || IsFigure(form) || LanguageIsEnglish()) return 0;
+  const char last = before[before.size() - 2];
+  if (kBeforeSentences.find(last) == kBeforeSentences.npos) return IsCapital(last) ? 0 : kWithin;
+  return LexiconsAcceptString({&form, 1}) ? kBegins : 0;
+}
+
 // Each of them with each form of the next character.
 Readings WithNext(const Readings& readings, const Character& character, const Prices& of_look,
                   std::string_view behind) {
-  const std::string_view family = kFamilies[character.place->family];
-  std::string forms;
-  for (size_t form = 0; form < family.size(); ++form) {
-    if (of_look[form] < kImpossible) forms += family[form];
+  const size_t family = character.place->family;
+  std::string forms, plain;  // in its own alphabet, and as the network knows them
+  for (size_t form = 0; form < kFamilies[family].size(); ++form) {
+    if (of_look[form] == kImpossible) continue;
+    forms += FormsOf(family)[form];
+    plain += kFamilies[family][form];
   }
   Readings longer;
   for (const Reading& reading : readings) {
-    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, forms, behind);
+    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, plain, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
-      const float price = of_look[family.find(forms[i])] + of_context[i] +
-                          PriceOfSeldom(reading.text, forms[i], behind);
+      const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
+                          PriceOfSeldom(reading.text, plain[i], behind) +
+                          (plain[i] == 'O' ? PriceOfArticle(reading.text, forms[i], behind) : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }

@@ -175,6 +175,13 @@ void SettleSlashes(WordChunk& word) {
   }
 }
 
+void SettleBars(WordChunk& word) {
+  if (word.letters == nullptr || word.letters->next == nullptr || HasBars(word)) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "|") ReadAs(*letter, 'l');
+  }
+}
+
 void SettleLookAlikes(WordChunk& word) {
   if (HasBars(word)) return;
   int digits_before = 0;
@@ -191,9 +198,6 @@ void SettleLookAlikes(WordChunk& word) {
     report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("look-alikes: slash");
-    // Which letter, the page decides (look_alike_judge.h).
-    if (letter->Text() == "|" && word.letters->next != nullptr) ReadAs(*letter, 'l');
-    report("look-alikes: letter or bar");
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
 }

@@ -15,6 +15,9 @@ void SettleLookAlikes(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
+// Bars reach below the line. What doesn't is a letter; which one, the page decides.
+void SettleBars(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_LETTER_CONTEXT_H_
