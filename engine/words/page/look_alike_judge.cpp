@@ -71,8 +71,8 @@ Shape ShapeOf(const WordChunk& word, const Letter& letter, const Rect& box) {
   for (size_t row = rows.size() / 3; row < rows.size() * 2 / 3; ++row) {
     if (rows[row].HasInk()) middles.push_back(rows[row].first + rows[row].last);
   }
-  const float middle = middles.empty() ? static_cast<float>(box.MiddleX())
-                                       : static_cast<float>(Median(middles)) / 2;
+  const float middle =
+      middles.empty() ? static_cast<float>(box.MiddleX()) : static_cast<float>(Median(middles)) / 2;
   const auto height = static_cast<float>(rows.size());
   Shape shape{};
   std::array<float, kBands> counts{};
@@ -172,8 +172,9 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   const Rect box = BoxOfPart(letter.box, part, text.size());
   Character character{.box = BoxOnPage(word, box), .reading = text[part]};
   const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
-  if (letter.piece_count > text.size() || !is_one_kind) return character;
-  character.place = PlaceOf(character.reading);
+  character.place = is_one_kind ? PlaceOf(character.reading) : std::nullopt;
+  // Its dot makes an i, but a zero may have one, too.
+  if (character.IsOf(kStrokes) && letter.piece_count > text.size()) character.place.reset();
   character.is_bar = IsPlainBar(letter);
   if (!character.place) return character;
   if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
@@ -405,6 +406,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
+  if (character.IsOf(kTwins) && !result.is_seen[character.place->form]) return result;
   size_t base = character.place->form;  // what all others are compared with
   for (size_t form = 0; form < kMostForms && !result.is_seen[character.place->form]; ++form) {
     if (!result.is_seen[form]) continue;
@@ -429,7 +431,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
       if (family == kStrokes) price = trust * std::clamp(price, -most(base), most(form));
-    } else if (!is_i && !character.IsOf(kTwins)) {
+    } else if (!is_i) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
   }
@@ -450,8 +452,10 @@ float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
   if (capitals.count < kFewest || small.count < kFewest) return 0;
   const float height = static_cast<float>(character.box.Height());
   const float from_capitals = height - capitals.Mean(), from_small = height - small.Mean();
-  const float spread = kUnsure + capitals.Spread() * capitals.Spread() + small.Spread() * small.Spread();
-  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * spread), -kMost, kMost);
+  const float spread =
+      kUnsure + capitals.Spread() * capitals.Spread() + small.Spread() * small.Spread();
+  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * spread),
+                    -kMost, kMost);
 }
 
 // What shapes and classifiers tell.
@@ -464,13 +468,13 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
   const bool is_address = word.text.find('@') != word.text.npos;
-  const float small = family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
+  const float small =
+      family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
-    if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
@@ -542,7 +546,7 @@ constexpr struct {
     {" ", 'l', "'", -1},      // "l'Orca"
     {"H2", 'O', " ", -2},     // and before marks
     {"H2", 'O', ",", -2},     //
-    {" ", '0', " ", -1},      // "0 errors"
+    {" ", '0', " ", -2},      // "0 errors"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
@@ -563,8 +567,8 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
   return 0;
 }
 
-// In many languages a capital O begins a sentence, as in "O gato", or stands among capitals. English
-// has "0 errors" there.
+// In many languages a capital O begins a sentence, as in "O gato", or stands among capitals.
+// English has "0 errors" there.
 float PriceOfArticle(std::string_view before, char form, std::string_view behind) {
   constexpr std::string_view kBeforeSentences = " .!?:";
   constexpr float kBegins = -3, kWithin = 2;
@@ -606,9 +610,8 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   for (size_t place = 0; place < word.characters.size(); ++place) {
     const Character& character = word.characters[place];
     if (character.place) {
-      readings =
-          WithNext(readings, character, PricesOfLook(character, run->origin, page, word),
-                   text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
+      readings = WithNext(readings, character, PricesOfLook(character, run->origin, page, word),
+                          text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
     } else {
       for (Reading& reading : readings) reading.text += character.reading;
     }

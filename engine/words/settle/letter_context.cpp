@@ -147,7 +147,8 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 // They reach below the line, and stand in "a|b" and "|x|". Slashes do so in "/etc/fstab".
 bool HasBars(const WordChunk& word) {
-  const WordLines lines = WordLineEstimate(word);
+  WordLines lines = WordLineEstimate(word);
+  if (!lines.is_known && word.next != nullptr) lines = WordLineEstimate(*word.next);  // "I. THE"
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
         (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
