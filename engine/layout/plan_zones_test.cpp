@@ -250,6 +250,24 @@ TEST_F(PlanZones, RulesAboveSumsDoNotPartATable) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// Those between the first and the last rule look like a frame.
+TEST_F(PlanZones, HeadAndSumOfATableAreNotPartedFromItsRows) {
+  const TextPage text = testkit::DrawPage(
+      {.width = 440, .height = 140, .margin = 10, .dpi = 300},
+      {{.runs = {{"Entry\nWater\nRent\nRope\nLamp oil\nBalance"}}},
+       {.runs = {{"Amount\n72.92\n273.57\n114.14\n969.32\n171.46"}}, .left = 240}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> lines = text.Boxes(&testkit::TrueChar::line);
+  const Rect all = CurrentPage().Box();
+  const int32_t first = lines[0].bottom + 4, last = lines[4].bottom + 4;
+  page.AddZone({all.left, all.top, all.right, first - 1});
+  const int frame = page.AddZone({all.left, first, all.right, last});
+  ZoneSetInt(frame, ZoneProperty::kType, ZoneType::kFramed);
+  page.AddZone({all.left, last + 1, all.right, all.bottom});
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // Its last row is that of a table which goes on below.
 TEST_F(PlanZones, AFrameThatHoldsOtherTextStaysOne) {
   const TextPage text =
