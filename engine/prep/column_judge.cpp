@@ -35,7 +35,7 @@ double PitchOf(const TextCells& cells) {
     const auto next = std::next(cell);
     if (next == cells.end()) break;
     if (next->zone == cell->zone && next->box.top > cell->box.top + cell->size / 2 &&
-        cell->words >= kWordsInLine) {
+        std::min(cell->words, next->words) >= kWordsInLine) {
       pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
     }
   }
