@@ -35,7 +35,7 @@ double PitchOf(const TextCells& cells) {
     const auto next = std::next(cell);
     if (next == cells.end()) break;
     if (next->zone == cell->zone && next->box.top > cell->box.top + cell->size / 2 &&
-        cell->words >= kWordsInLine) {
+        std::min(cell->words, next->words) >= kWordsInLine) {
       pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
     }
   }
@@ -180,6 +180,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
     case Ruling::kNone:
       break;
   }
+  if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
   if (!ShareRows(a, b) && !ShareRows(table, b)) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
