@@ -765,5 +765,25 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
   DorvaneQuit();
 }
 
+// What an apostrophe is printed like is then the best that a letter of it can be read as.
+TEST(Reading, ZonesOfLettersAloneKeepTheirWords) {
+  std::u16string letters_alone;
+  for (char16_t small = 'a'; small <= 'z'; ++small) {
+    letters_alone += {small, static_cast<char16_t>(small - 'a' + 'A')};
+  }
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage drawn = testkit::DrawText("It's the dog's toy, and that isn't ours.",
+                                                    {.font = testkit::InstalledFont("Lato")});
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area(), page.AddCharacterSet(letters_alone));
+  CLetterCont letters;
+  ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+  const std::string text = TextOf(letters);
+  for (const char* word : {"the", "toy", "and", "that", "ours"})
+    EXPECT_NE(text.find(word), text.npos) << text;
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane
