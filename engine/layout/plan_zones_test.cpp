@@ -65,6 +65,10 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
   } kCases[] = {
       {"prices", Draw(kGoods, "2.50\n13.95\n1.75\n24.00", 1.2, Alignment::kRight), true},
       {"labels", Draw("Name:\nStreet:\nTown:\nNotes:", "Ann Berg\nMill Lane\nYork\nnone"), true},
+      {"labels, the last beside two lines",
+       Draw("Guest\nPayment\nHotel",
+            "Ann Berg\nBy card when the guests leave\nThe Old Ferry House\n12 Mill Lane, York"),
+       true},
       {"rows of words set loosely",
        Draw("Ann Berg\nTom Hollis\nJoan Reed\nIvan Marsh", "Kitchen\nPress office\nSales\nLegal",
             kLoose),

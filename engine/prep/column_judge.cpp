@@ -174,7 +174,8 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   const auto& [text, names] =
       middle == 1 ? std::tie(columns[0], columns[1]) : std::tie(columns[2], columns[0]);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
-         !text.holds_figures && !text.is_flush_right && !names.holds_figures;
+         std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
+         !names.holds_figures;
 }
 
 }  // namespace
@@ -217,8 +218,11 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
   if (a.holds_figures || b.holds_figures) return Table("figures");
-  // The first column of a table has all its rows.
-  const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;
+  // The first column of a table has all its rows. What stands beside a label may have more lines.
+  const ptrdiff_t most_below = b.length > a.length ? 2 : 0;
+  const bool may_be_rows = std::ranges::count_if(b.lines, [&a](const TextCell& line) {
+                             return line.box.top > a.box.bottom;
+                           }) <= most_below;
   const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
