@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "hostkit/listing_indents.h"
 #include "hostkit/table_text.h"
 #include "pagescan/page_resolution.h"
 
@@ -309,6 +310,9 @@ bool IsWideGap(const LETTER& space, const LETTER& before) {
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
+  const std::vector<size_t> indents =
+      IndentsOfListings(std::span(letter, static_cast<size_t>(count)));
+  auto indent = indents.begin();
   std::u16string text;
   std::vector<LineCells> lines(1);
   const auto end_paragraph = [&] {
@@ -328,12 +332,13 @@ std::string TextOf(CLetterCont& letters) {
       }
       continue;
     }
-    if (line.empty()) line.push_back({.text = {}, .left = letter->x});
+    if (line.empty()) line.push_back({.text = std::u16string(*indent, u' '), .left = letter->x});
     line.back().text += PrintedCharacter(letters, *letter);
     line.back().baseline = letter->baseline;
     line.back().font_height = letter->font_height;
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
+      ++indent;
       lines.emplace_back();
       if (letter->flags & kLetterSpaceBelow) {
         end_paragraph();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "engine/prep/sorted_list.h"
 #include "engine/runtime/median.h"
@@ -47,6 +48,24 @@ bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
 
 bool IsIndented(const TextCell& line, const TextColumn& column) {
   return 2 * (line.box.left - column.box.left) > column.letter_size;
+}
+
+// A dot or a dash before the text, higher than those at the foot of letters. Far from the text it's
+// no part of the cell.
+bool HasMark(const TextCell& line) {
+  constexpr int32_t kFarthest = 3;  // letters
+  const auto is_mark = [&line](const Rect& box) {
+    return 5 * box.Height() < 2 * line.size && box.Width() <= line.size &&
+           8 * (line.baseline - box.bottom) > line.size;
+  };
+  if (is_mark(line.first_word)) return true;
+  if (line.source == nullptr) return false;
+  const FragmentList& letters = line.source->main;
+  const auto first = std::ranges::find_if(
+      letters, [&line](const auto& letter) { return letter.get() == line.first_letter; });
+  if (first == letters.begin() || first == letters.end()) return false;
+  const Rect& before = (*std::prev(first))->box;
+  return is_mark(before) && line.box.left - before.right < kFarthest * line.size;
 }
 
 // Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
@@ -116,16 +135,8 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
 
 bool HoldsItems(const TextColumn& column) {
   constexpr ptrdiff_t kFewest = 2;
-  const auto is_mark = [](const TextCell& line) {
-    const Rect& mark = line.first_word;
-    const int32_t above_baseline = line.baseline - mark.bottom;
-    return 5 * mark.Height() < 2 * line.size && mark.Width() <= line.size &&
-           8 * above_baseline > line.size;
-  };
-  const ptrdiff_t marks = std::ranges::count_if(column.lines, is_mark);
-  return marks >= kFewest && std::ranges::all_of(column.lines, [&](const TextCell& line) {
-           return is_mark(line) || IsIndented(line, column) || &line == &column.lines.front();
-         });
+  const ptrdiff_t items = std::ranges::count_if(column.lines, HasMark);
+  return items >= kFewest && 2 * items >= column.size();  // some have several lines
 }
 
 ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {

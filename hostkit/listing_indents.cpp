@@ -1,0 +1,90 @@
+#include "hostkit/listing_indents.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace dorvane {
+namespace {
+
+double MiddleOf(const LETTER& letter) {
+  return letter.x + letter.width / 2.0;
+}
+
+bool IsDigit(const LETTER& letter) {
+  return letter.code >= u'0' && letter.code <= u'9';
+}
+bool IsLetterOrDigit(const LETTER& letter) {
+  const char16_t small = letter.code | 0x20;
+  return (small >= u'a' && small <= u'z') || letter.code >= u'\xC0' || IsDigit(letter);
+}
+
+struct Line {
+  double start;           // the middle of its first letter
+  double pitch = 0;       // from one letter to the next, mostly; 0 if there are too few to tell
+  bool is_typed = false;  // that's so for nearly all
+  int32_t baseline;
+
+  // Digits are as wide as one another in any type, and marks may have been read as one.
+  explicit Line(std::span<const LETTER> letters)
+      : start(MiddleOf(letters.front())), baseline(letters.front().baseline) {
+    constexpr size_t kFewest = 5;
+    constexpr double kNear = 0.2, kNearlyAll = 0.87;
+    std::vector<double> pitches;
+    for (size_t i = 1; i < letters.size(); ++i) {
+      const LETTER &before = letters[i - 1], &letter = letters[i];
+      const bool are_digits = IsDigit(before) && IsDigit(letter);
+      if (IsLetterOrDigit(before) && IsLetterOrDigit(letter) && !are_digits) {
+        pitches.push_back(MiddleOf(letter) - MiddleOf(before));
+      }
+    }
+    if (pitches.size() < kFewest) return;
+    const auto middle = pitches.begin() + std::ssize(pitches) / 2;
+    std::ranges::nth_element(pitches, middle);
+    // On the page as it lay, the lines of a turned one run in other ways.
+    if (*middle <= 0 || 4 * *middle < letters.front().font_height) return;
+    pitch = *middle;
+    const auto near = std::ranges::count_if(
+        pitches, [this](double other) { return std::abs(other - pitch) <= kNear * pitch; });
+    is_typed = static_cast<double>(near) >= kNearlyAll * static_cast<double>(pitches.size());
+  }
+
+  // Below it, in the same type as far as the line can tell.
+  bool GoesOn(const Line& above, double of_listing) const {
+    constexpr double kAlike = 0.06;
+    return baseline > above.baseline &&
+           (pitch == 0 || (is_typed && std::abs(pitch - of_listing) <= kAlike * of_listing));
+  }
+};
+
+std::vector<Line> LinesOf(std::span<const LETTER> letters) {
+  std::vector<Line> lines;
+  for (size_t first = 0, i = 0; i < letters.size(); ++i) {
+    if ((letters[i].flags & kLetterLineEnd) == 0 && i + 1 < letters.size()) continue;
+    lines.emplace_back(letters.subspan(first, i + 1 - first));
+    first = i + 1;
+  }
+  return lines;
+}
+
+}  // namespace
+
+std::vector<size_t> IndentsOfListings(std::span<const LETTER> letters) {
+  constexpr ptrdiff_t kFewestLines = 3;  // that tell their type
+  const std::vector<Line> lines = LinesOf(letters);
+  std::vector<size_t> indents(lines.size());
+  for (auto first = lines.begin(); first != lines.end();) {
+    auto end = first + 1;
+    while (first->is_typed && end != lines.end() && end->GoesOn(end[-1], first->pitch)) ++end;
+    if (std::count_if(first, end, [](const Line& line) { return line.is_typed; }) >= kFewestLines) {
+      const double left = std::ranges::min_element(first, end, {}, &Line::start)->start;
+      for (auto line = first; line != end; ++line) {
+        indents[static_cast<size_t>(line - lines.begin())] =
+            static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+      }
+    }
+    first = end;
+  }
+  return indents;
+}
+
+}  // namespace dorvane
