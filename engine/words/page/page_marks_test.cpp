@@ -124,6 +124,17 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
+// Typists strike the bar twice behind a sentence, so that one blank asks for a comma.
+TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
+  const std::string worn = "hail~, snow~, rain~, fog~, and mist fell on Leeds~, York";
+  EXPECT_EQ(
+      Read(worn + ". We had no sun. So we left it. The end", 0),
+      "hail, snow, rain, fog, and mist fell on Leeds. York. We had no sun. So we left it. The end");
+  EXPECT_EQ(
+      Read(worn + ".  We had no sun.  So we left it.  The end", 0),
+      "hail, snow, rain, fog, and mist fell on Leeds, York. We had no sun. So we left it. The end");
+}
+
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
 TEST_F(PageMarks, APageWritesItsNumbersAlike) {
   const struct {
