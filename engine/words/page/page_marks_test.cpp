@@ -113,6 +113,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       // Where no other tail is worn, a mark without one is a full stop, whatever the words say.
       {"York vs~. the sun, the wind, the rain, hail, and the fog Col~. who fell",
        "York vs. the sun, the wind, the rain, hail, and the fog Col. who fell", 0},
+      // A list has no sentences in which commas could stand.
+      {"rain ca~. ten hail approx~. wide sun resp~. low fog esp~. cold mist ca~. small",
+       "rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small", 0},
       // A dictionary has more full stops before small letters than commas.
       {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
        "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
