@@ -440,7 +440,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
 
 // How much likelier the height is that of a small letter than of a capital.
 float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
-  constexpr float kFewest = 2, kUnsure = 0.3f, kMost = 3;
+  constexpr float kFewest = 2, kUnsure = 0.5f, kMost = 3;
   TypeHeights heights;
   for (int32_t size = x_height - 1; size <= x_height + 1; ++size) {
     const auto found = g_judge.heights[is_typed].find(size);
@@ -509,7 +509,7 @@ float PriceOfRun(std::string_view run) {
                                                  "em", "ex", "mm", "cm"};
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
-  if (is_bars && run.size() > 1) return run.size() > 2 ? kMisread : 0;
+  if (is_bars && run.size() > 2) return kMisread;
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
@@ -546,7 +546,6 @@ constexpr struct {
     {" ", 'l', "'", -1},      // "l'Orca"
     {"H2", 'O', " ", -2},     // and before marks
     {"H2", 'O', ",", -2},     //
-    {" ", '0', " ", -2},      // "0 errors"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
@@ -567,15 +566,16 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
   return 0;
 }
 
-// In many languages a capital O begins a sentence, as in "O gato", or stands among capitals.
-// English has "0 errors" there.
-float PriceOfArticle(std::string_view before, char form, std::string_view behind) {
+// By itself. In many languages it's a word that begins a sentence, as in "O gato", or stands among
+// capitals. English has "0 errors" there.
+float PriceOfCapitalO(std::string_view before, char form, std::string_view behind) {
   constexpr std::string_view kBeforeSentences = " .!?:";
-  constexpr float kBegins = -3, kWithin = 2;
-  if (before.back() != ' ' || behind[0] != ' ' || IsFigure(form) || LanguageIsEnglish()) return 0;
+  constexpr float kPrice = 2;
+  if (before.back() != ' ' || behind[0] != ' ') return 0;
   const char last = before[before.size() - 2];
-  if (kBeforeSentences.find(last) == kBeforeSentences.npos) return IsCapital(last) ? 0 : kWithin;
-  return LexiconsAcceptString({&form, 1}) ? kBegins : 0;
+  const bool may_be_word = IsCapital(last) || kBeforeSentences.find(last) != kBeforeSentences.npos;
+  const bool is_word = may_be_word && !LanguageIsEnglish() && LexiconsAcceptString({&form, 1});
+  return is_word ? -kPrice : kPrice;
 }
 
 // Each of them with each form of the next character.
@@ -594,7 +594,7 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
-                          (plain[i] == 'O' ? PriceOfArticle(reading.text, forms[i], behind) : 0);
+                          (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
