@@ -6,7 +6,6 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -109,13 +108,13 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 // In most faces without serifs an I and an l are the same bar, but small letters reach above
 // capitals there.
 struct Heights {
-  void Add(const Heights& other) {
-    count += other.count;
-    sum += other.sum;
-    squares += other.squares;
+  void Add(float height) {
+    ++count;
+    sum += height;
+    squares += height * height;
   }
   float Mean() const { return sum / count; }
-  float Spread() const { return std::sqrt(std::max(squares / count - Mean() * Mean(), 0.0f)); }
+  float Variance() const { return std::max(squares / count - Mean() * Mean(), 0.0f); }
 
   float count = 0, sum = 0, squares = 0;
 };
@@ -134,7 +133,6 @@ struct Character {
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
   std::array<int, kMostForms> lead{};  // by how much the classifiers prefer the reading
-  bool is_bar = false;
 };
 
 // Letters and figures between two marks.
@@ -159,7 +157,7 @@ struct Word {
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
-  std::array<std::map<int32_t, TypeHeights>, 2> heights;  // typed or not, by the height of an x
+  std::array<EngineVector<TypeHeights>, 2> heights;  // typed or not, by the height of an x
   EngineVector<Word> words;
   std::string text;  // of all words, with blanks between them
 } g_judge;
@@ -175,7 +173,6 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   character.place = is_one_kind ? PlaceOf(character.reading) : std::nullopt;
   // Its dot makes an i, but a zero may have one, too.
   if (character.IsOf(kStrokes) && letter.piece_count > text.size()) character.place.reset();
-  character.is_bar = IsPlainBar(letter);
   if (!character.place) return character;
   if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
   if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
@@ -188,15 +185,19 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   return character;
 }
 
-// Of letters that stand on the baseline and are flat at their tops.
+// Of letters that stand on the baseline and are flat at their tops. Lines of one size differ by a
+// pixel.
 void NoteHeight(const Letter& letter, int32_t x_height, bool is_typed) {
   constexpr std::string_view kCapitals = "ABDEFHKLMNPRTVWXYZ", kSmall = "bdhk";
   const std::string_view text = letter.Text();
   const bool is_capital = kCapitals.find(text) != text.npos;
   if (text.size() != 1 || (!is_capital && kSmall.find(text) == text.npos)) return;
-  const auto height = static_cast<float>(letter.box.Height());
-  TypeHeights& heights = g_judge.heights[is_typed][x_height];
-  (is_capital ? heights.capitals : heights.small).Add({1, height, height * height});
+  EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  heights.resize(std::max(heights.size(), size + 2));
+  for (TypeHeights& near : std::span(heights).subspan(size - 1, 3)) {
+    (is_capital ? near.capitals : near.small).Add(static_cast<float>(letter.box.Height()));
+  }
 }
 
 bool IsFigure(char character) {
@@ -441,20 +442,15 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
 // How much likelier the height is that of a small letter than of a capital.
 float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
   constexpr float kFewest = 2, kUnsure = 0.5f, kMost = 3;
-  TypeHeights heights;
-  for (int32_t size = x_height - 1; size <= x_height + 1; ++size) {
-    const auto found = g_judge.heights[is_typed].find(size);
-    if (found == g_judge.heights[is_typed].end()) continue;
-    heights.capitals.Add(found->second.capitals);
-    heights.small.Add(found->second.small);
-  }
-  const auto& [capitals, small] = heights;
+  const EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  if (size >= heights.size()) return 0;
+  const auto& [capitals, small] = heights[size];
   if (capitals.count < kFewest || small.count < kFewest) return 0;
   const float height = static_cast<float>(character.box.Height());
   const float from_capitals = height - capitals.Mean(), from_small = height - small.Mean();
-  const float spread =
-      kUnsure + capitals.Spread() * capitals.Spread() + small.Spread() * small.Spread();
-  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * spread),
+  const float variance = kUnsure + capitals.Variance() + small.Variance();
+  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * variance),
                     -kMost, kMost);
 }
 
