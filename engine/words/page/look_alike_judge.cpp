@@ -540,8 +540,8 @@ constexpr struct {
     {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},     // and the first of these
     {" ", 'l', "'", -1},      // "l'Orca"
-    {"H2", 'O', " ", -2},     // and before marks
-    {"H2", 'O', ",", -2},     //
+    {"H2", 'O', " ", -4},     // and before marks
+    {"H2", 'O', ",", -4},     //
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
@@ -565,13 +565,18 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
 // By itself. In many languages it's a word that begins a sentence, as in "O gato", or stands among
 // capitals. English has "0 errors" there.
 float PriceOfCapitalO(std::string_view before, char form, std::string_view behind) {
-  constexpr std::string_view kBeforeSentences = " .!?:";
-  constexpr float kPrice = 2;
+  constexpr std::string_view kEnds = ".!?:";
+  constexpr float kWord = -4, kNoWord = 2;
   if (before.back() != ' ' || behind[0] != ' ') return 0;
-  const char last = before[before.size() - 2];
-  const bool may_be_word = IsCapital(last) || kBeforeSentences.find(last) != kBeforeSentences.npos;
+  before.remove_suffix(1);
+  while (CharClassTest(static_cast<uint8_t>(before.back()), kClosingMark) &&
+         kEnds.find(before.back()) == kEnds.npos) {
+    before.remove_suffix(1);  // "He said: «Go.» O ..."
+  }
+  const char last = before.back();
+  const bool may_be_word = last == ' ' || IsCapital(last) || kEnds.find(last) != kEnds.npos;
   const bool is_word = may_be_word && !LanguageIsEnglish() && LexiconsAcceptString({&form, 1});
-  return is_word ? -kPrice : kPrice;
+  return is_word ? kWord : kNoWord;
 }
 
 // Each of them with each form of the next character.
@@ -586,7 +591,10 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
   }
   Readings longer;
   for (const Reading& reading : readings) {
-    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, plain, behind);
+    // The network has only learnt languages that write an O as English does.
+    const std::array<float, kMostForms> of_context =
+        forms == plain ? PricesOfContext(reading.text, plain, behind)
+                       : std::array<float, kMostForms>();
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
