@@ -458,7 +458,7 @@ float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     const Word& word) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2,
-                  kNotSmall = 2.5f, kTooHigh = 6,
+                  kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
@@ -467,6 +467,8 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   const float small =
       family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
+  // Figures may be as low and round as an o, but no high zero is as wide as most capitals.
+  const bool is_round = is_high && 100 * character.box.Width() > 86 * character.box.Height();
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
@@ -474,6 +476,7 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
+    if (forms[form] == '0' && is_round) prices[form] += kTooRound;
     if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
@@ -487,10 +490,12 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   return prices;
 }
 
-// The word that a run ends with, but for figures behind it: "getItem", "sha1sums", "spec1".
+// The word that a run ends with, but for figures or a capital behind it: "getItem", "sha1sums",
+// "spec1", "partI".
 std::string_view LastWordIn(std::string_view run) {
   size_t end = run.size();
   while (end > 0 && IsFigure(run[end - 1])) --end;
+  if (end > 1 && IsCapital(run[end - 1]) && !IsCapital(run[end - 2])) --end;
   size_t begin = end;
   while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
   if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
@@ -542,6 +547,8 @@ constexpr struct {
     {" ", 'l', "'", -1},      // "l'Orca"
     {"H2", 'O', " ", -4},     // and before marks
     {"H2", 'O', ",", -4},     //
+    {" ", 'O', "(", -2},      // "O(1)"
+    {" ", 'l', "n(", -3},     // "ln(10)"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
