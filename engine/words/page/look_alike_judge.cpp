@@ -407,7 +407,6 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
-  if (character.IsOf(kTwins) && !result.is_seen[character.place->form]) return result;
   size_t base = character.place->form;  // what all others are compared with
   for (size_t form = 0; form < kMostForms && !result.is_seen[character.place->form]; ++form) {
     if (!result.is_seen[form]) continue;
@@ -432,7 +431,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
       if (family == kStrokes) price = trust * std::clamp(price, -most(base), most(form));
-    } else if (!is_i) {
+    } else if (!is_i && !character.IsOf(kTwins)) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
   }
@@ -473,6 +472,7 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
+    if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
