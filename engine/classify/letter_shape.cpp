@@ -83,7 +83,10 @@ int MedianRun(std::span<const int32_t> counts, int total) {
 }  // namespace
 
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter) {
-  const Rect& box = letter.box;
+  return LetterRowExtents(letter, letter.box);
+}
+
+EngineVector<InkExtent> LetterRowExtents(const Letter& letter, const Rect& box) {
   EngineVector<InkExtent> extents(static_cast<size_t>(box.Height()));
   ForEachRun(letter, [&](const Span& run) {
     if (run.row < box.top || run.row > box.bottom) return;

@@ -15,8 +15,9 @@ namespace dorvane {
 
 struct WordChunk;
 
-// One entry for each row of the letter's box, inside which the ink is clipped.
+// One entry for each row of the box, the letter's or a part of it, inside which the ink is clipped.
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
+EngineVector<InkExtent> LetterRowExtents(const Letter& letter, const Rect& box);
 
 // The first and the last column with ink for each row of the box, -1 for rows without ink.
 EngineVector<int32_t> LetterLeftProfile(const Letter& letter);

@@ -13,11 +13,14 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
 #include "engine/words/page/look_alike_context.h"
 
 namespace dorvane {
@@ -29,13 +32,26 @@ constexpr size_t kStrokes = 0, kRounds = 1, kTwins = 2;
 constexpr size_t kMostForms = 4;
 constexpr char kUndottedI = 'i';
 
+// Other alphabets have round letters of their own.
+std::string_view FormsOf(size_t family) {
+  if (family != kRounds) return kFamilies[family];
+  switch (StatusGet(StatusWord::kCodePage)) {
+    case kCyrillicCodePage:
+      return "0\xCE\xEE";
+    case kGreekCodePage:
+      return "0\xCF\xEF";
+    default:
+      return kFamilies[family];
+  }
+}
+
 struct Place {
   size_t family, form;
 };
 
 std::optional<Place> PlaceOf(char reading) {
   for (size_t i = 0; i < std::size(kFamilies); ++i) {
-    const size_t form = kFamilies[i].find(reading);
+    const size_t form = FormsOf(i).find(reading);
     if (form != std::string_view::npos) return Place{i, form};
   }
   return std::nullopt;
@@ -48,14 +64,14 @@ std::optional<Place> PlaceOf(char reading) {
 constexpr size_t kBands = 8;
 using Shape = std::array<float, 2 * kBands + 1>;
 
-Shape ShapeOf(const WordChunk& word, const Letter& letter) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+Shape ShapeOf(const WordChunk& word, const Letter& letter, const Rect& box) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter, box);
   EngineVector<int> middles;
   for (size_t row = rows.size() / 3; row < rows.size() * 2 / 3; ++row) {
     if (rows[row].HasInk()) middles.push_back(rows[row].first + rows[row].last);
   }
-  const float middle = middles.empty() ? static_cast<float>(letter.box.MiddleX())
-                                       : static_cast<float>(Median(middles)) / 2;
+  const float middle =
+      middles.empty() ? static_cast<float>(box.MiddleX()) : static_cast<float>(Median(middles)) / 2;
   const auto height = static_cast<float>(rows.size());
   Shape shape{};
   std::array<float, kBands> counts{};
@@ -89,6 +105,24 @@ struct ProvenShape {
 };
 using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 
+// In most faces without serifs an I and an l are the same bar, but small letters reach above
+// capitals there.
+struct Heights {
+  void Add(float height) {
+    ++count;
+    sum += height;
+    squares += height * height;
+  }
+  float Mean() const { return sum / count; }
+  float Variance() const { return std::max(squares / count - Mean() * Mean(), 0.0f); }
+
+  float count = 0, sum = 0, squares = 0;
+};
+
+struct TypeHeights {
+  Heights capitals, small;
+};
+
 // --- Words ---
 
 struct Character {
@@ -113,24 +147,18 @@ struct Word {
 
   Rect line;
   int32_t left;
+  int32_t x_height;
   std::string text = {};
   size_t begin = 0;                         // in the text of the page
   EngineVector<Character> characters = {};  // none where nothing looks alike
   EngineVector<Run> runs = {};
 };
 
-struct Bar {
-  std::array<int32_t, 2> Order() const { return {box.left, box.top}; }
-
-  Rect box;
-  char reading;
-};
-
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
+  std::array<EngineVector<TypeHeights>, 2> heights;  // typed or not, by the height of an x
   EngineVector<Word> words;
-  EngineVector<Bar> bars;
   std::string text;  // of all words, with blanks between them
 } g_judge;
 const ReadingState g_judge_state(g_judge);
@@ -139,15 +167,16 @@ const ReadingState g_judge_state(g_judge);
 Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   constexpr int kLargestLead = 200;
   const std::string_view text = letter.Text();
-  Character character{.box = BoxOnPage(word, BoxOfPart(letter.box, part, text.size())),
-                      .reading = text[part]};
+  const Rect box = BoxOfPart(letter.box, part, text.size());
+  Character character{.box = BoxOnPage(word, box), .reading = text[part]};
   const bool is_one_kind = text.find_first_not_of(text[0]) == text.npos;  // "ll"
-  if (letter.piece_count > text.size() || !is_one_kind) return character;
-  character.place = PlaceOf(character.reading);
+  character.place = is_one_kind ? PlaceOf(character.reading) : std::nullopt;
+  // Its dot makes an i, but a zero may have one, too.
+  if (character.IsOf(kStrokes) && letter.piece_count > text.size()) character.place.reset();
   if (!character.place) return character;
-  if (letter.HasInk() && text.size() == 1) character.shape = ShapeOf(word, letter);
+  if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
   if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
-  const std::string_view forms = kFamilies[character.place->family];
+  const std::string_view forms = FormsOf(character.place->family);
   for (size_t form = 0; form < forms.size(); ++form) {
     const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
     const int lead = letter.guesses->confidence - (guess != nullptr ? guess->confidence : 0);
@@ -156,15 +185,33 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   return character;
 }
 
+// Of letters that stand on the baseline and are flat at their tops. Lines of one size differ by a
+// pixel.
+void NoteHeight(const Letter& letter, int32_t x_height, bool is_typed) {
+  constexpr std::string_view kCapitals = "ABDEFHKLMNPRTVWXYZ", kSmall = "bdhk";
+  const std::string_view text = letter.Text();
+  const bool is_capital = kCapitals.find(text) != text.npos;
+  if (text.size() != 1 || (!is_capital && kSmall.find(text) == text.npos)) return;
+  EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  heights.resize(std::max(heights.size(), size + 2));
+  for (TypeHeights& near : std::span(heights).subspan(size - 1, 3)) {
+    (is_capital ? near.capitals : near.small).Add(static_cast<float>(letter.box.Height()));
+  }
+}
+
 bool IsFigure(char character) {
   return CharClassTest(static_cast<uint8_t>(character), kDigit);
 }
 
+bool IsCapital(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kCapital);
+}
+
 // "word", "Word" or "WORD"
 bool HasUsualCase(std::string_view run) {
-  const auto is_capital = [](char c) { return CharClassTest(static_cast<uint8_t>(c), kCapital); };
-  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, is_capital));
-  return capitals == 0 || capitals == run.size() || (capitals == 1 && is_capital(run[0]));
+  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, IsCapital));
+  return capitals == 0 || capitals == run.size() || (capitals == 1 && IsCapital(run[0]));
 }
 
 bool IsKnownWord(std::string_view run) {
@@ -391,24 +438,36 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   return result;
 }
 
-// By its height; 0 when that doesn't tell.
-char BarOf(const Character& character) {
-  const Bar wanted = {character.box, 0};
-  const auto bar = std::ranges::lower_bound(g_judge.bars, wanted.Order(), {}, &Bar::Order);
-  return bar != g_judge.bars.end() && bar->box == character.box ? bar->reading : '\0';
+// How much likelier the height is that of a small letter than of a capital.
+float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
+  constexpr float kFewest = 2, kUnsure = 0.5f, kMost = 3;
+  const EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  if (size >= heights.size()) return 0;
+  const auto& [capitals, small] = heights[size];
+  if (capitals.count < kFewest || small.count < kFewest) return 0;
+  const float height = static_cast<float>(character.box.Height());
+  const float from_capitals = height - capitals.Mean(), from_small = height - small.Mean();
+  const float variance = kUnsure + capitals.Variance() + small.Variance();
+  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * variance),
+                    -kMost, kMost);
 }
 
 // What shapes and classifiers tell.
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
-                    bool is_address) {
-  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2, kOtherBar = 3,
-                  kNotSmall = 2.5f, kTooHigh = 6,
+                    const Word& word) {
+  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2,
+                  kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
   const ShapePrices of_shape = PricesOfShape(character, origin, page);
-  const char bar = BarOf(character);
+  const bool is_address = word.text.find('@') != word.text.npos;
+  const float small =
+      family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
+  // Figures may be as low and round as an o, but no high zero is as wide as most capitals.
+  const bool is_round = is_high && 100 * character.box.Width() > 86 * character.box.Height();
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
@@ -417,7 +476,9 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
-    if (bar != 0 && forms[form] != bar) prices[form] += kOtherBar;
+    if (forms[form] == '0' && is_round) prices[form] += kTooRound;
+    if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
+    if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
@@ -429,10 +490,12 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   return prices;
 }
 
-// The word that a run ends with, but for figures behind it: "getItem", "sha1sums", "spec1".
+// The word that a run ends with, but for figures or a capital behind it: "getItem", "sha1sums",
+// "spec1", "partI".
 std::string_view LastWordIn(std::string_view run) {
   size_t end = run.size();
   while (end > 0 && IsFigure(run[end - 1])) --end;
+  if (end > 1 && IsCapital(run[end - 1]) && !IsCapital(run[end - 2])) --end;
   size_t begin = end;
   while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
   if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
@@ -441,13 +504,13 @@ std::string_view LastWordIn(std::string_view run) {
 
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 2, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
+  constexpr float kMisread = 3, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
                                                  "em", "ex", "mm", "cm"};
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
-  if (is_bars && run.size() > 1) return run.size() > 2 ? kMisread : 0;
+  if (is_bars && run.size() > 2) return kMisread;
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
@@ -482,9 +545,10 @@ constexpr struct {
     {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},     // and the first of these
     {" ", 'l', "'", -1},      // "l'Orca"
-    {"H2", 'O', " ", -2},     // and before marks
-    {"H2", 'O', ",", -2},     //
-    {" ", '0', " ", -1},      // "0 errors"
+    {"H2", 'O', " ", -4},     // and before marks
+    {"H2", 'O', ",", -4},     //
+    {" ", 'O', "(", -2},      // "O(1)"
+    {" ", 'l', "n(", -3},     // "ln(10)"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
@@ -505,20 +569,43 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
   return 0;
 }
 
+// By itself. In many languages it's a word that begins a sentence, as in "O gato", or stands among
+// capitals. English has "0 errors" there.
+float PriceOfCapitalO(std::string_view before, char form, std::string_view behind) {
+  constexpr std::string_view kEnds = ".!?:";
+  constexpr float kWord = -4, kNoWord = 2;
+  if (before.back() != ' ' || behind[0] != ' ') return 0;
+  before.remove_suffix(1);
+  while (CharClassTest(static_cast<uint8_t>(before.back()), kClosingMark) &&
+         kEnds.find(before.back()) == kEnds.npos) {
+    before.remove_suffix(1);  // "He said: «Go.» O ..."
+  }
+  const char last = before.back();
+  const bool may_be_word = last == ' ' || IsCapital(last) || kEnds.find(last) != kEnds.npos;
+  const bool is_word = may_be_word && !LanguageIsEnglish() && LexiconsAcceptString({&form, 1});
+  return is_word ? kWord : kNoWord;
+}
+
 // Each of them with each form of the next character.
 Readings WithNext(const Readings& readings, const Character& character, const Prices& of_look,
                   std::string_view behind) {
-  const std::string_view family = kFamilies[character.place->family];
-  std::string forms;
-  for (size_t form = 0; form < family.size(); ++form) {
-    if (of_look[form] < kImpossible) forms += family[form];
+  const size_t family = character.place->family;
+  std::string forms, plain;  // in its own alphabet, and as the network knows them
+  for (size_t form = 0; form < kFamilies[family].size(); ++form) {
+    if (of_look[form] == kImpossible) continue;
+    forms += FormsOf(family)[form];
+    plain += kFamilies[family][form];
   }
   Readings longer;
   for (const Reading& reading : readings) {
-    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, forms, behind);
+    // The network has only learnt languages that write an O as English does.
+    const std::array<float, kMostForms> of_context =
+        forms == plain ? PricesOfContext(reading.text, plain, behind)
+                       : std::array<float, kMostForms>();
     for (size_t i = 0; i < forms.size(); ++i) {
-      const float price = of_look[family.find(forms[i])] + of_context[i] +
-                          PriceOfSeldom(reading.text, forms[i], behind);
+      const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
+                          PriceOfSeldom(reading.text, plain[i], behind) +
+                          (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
@@ -527,7 +614,6 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
 
 void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   constexpr size_t kMostReadings = 8;
-  const bool is_address = word.text.find('@') != std::string::npos;
   const std::string_view text = g_judge.text;
   Readings readings(1);
   readings[0].text = text.substr(word.begin - LookAlikeNet::kNeighbours, LookAlikeNet::kNeighbours);
@@ -535,9 +621,8 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
   for (size_t place = 0; place < word.characters.size(); ++place) {
     const Character& character = word.characters[place];
     if (character.place) {
-      readings =
-          WithNext(readings, character, PricesOfLook(character, run->origin, page, is_address),
-                   text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
+      readings = WithNext(readings, character, PricesOfLook(character, run->origin, page, word),
+                          text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
     } else {
       for (Reading& reading : readings) reading.text += character.reading;
     }
@@ -563,10 +648,14 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 }  // namespace
 
 void NoteLookAlikes(const WordChunk& word) {
-  Word noted{.line = word.line != nullptr ? word.line->box : word.box, .left = word.box.left};
-  const bool is_typed = word.line != nullptr && SpacingOf(word).is_typed;
+  const bool is_in_line = word.line != nullptr;
+  Word noted{.line = is_in_line ? word.line->box : word.box,
+             .left = word.box.left,
+             .x_height = is_in_line ? word.line->references.x_height : 0};
+  const bool is_typed = is_in_line && SpacingOf(word).is_typed;
   size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    NoteHeight(*letter, noted.x_height, is_typed);
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
       const char reading = noted.characters.back().reading;
@@ -583,16 +672,11 @@ void NoteLookAlikes(const WordChunk& word) {
   g_judge.words.push_back(std::move(noted));
 }
 
-void NoteBar(const Rect& box, char bar) {
-  g_judge.bars.push_back({box, bar});
-}
-
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
   const PageShapes page = ShapesOfPage();
   const std::string blanks(LookAlikeNet::kNeighbours, ' ');
   std::ranges::stable_sort(g_judge.words, {}, &Word::Order);
-  std::ranges::sort(g_judge.bars, {}, &Bar::Order);
   g_judge.text = blanks;
   for (Word& word : g_judge.words) {
     word.begin = g_judge.text.size();

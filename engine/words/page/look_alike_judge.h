@@ -17,9 +17,6 @@ namespace dorvane {
 // For each finished word, while its letters still have their other readings.
 void NoteLookAlikes(const WordChunk& word);
 
-// What the height of a plain bar tells: an I or an l.
-void NoteBar(const Rect& box, char bar);
-
 // The characters that are others than they were read as.
 EngineVector<SettledCharacter> JudgeLookAlikes();
 

@@ -189,6 +189,29 @@ TEST_F(LookAlikeJudge, TypewritersAreComparedWithThemselves) {
   EXPECT_EQ(Settled(), "1 is l\n1 is l\n");
 }
 
+TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
+  const struct {
+    const char* text;
+    std::vector<const char*> fonts;
+  } kCases[] = {
+      // No lexicon knows these names.
+      {"Hadi Kahn had Zack, Ilan and Iulia", {"DejaVu Sans", "Lato", "Liberation Sans"}},
+      {"A03 B07 F05 CO2 SO2 FLO-2\n1011 Hill Road, Apt. 0B",
+       {"Liberation Sans", "Lato", "DejaVu Serif"}},
+      {"It is in Chapter 3 (I) and there.", {"Liberation Serif"}},
+      {"There are 0 errors. It has 10 of 3580.", {"Liberation Serif", "Lato"}},
+      {"X11 and XII, 1980", {"Liberation Serif"}},
+      {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
+  };
+  for (const auto& [text, fonts] : kCases) {
+    for (const char* family : fonts) {
+      const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 12};
+      EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, style)), std::string(text) + '\n')
+          << family;
+    }
+  }
+}
+
 // Then each has its part of the box, as in the page's text.
 TEST_F(LookAlikeJudge, TouchingStrokesOfAThreeAreTwo) {
   MadeWord word({"I 958", "ll 645", ". 900"});

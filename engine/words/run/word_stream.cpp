@@ -26,7 +26,6 @@
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"
-#include "engine/words/settle/bar_height.h"
 #include "engine/words/settle/line_marks.h"
 #include "engine/words/verify/text_proof.h"
 #include "engine/words/verify/word_confidence.h"
@@ -163,7 +162,6 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   if (line->first_word != nullptr) SelectZoneLanguage(*line->first_word);
   NoteFinishedLine(*line);
   JoinWordsWithoutBlank(*line);
-  TellBarsByHeight(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
   NoteCaseHeights(*line);

@@ -36,33 +36,11 @@ void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
   }
 }
 
-// Some fonts have figures of several heights, and a 0 that looks like an o: "1906". Behind one or
-// two figures the o may be an ordinal's.
-void ReadAsZeroAmongDigits(int digits_before, Letter& letter) {
-  constexpr int kLongNumber = 3;
-  if (letter.Text() != "o" || digits_before == 0) return;
-  const bool ends_number =
-      digits_before >= kLongNumber && !FirstReadingIs(letter.next, kLetterOrDigit);
-  if (ends_number || FirstReadingIs(letter.next, kDigit)) ReadAs(letter, '0');
-}
-
 bool HasOpenBracket(const WordChunk& word, const Letter* end) {
   for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
     if (letter->Text() == "[") return true;
   }
   return false;
-}
-
-// In some fonts the flag of a 1 is a bar, as that of a bracket is. But no bracket closes a number
-// before its end, or without being opened.
-void ReadAsOneInNumber(const WordChunk& word, Letter& letter) {
-  if (letter.Text() != "]" || letter.next == nullptr) return;
-  const Letter* next = letter.next;
-  if (next->Text() == "," || next->Text() == "." || next->Text() == "-") {
-    if (HasOpenBracket(word, &letter)) return;
-    next = next->next;
-  }
-  if (FirstReadingIs(next, kDigit)) ReadAs(letter, '1');
 }
 
 // Letters that look like brackets stand on the baseline.
@@ -110,25 +88,6 @@ void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& let
   ReadAs(letter, 'l');
 }
 
-// Its strokes end in one point each, as figures do; letters have serifs there, too.
-bool TapersUpwards(const Letter& letter) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  if (rows.size() < 4) return false;
-  const auto width = [&rows](size_t row) { return rows[row].last - rows[row].first; };
-  return 2 * (width(rows.size() - 2) - width(1)) > letter.stroke_width;
-}
-
-// In "X11" and "11/06" the figures may touch, and look like "ll".
-void ReadAsTouchingOnes(const Letter* before, Letter& letter) {
-  Guess* ones = letter.Text() == "ll" ? LetterFindGuess(letter, "11") : nullptr;
-  const Letter* next = letter.next;
-  if (ones == nullptr || FirstReadingIs(next, kLetterClass) || !TapersUpwards(letter)) return;
-  const bool starts_number = next != nullptr && FirstReadingIs(next->next, kDigit);
-  if (starts_number || FirstReadingIs(before, kCapital | kDigit)) {
-    LetterMakeFirstGuess(letter, ones, 0);
-  }
-}
-
 // "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
 void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& lines) {
   constexpr std::string_view kRound = "O0Q";
@@ -158,9 +117,10 @@ bool HasNoFlag(const Letter& letter) {
   return 2 * widest <= 3 * narrowest + 2;
 }
 
-// A Z has bars at its top and its foot, which are as wide as all of it.
-bool IsZWithoutBars(const Letter& letter) {
-  if (letter.guesses == nullptr || (letter.Text() != "Z" && letter.Text() != "z")) return false;
+// Whatever it reads as. A Z has bars at its top and its foot, a J has a hook, and an apostrophe is
+// small.
+bool IsThinStroke(const WordChunk& word, const Letter& letter) {
+  if (word.line != nullptr && letter.box.Height() <= word.line->references.x_height) return false;
   return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
     return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
   });
@@ -174,16 +134,9 @@ bool StandsAmongItalics(const WordChunk& word) {
   return is_italic(word.previous) || is_italic(word.next);
 }
 
-// Exclamation marks have a dot; the strokes of "14!03!2025" have none.
-bool IsMarkWithoutDot(const Letter& letter) {
-  return letter.Text() == "!" && letter.piece_count == 1;
-}
-
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
-  if (IsZWithoutBars(letter)) return true;
-  if (!ReadsAsStroke(&letter) && !IsMarkWithoutDot(letter)) return false;
-  if (!LeansFar(letter)) return false;
+  if (!LeansFar(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(word, letter))) return false;
   const int slant = SlantAround(word, letter);
   if (slant < 0 || (slant == 0 && !WordIsItalic(word))) return true;
   if (StandsAmongItalics(word)) return false;
@@ -196,7 +149,8 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 
 // They reach below the line, and stand in "a|b" and "|x|". Slashes do so in "/etc/fstab".
 bool HasBars(const WordChunk& word) {
-  const WordLines lines = WordLineEstimate(word);
+  WordLines lines = WordLineEstimate(word);
+  if (!lines.is_known && word.next != nullptr) lines = WordLineEstimate(*word.next);  // "I. THE"
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
         (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
@@ -204,14 +158,6 @@ bool HasBars(const WordChunk& word) {
     }
   }
   return false;
-}
-
-// In a word without bars. What kind of stroke it is, the page decides (look_alike_judge.h).
-void ReadAsLetterIfBar(const Letter* before, Letter& letter) {
-  if (letter.Text() == "|" &&
-      (FirstReadingIs(before, kLetterClass) || FirstReadingIs(letter.next, kLetterClass))) {
-    ReadAs(letter, 'l');
-  }
 }
 
 }  // namespace
@@ -232,19 +178,10 @@ void SettleSlashes(WordChunk& word) {
   }
 }
 
-void SettleBarsAmongCapitals(WordChunk& word) {
-  const auto find_capital = [](const WordChunk* in) {
-    const Letter* letter = in != nullptr ? in->letters : nullptr;
-    while (letter != nullptr && !FirstReadingIs(letter, kCapital)) letter = letter->next;
-    return letter;
-  };
-  const Letter* capital = find_capital(&word);
-  if (capital == nullptr) capital = find_capital(word.next);
-  if (capital == nullptr) return;
+void SettleBars(WordChunk& word) {
+  if (word.letters == nullptr || word.letters->next == nullptr || HasBars(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "|" && StandAlike(letter->box, capital->box, letter->box.Height() / 20)) {
-      ReadAs(*letter, 'I');
-    }
+    if (letter->Text() == "|") ReadAs(*letter, 'l');
   }
 }
 
@@ -255,23 +192,15 @@ void SettleLookAlikes(WordChunk& word) {
   const Letter* previous = nullptr;
   const auto report = [&word](const char* rule) { ReportPass(word, rule, kFinalRun); };
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
-    ReadAsTouchingOnes(previous, *letter);
-    report("look-alikes: touching ones");
     ReadAsBracketsIfLow(*letter, previous, lines);
     report("look-alikes: low brackets");
     ReadAsDigitIfWhole(digits_before, *letter);
     report("look-alikes: digit or accent");
-    ReadAsZeroAmongDigits(digits_before, *letter);
-    report("look-alikes: zero among digits");
-    ReadAsOneInNumber(word, *letter);
-    report("look-alikes: one or bracket");
     ReadAsLetterIfOpen(previous, *letter, lines);
     ReadAsLIfNotOpened(word, previous, *letter, lines);
     report("look-alikes: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("look-alikes: slash");
-    ReadAsLetterIfBar(previous, *letter);
-    report("look-alikes: letter or bar");
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
 }

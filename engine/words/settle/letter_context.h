@@ -15,8 +15,8 @@ void SettleLookAlikes(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
-// A bar reaches below the capitals beside it. In "I. INTRODUCTION" nothing does.
-void SettleBarsAmongCapitals(WordChunk& word);
+// Bars reach below the line. What doesn't is a letter; which one, the page decides.
+void SettleBars(WordChunk& word);
 
 }  // namespace dorvane
 

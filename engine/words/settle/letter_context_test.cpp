@@ -28,7 +28,6 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
     std::vector<std::string> letters;
     const char* text;
   } kCases[] = {
-      {{"k 900", "a 900", "| 706 l 704", "e 900"}, "kale"},
       {{"[ 732 L 716", "i 900", "n 900", "u 900", "x 900"}, "Linux"},
       {{"[ 732 L 716", "i 900", "n 900", "] 900"}, "[in]"},
       {{"n 900", "o 900", "b 900", "[ 793", "y 900"}, "nobly"},
@@ -36,12 +35,6 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"e 900", "] 800", "] 800", "e 900", "r 900"}, "eller"},
       {{"f 900", "e 900", "e 900", "] 800", ". 900"}, "feel."},
       {{"f 900", "e 900", "e 900", "t 900", "] 800"}, "feet]"},
-      {{"] 800", "2 900", "0 900"}, "120"},
-      {{"] 800", ", 900", "3 900"}, "1,3"},
-      {{"[ 900", "4 900", "] 900", ", 900", "3 900"}, "[4],3"},
-      {{"1 900", "9 900", "o 900", "6 900"}, "1906"},
-      {{"1 900", "9 900", "8 900", "o 900"}, "1980"},
-      {{"2 900", "o 900"}, "2o"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
@@ -67,40 +60,25 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   }
 }
 
-// "X11", but "XII": figures are narrower at their tops than at their feet.
-TEST_F(LetterContext, TouchingOnesAreToldFromLetters) {
-  for (const bool has_serifs_above : {false, true}) {
-    MadeWord word({"X 900", "ll 771 11 716"});
-    Letter& pair = word.letter(1);
-    pair.stroke_width = 3;
-    pair.glyph.Reset(pair.box.Width(), pair.box.Height());
-    for (int y = 0; y < pair.glyph.height; ++y) {
-      const bool is_serif = y > pair.glyph.height - 4 || (y < 3 && has_serifs_above);
-      for (int x = 0; x < pair.glyph.width; ++x) {
-        pair.glyph.Row(y)[x] = is_serif || x / 3 == 1 || x / 3 == 5;
-      }
-    }
-    SettleLookAlikes(*word);
-    EXPECT_EQ(word.Text(), has_serifs_above ? "Xll" : "X11");
-  }
-}
-
-TEST_F(LetterContext, ABarAsHighAsCapitalsIsALetter) {
-  for (const int below : {0, 5}) {
-    MadeWord word = MadeWord::Of("|."), next = MadeWord::Of("THE");
-    word.letter(0).box.bottom += below;
-    word->next = next.get();
-    SettleBarsAmongCapitals(*word);
-    word->next = nullptr;
-    EXPECT_EQ(word.Text(), below == 0 ? "I." : "|.");
-  }
-}
-
 TEST_F(LetterContext, BarsReachBelowTheLine) {
-  MadeWord word({"a 900", "| 706 l 704", "b 900"});
-  word.letter(1).box.bottom += 8;
-  SettleLookAlikes(*word);
-  EXPECT_EQ(word.Text(), "a|b");
+  const struct {
+    std::vector<std::string> letters;
+    int bar, below;
+    const char* text;
+  } kCases[] = {{{"a 900", "| 706", "b 900"}, 1, 8, "a|b"},
+                {{"k 900", "a 900", "| 706", "e 900"}, 2, 0, "kale"},
+                {{"| 706", ". 900"}, 0, 0, "l."},  // before "THE"
+                {{"| 706", ". 900"}, 0, 8, "|."},
+                {{"| 706"}, 0, 0, "|"}};
+  for (const auto& [letters, bar, below, text] : kCases) {
+    MadeWord word(letters);
+    MadeWord next = MadeWord::Of("THE");
+    word->next = next.get();
+    word.letter(bar).box.bottom += below;
+    SettleBars(*word);
+    word->next = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
 }
 
 TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {

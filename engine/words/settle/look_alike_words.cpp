@@ -22,7 +22,6 @@
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
-#include "engine/words/settle/zero_width.h"
 #include "engine/words/verify/misread_letters.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
@@ -422,7 +421,6 @@ void VyConfusionPass(WordChunk& word) {
        ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;
   }
-  TellZerosByWidth(word);
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);

@@ -19,7 +19,6 @@
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
-#include "engine/words/settle/sentence_context.h"
 #include "engine/words/settle/word_script.h"
 
 namespace dorvane {
@@ -52,9 +51,8 @@ constexpr Settling kSettlings[] = {
     {"pound signs", SettlePoundSigns},                      // "t836"
     {"minus", SettleMinus},                                 // "•384.10"
     {"plus-minus", SettlePlusMinus},                        // "20 + 2"
-    {"bars", SettleBarsAmongCapitals},                      // "|. INTRODUCTION"
     {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
-    {"lone zero", SettleLoneZero},                          // "O errors"
+    {"bars", SettleBars},                                   // "|. INTRODUCTION"
     {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
     {"slashes", SettleSlashes},                             // "yes I no"
 
