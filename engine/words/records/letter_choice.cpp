@@ -35,9 +35,9 @@ Guess* FindNear(const Letter& letter, uint32_t char_class, int near) {
 }
 
 void ReadAs(Letter& letter, std::string_view text) {
-  if (letter.guesses->Text() == text) return;
+  if (letter.Text() == text) return;
   Guess* guess = LetterFindGuess(letter, text);
-  const int confidence = letter.guesses->confidence;
+  const int confidence = LetterTopConfidence(&letter);
   if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, kFromClassifier);
   if (guess != nullptr) LetterMakeFirstGuess(letter, guess, 0);
 }

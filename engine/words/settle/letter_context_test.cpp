@@ -126,6 +126,7 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
                 {kMarkYes, "1", "", "07/02/22"},
                 {kMarkNo, "Z", "", "07/02/22"},
                 {kMarkNo, "!", "", "07/02/22"},
+                {kMarkNo, "", "", "07/02/22"},  // unread
                 {kMarkYes, "1", "in", "07102/22"}};
   for (const auto& [italic, reading, text_before, text] : kCases) {
     MadeWord before = MadeWord::Of(text_before);
@@ -137,9 +138,9 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     SegmentWord(word, kFirstRun);
     Letter& slash = *word.letters->next->next;
     LetterFreeGuesses(slash);
-    GuessInsert(slash, reading, nullptr, 700, kFromClassifier);
+    if (*reading != 0) GuessInsert(slash, reading, nullptr, 700, kFromClassifier);
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      letter->guesses->style.italic = italic;
+      if (letter->guesses != nullptr) letter->guesses->style.italic = italic;
     }
     word.previous = before.get();
     SettleLookAlikes(word);
