@@ -3,11 +3,20 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/zones/zone_table.h"
+
 namespace dorvane {
 namespace {
 
 int32_t WidthOf(const Gutter& gutter) {
   return gutter.right - gutter.left + 1;
+}
+
+// Columns of one page stand closer together than its text and that of the next page.
+bool IsWidest(const Gutter& gutter, const TextCells& page) {
+  return std::ranges::all_of(FindGutters(page), [&gutter](const Gutter& other) {
+    return 2 * WidthOf(gutter) >= 3 * WidthOf(other);
+  });
 }
 
 bool IsLandscape(const PageRecord& image) {
@@ -37,6 +46,21 @@ bool IsWithinTable(const TextCells& left, const TextCells& right) {
   return std::ssize(shared) > kMostSharedLines && 2 * running.size() < shared.size();
 }
 
+// By a picture, or by a headline in white on black.
+bool IsCrossed(const Gutter& gutter) {
+  const auto is_across = [&gutter](int zone) {
+    const Rect box = ZoneGetBox(zone);
+    return box.left < gutter.left && box.right > gutter.right;
+  };
+  for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
+    if (is_across(picture)) return true;
+  }
+  for (const int text : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneGetInt(text, ZoneProperty::kInversion) != 0 && is_across(text)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
@@ -52,12 +76,13 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
   });
   for (const Gutter& gutter : FindGutters(cells)) {
     if (gutter.left > middle_right || gutter.right < middle_left) continue;
-    if (WidthOf(gutter) < kInnerMargins * letter_size) continue;
+    if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
     const EngineVector<TextCells> pages = PartsBetween({gutter}, cells);
     const TextCells &left = pages[0], &right = pages[1];
     if (IsWithinTable(left, right)) continue;
     const auto [narrower, wider] = std::minmax({BoundsOf(left).Width(), BoundsOf(right).Width()});
-    if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width) {
+    if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width && IsWidest(gutter, left) &&
+        IsWidest(gutter, right)) {
       return gutter;
     }
   }

@@ -429,14 +429,27 @@ class Planner {
            6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
   }
 
+  // Pictures that touch may be one that was found in pieces.
+  static bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) {
+    Rect whole = picture;
+    for (const int other : ZoneWalk(ZoneClass::kPicture)) {
+      const Rect box = ZoneGetBox(other);
+      const int32_t gap = std::max(box.left - whole.right, whole.left - box.right);
+      if (3 * gap <= play && std::abs(box.top - picture.top) <= play &&
+          std::abs(box.bottom - picture.bottom) <= play) {
+        BoxUnion(whole, box);
+      }
+    }
+    return whole.left < gutter.left && whole.right > gutter.right;
+  }
+
   // How much of the rows between two lines a picture fills that stands in one of the columns.
-  static int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) {
+  int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) const {
     int32_t most = 0;
     for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
       const Rect box = ZoneGetBox(picture);
       const int32_t common = std::min(box.bottom, bottom) - std::max(box.top, top);
-      const bool is_across = box.left < gutter.left && box.right > gutter.right;
-      if (!is_across) most = std::max(most, common);
+      if (common > most && !IsAcross(box, gutter, size_)) most = common;
     }
     return most;
   }
