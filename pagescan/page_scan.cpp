@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
@@ -141,6 +142,9 @@ class ScanMaker {
     scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
+    if (is_grey_) {  // rules that look whole in grey may break up only now
+      MendRules(shapes_, static_cast<int32_t>(print.text * scan_.y_scale), ink_.get());
+    }
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
     ScalePhotographs();
@@ -182,6 +186,8 @@ class ScanMaker {
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
+    MendRules(shapes_, MeasurePrint(shapes_, ink).text, ink);
+    shapes_ = ShapeBoxes(ink);
     const bool had_dots = RemoveDotGrids(shapes_, ink);
     RemoveDust(shapes_, ink);
     const PrintSizes print = MeasurePrint(shapes_, ink);
