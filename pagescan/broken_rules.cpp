@@ -26,8 +26,9 @@ class LevelInk {
   LevelInk(Pix* ink, double slope) : width_(pixGetWidth(ink)), height_(pixGetHeight(ink)) {
     const PixRows rows(ink);
     pixels_.resize(static_cast<size_t>(width_) * static_cast<size_t>(height_));
-    for (int32_t x = 0; x < width_; ++x)
+    for (int32_t x = 0; x < width_; ++x) {
       shifts_.push_back(static_cast<int32_t>(std::lround(x * slope)));
+    }
     for (int32_t y = 0; y < height_; ++y) {
       uint8_t* const row = Row(y);
       for (int32_t x = 0; x < width_; ++x) {
@@ -83,9 +84,8 @@ std::vector<Rule> ThinRules(LevelInk& ink, int32_t text_height) {
     const auto is_same = [&rule](const Rule& other) {
       return rule.row - other.row <= kBeside && rule.from <= other.to && rule.to >= other.from;
     };
-    if (std::ranges::any_of(
-            rules, [&](const Rule& other) { return is_same(other) && other.ink >= rule.ink; }))
-      return;
+    const auto is_more = [&](const Rule& other) { return is_same(other) && other.ink >= rule.ink; };
+    if (std::ranges::any_of(rules, is_more)) return;
     std::erase_if(rules, is_same);
     rules.push_back(rule);
   };
@@ -174,13 +174,13 @@ std::optional<double> SlopeOfRules(const std::vector<ShapeBox>& shapes, Pix* ink
 
 }  // namespace
 
-void MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
-  if (text_height < 3 * kBeside) return;  // its lines are as thin as rules
+bool MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  if (text_height < 3 * kBeside) return false;  // its lines are as thin as rules
   const std::optional<double> slope = SlopeOfRules(shapes, ink);
-  if (!slope) return;
+  if (!slope) return false;
   LevelInk level(ink, *slope);
   std::vector<Rule> across = ThinRules(level, text_height);
-  if (across.size() < 2) return;
+  if (across.size() < 2) return false;
   const PixPointer turned = Checked(pixRotateOrth(ink, 1));
   LevelInk upright(turned.get(), *slope);
   std::vector<Rule> down = ThinRules(upright, text_height);
@@ -223,6 +223,7 @@ void MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* in
            !RunsOn(upright, column, places, 6);
   });
   std::erase_if(across, [&](const Rule& row) { return !RunsOn(level, row, along_row(row), 3); });
+  if (across.empty() || down.empty()) return false;
 
   const PixPointer columns = Checked(pixCreateTemplate(turned.get()));
   for (const Rule& column : down) {
@@ -231,6 +232,7 @@ void MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* in
   for (const Rule& row : across) FillGaps(level, row, along_row(row), text_height, ink);
   const PixPointer upright_again = Checked(pixRotateOrth(columns.get(), 3));
   pixOr(ink, ink, upright_again.get());
+  return true;
 }
 
 }  // namespace dorvane
