@@ -113,8 +113,8 @@ PageFrame FrameOf(RunShape shape, int32_t x_inch, int32_t y_inch) {
     return {};
   }
   MaskRemove(ink, letters);
-  PageFrame frame = {BitmapToRunShape(ink), BitmapToRunShape(down)};
-  for (RunShape* part : {&frame.ink, &frame.uprights}) {
+  PageFrame frame = {BitmapToRunShape(ink), BitmapToRunShape(across), BitmapToRunShape(down)};
+  for (RunShape* part : {&frame.ink, &frame.rows, &frame.uprights}) {
     RunShapeExpandX(*part, 0, shape.box.left, shape.box.top);
   }
   return frame;
@@ -216,7 +216,7 @@ PageFrames FindPageFrames() {
     if (shape.IsEmpty()) continue;  // it has too many runs
     if (may_be_small_box(object.box, object.pixel_count)) {
       const Bitmap ink = Drawn(shape);
-      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
+      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}, {}});
       continue;
     }
     PageFrame frame = FrameOf(std::move(shape), x_inch, y_inch);
@@ -225,10 +225,11 @@ PageFrames FindPageFrames() {
   return frames;
 }
 
-Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale) {
+Bitmap FrameRulesMask(const PageFrames& frames, RunShape PageFrame::*rules, const Bitmap& like,
+                      const ReductionShifts& scale) {
   Bitmap mask = BitmapCloneBlank(like);
   for (const PageFrame& frame : frames) {
-    RunShapeDraw(frame.uprights, mask, {.x_shift = -scale.x, .y_shift = -scale.y});
+    RunShapeDraw(frame.*rules, mask, {.x_shift = -scale.x, .y_shift = -scale.y});
   }
   return mask;
 }
@@ -242,8 +243,8 @@ Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page) {
 
 void ErasePageFrames(const PageFrames& frames) {
   if (frames.empty()) return;
-  for (const auto& [ink, uprights] : frames) {
-    if (!IsInPicture(ink.box)) PageErase(ink);
+  for (const PageFrame& frame : frames) {
+    if (!IsInPicture(frame.ink.box)) PageErase(frame.ink);
   }
   TreatBoxesAsText(frames);
   ZoneLinesResetAll();

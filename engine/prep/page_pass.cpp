@@ -244,15 +244,20 @@ class Pass {
     PrepCheckAbort();
   }
 
-  // The masks miss rules that lie close together, as those between two boxes of a form do.
+  // The masks miss rules that lie close together, as those between two boxes of a form do, and what
+  // is thin or rough.
   void AddFrames() {
     if (frames_.empty()) return;
-    const Bitmap uprights = UprightsMask(frames_, bitmaps_.v_rule_mask, level2_);
-    if (BitmapIsEmpty(uprights)) return;
-    rules_.vertical = true;
-    MaskAdd(bitmaps_.v_rule_mask, uprights);
-    MaskAdd(bitmaps_.rule_mask_level1, MaskExpanded(uprights));
-    RemoveFromLevel1(uprights, bitmaps_);
+    const auto add = [this](RunShape PageFrame::*rules, Bitmap& mask, bool& is_found) {
+      const Bitmap added = FrameRulesMask(frames_, rules, mask, level2_);
+      if (BitmapIsEmpty(added)) return;
+      is_found = true;
+      MaskAdd(mask, added);
+      MaskAdd(bitmaps_.rule_mask_level1, MaskExpanded(added));
+      RemoveFromLevel1(added, bitmaps_);
+    };
+    add(&PageFrame::rows, bitmaps_.h_rule_mask, rules_.horizontal);
+    add(&PageFrame::uprights, bitmaps_.v_rule_mask, rules_.vertical);
   }
 
   // Zones that may be white on black take the dark blocks that hold their text. The page is
