@@ -314,17 +314,17 @@ void Read(const std::vector<std::string>& arguments, Report& report) {
 
 int Main(std::vector<std::string> arguments) {
   Options options;
-  while (!arguments.empty()) {
-    const bool is_save = arguments[0] == "--save";
-    if (arguments[0] == "--rules") {
+  for (auto argument = arguments.begin(); argument != arguments.end();) {
+    const bool is_save = *argument == "--save";
+    if (*argument == "--rules") {
       options.tells_rules = true;
-      arguments.erase(arguments.begin());
-    } else if (arguments.size() >= 2 && (is_save || arguments[0] == "--pictures")) {
-      (is_save ? options.pages : options.mistakes) = arguments[1];
-      std::filesystem::create_directories(arguments[1]);
-      arguments.erase(arguments.begin(), arguments.begin() + 2);
+      argument = arguments.erase(argument);
+    } else if ((is_save || *argument == "--pictures") && arguments.end() - argument > 1) {
+      (is_save ? options.pages : options.mistakes) = argument[1];
+      std::filesystem::create_directories(argument[1]);
+      argument = arguments.erase(argument, argument + 2);
     } else {
-      break;
+      ++argument;
     }
   }
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare

@@ -72,7 +72,9 @@ TEST_F(PageTextTest, EveryLetterReachesTheHost) {
   for (int zone = 1; zone <= 3; ++zone) page.Zone(zone, {100, zone * 600 - 500, 1400, zone * 600});
   for (int zone = 1; zone <= 3; ++zone) {
     for (int line = 0; line < 8; ++line) {
-      page.Line(zone, zone * 600 - 450 + line * 50, static_cast<int>(random() % 50));
+      // Its letters are as wide as those of listings, whose indentation would show in the text.
+      const int indent = static_cast<int>(random() % (ToldPage::kPitch / 2));
+      page.Line(zone, zone * 600 - 450 + line * 50, indent);
       for (int word = 0; word < 5; ++word) {
         if (word > 0) page.Gap(20 + static_cast<int>(random() % 30));
         if (word > 0) expected_text += ' ';

@@ -40,6 +40,8 @@ struct Line {
     if (pitches.size() < kFewest) return;
     const auto middle = pitches.begin() + std::ssize(pitches) / 2;
     std::ranges::nth_element(pitches, middle);
+    // On the page as it lay, the lines of a turned one run in other ways.
+    if (*middle <= 0 || 4 * *middle < letters.front().font_height) return;
     pitch = *middle;
     const auto near = std::ranges::count_if(
         pitches, [this](double other) { return std::abs(other - pitch) <= kNear * pitch; });

@@ -52,5 +52,11 @@ TEST(ListingIndents, NumbersInRowsAreNoListing) {
             std::vector<size_t>(4));
 }
 
+TEST(ListingIndents, LinesThatRunDownHaveNone) {
+  std::vector<LETTER> letters = Letters(kProgram, [](char) { return kPitch; });
+  for (LETTER& letter : letters) letter.x = letter.baseline;
+  EXPECT_EQ(IndentsOfListings(letters), std::vector<size_t>(5));
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -33,12 +33,20 @@ l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
   return GreyUnder(grey, part.mask.get(), part.left, part.top, share);
 }
 
-// How much each pixel differs from those around it, by Sobel's filter.
-PixPointer Edges(Pix* grey) {
+// Of two sums of greys, in 16 bits all the way: so many pixels are worked on at once.
+int16_t EighthApart(int16_t a, int16_t b) {
+  return static_cast<int16_t>(std::max(a, b) - std::min(a, b)) >> 3;
+}
+
+// The pixels that have much the same grey around them, by Sobel's filter.
+PixPointer EvenPixels(Pix* grey) {
+  constexpr uint8_t kEdge = 12;  // what is weaker may be noise
   const PixPointer plain = PlainGrey(grey);
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  PixPointer edges = Checked(pixCreateNoInit(width, height, 8));
-  const PixRows from(plain.get()), to(edges.get());
+  PixPointer even = Checked(pixCreate(width, height, 1));
+  const PixRows from(plain.get()), to(even.get());
+  std::vector<uint8_t> all_edges(static_cast<size_t>(width));
+  uint8_t* const edges = all_edges.data();
   // Of each pixel with those above and below it. The outer ones stand beside themselves.
   std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
   int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
@@ -53,21 +61,13 @@ PixPointer Edges(Pix* grey) {
       values[-1] = values[0];
       values[width] = values[width - 1];
     }
-    uint8_t* const result = to.Plain(y);
     for (int32_t x = 0; x < width; ++x) {
-      const int down = std::abs(steps[x - 1] + 2 * steps[x] + steps[x + 1]) / 8;
-      const int across = std::abs(sums[x - 1] - sums[x + 1]) / 8;
-      result[x] = static_cast<uint8_t>(std::min(down + across, 255));
+      const auto down = static_cast<int16_t>(steps[x - 1] + 2 * steps[x] + steps[x + 1]);
+      edges[x] = static_cast<uint8_t>(EighthApart(down, 0) + EighthApart(sums[x - 1], sums[x + 1]));
     }
+    SetDarkBits(edges, width, kEdge, to[y]);
   }
-  TurnFromPlain(edges.get());
-  return edges;
-}
-
-// The pixels that have much the same grey around them.
-PixPointer EvenPixels(Pix* grey) {
-  constexpr l_int32 kEdge = 12;  // what is weaker may be noise
-  return DarkerThan(Edges(grey).get(), kEdge);
+  return even;
 }
 
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come

@@ -181,22 +181,25 @@ uint8_t* PlainRow(Pix* plain, int32_t y) {
   return reinterpret_cast<uint8_t*>(PixRow(plain, y));
 }
 
-PixPointer DarkerThan(Pix* grey, int32_t threshold) {
+void SetDarkBits(const uint8_t* row, int32_t width, uint8_t threshold, uint32_t* dark) {
   constexpr int32_t kAtOnce = 16;  // half a word
+  for (int32_t x = 0; x < width; x += kAtOnce) {
+    const int32_t pixels = std::min(kAtOnce, width - x);
+    const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, threshold)
+                                            : DarkBits(row + x, pixels, threshold);
+    dark[x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
+  }
+}
+
+PixPointer DarkerThan(Pix* grey, int32_t threshold) {
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   PixPointer dark = Checked(pixCreate(width, height, 1));
-  const auto grey_limit = static_cast<uint8_t>(threshold);
   const PixRows from(grey), to(dark.get());
   std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(grey)));
   const auto* const row = reinterpret_cast<const uint8_t*>(words.data());
   for (int32_t y = 0; y < height; ++y) {
     for (size_t i = 0; i < words.size(); ++i) words[i] = __builtin_bswap32(from[y][i]);
-    for (int32_t x = 0; x < width; x += kAtOnce) {
-      const int32_t pixels = std::min(kAtOnce, width - x);
-      const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, grey_limit)
-                                              : DarkBits(row + x, pixels, grey_limit);
-      to[y][x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
-    }
+    SetDarkBits(row, width, static_cast<uint8_t>(threshold), to[y]);
   }
   return dark;
 }

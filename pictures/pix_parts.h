@@ -112,6 +112,9 @@ inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) 
   return gather(0) << 8 | gather(8);
 }
 
+// Blackens those of a row of 1 bit a pixel whose grey in a plain row is darker.
+void SetDarkBits(const uint8_t* row, int32_t width, uint8_t threshold, uint32_t* dark);
+
 // The pixels of a picture that are darker than a grey, with 1 bit a pixel.
 PixPointer DarkerThan(Pix* grey, int32_t threshold);
 

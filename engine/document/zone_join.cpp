@@ -99,11 +99,6 @@ void JoinText(DocZone& zone, DocZone& joined_zone, const EngineVector<LinePair>&
   text.Install(zone);
 }
 
-Rect Union(const Rect& a, const Rect& b) {
-  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-          std::max(a.bottom, b.bottom)};
-}
-
 }  // namespace
 
 bool JoinZones(int32_t id, int32_t joined_id) {
@@ -127,8 +122,8 @@ bool JoinZones(int32_t id, int32_t joined_id) {
     LineBlocksMarkLines(*part);
   }
   JoinText(*zone, *joined, pairs);
-  zone->text_box = Union(zone->text_box, joined->text_box);
-  zone->box = Union(zone->box, joined->box);
+  BoxUnion(zone->text_box, joined->text_box);
+  BoxUnion(zone->box, joined->box);
   zone->line_left = std::min(zone->line_left, joined->line_left);
   zone->line_right = std::max(zone->line_right, joined->line_right);
   zone->layout_flags |= joined->layout_flags & (kContinuedBelow | kFlowsOn);

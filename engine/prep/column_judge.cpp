@@ -163,6 +163,21 @@ bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
          quotation.size() < text.size();
 }
 
+// An address beside what an invoice tells of itself, names and numbers: these stand far closer to
+// each other than to the address. The first column of a table has figures or entries beside it.
+bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
+  constexpr ptrdiff_t kMostLines = 6;
+  if (columns.size() != 3) return false;
+  const auto gap_before = [&columns](size_t column) {
+    return columns[column].box.left - columns[column - 1].box.right;
+  };
+  const auto& [text, names] =
+      middle == 1 ? std::tie(columns[0], columns[1]) : std::tie(columns[2], columns[0]);
+  return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
+         std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
+         !names.holds_figures;
+}
+
 }  // namespace
 
 ColumnJudge::ColumnJudge(const TextCells& page) : text_pitch_(PitchOf(page)) {}
@@ -203,8 +218,11 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
   if (a.holds_figures || b.holds_figures) return Table("figures");
-  // The first column of a table has all its rows.
-  const bool may_be_rows = b.lines.back().box.top <= a.box.bottom;
+  // The first column of a table has all its rows. What stands beside a label may have more lines.
+  const ptrdiff_t most_below = b.length > a.length ? 2 : 0;
+  const bool may_be_rows = std::ranges::count_if(b.lines, [&a](const TextCell& line) {
+                             return line.box.top > a.box.bottom;
+                           }) <= most_below;
   const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
@@ -223,6 +241,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const size_t period = PeriodOf(columns);
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
 
+  if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   if (columns.size() == 2) {
     TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
     if (!noted_lines.empty()) {

@@ -51,14 +51,14 @@ bool IsIndented(const TextCell& line, const TextColumn& column) {
 }
 
 // A dot or a dash before the text, higher than those at the foot of letters. Far from the text it's
-// no part of the cell. A dash by itself stands for a number.
+// no part of the cell.
 bool HasMark(const TextCell& line) {
   constexpr int32_t kFarthest = 3;  // letters
   const auto is_mark = [&line](const Rect& box) {
     return 5 * box.Height() < 2 * line.size && box.Width() <= line.size &&
            8 * (line.baseline - box.bottom) > line.size;
   };
-  if (is_mark(line.first_word)) return line.words > 1;
+  if (is_mark(line.first_word)) return true;
   if (line.source == nullptr) return false;
   const FragmentList& letters = line.source->main;
   const auto first = std::ranges::find_if(

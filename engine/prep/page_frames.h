@@ -13,15 +13,19 @@ namespace dorvane {
 
 struct PageFrame {
   RunShape ink;
-  RunShape uprights;  // its vertical rules; none for a tick box, which parts nothing
+  RunShape rows, uprights;  // its rules; none for a tick box, which parts nothing
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them.
+// What they hold is no part of them, even where it touches them.
 PageFrames FindPageFrames();
 
-// The vertical rules of all, in a mask of that size and scale.
-Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);
+// The page without their ink.
+Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page);
+
+// The horizontal or vertical rules of all, in a mask of that size and scale.
+Bitmap FrameRulesMask(const PageFrames& frames, RunShape PageFrame::*rules, const Bitmap& like,
+                      const ReductionShifts& scale);
 
 // Takes them out of the image that zones are made from, but for those that belong to a picture.
 // Zones without other text go. Boxed text is plain from then on, so that the fields of a form may

@@ -236,20 +236,28 @@ class Pass {
       SolidAbsorbRules(bitmaps_);
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
     }
-    vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
+    // The boxes of vertical rules are taken out of text, and letters that touch one with them.
+    // Frames leave their letters alone.
+    const Bitmap loose = frames_.empty() ? Bitmap() : WithoutFrames(frames_, image_);
+    vertical_rules_ = RuleMasksApply(loose ? loose : image_, params_, bitmaps_, rules_);
     AddFrames();
     PrepCheckAbort();
   }
 
-  // The masks miss rules that lie close together, as those between two boxes of a form do.
+  // The masks miss rules that lie close together, as those between two boxes of a form do, and what
+  // is thin or rough.
   void AddFrames() {
     if (frames_.empty()) return;
-    const Bitmap uprights = UprightsMask(frames_, bitmaps_.v_rule_mask, level2_);
-    if (BitmapIsEmpty(uprights)) return;
-    rules_.vertical = true;
-    MaskAdd(bitmaps_.v_rule_mask, uprights);
-    MaskAdd(bitmaps_.rule_mask_level1, MaskExpanded(uprights));
-    RemoveFromLevel1(uprights, bitmaps_);
+    const auto add = [this](RunShape PageFrame::*rules, Bitmap& mask, bool& is_found) {
+      const Bitmap added = FrameRulesMask(frames_, rules, mask, level2_);
+      if (BitmapIsEmpty(added)) return;
+      is_found = true;
+      MaskAdd(mask, added);
+      MaskAdd(bitmaps_.rule_mask_level1, MaskExpanded(added));
+      RemoveFromLevel1(added, bitmaps_);
+    };
+    add(&PageFrame::rows, bitmaps_.h_rule_mask, rules_.horizontal);
+    add(&PageFrame::uprights, bitmaps_.v_rule_mask, rules_.vertical);
   }
 
   // Zones that may be white on black take the dark blocks that hold their text. The page is

@@ -77,6 +77,19 @@ class Planner {
     bool is_of_lists = false;  // whose entries stand beside what they mean
   };
 
+  // In letter sizes.
+  static constexpr double kNarrowestSeed = 0.7, kNarrowestGutter = 0.2;
+  static constexpr size_t kFewestRows = 3;
+
+  struct Section {
+    size_t height = 0;  // rows of the shorter side
+    PlanGutter gutter;
+    TextCells above, left, right, below;
+    TextCells lead, insets;  // what the columns run around; a lead stands at their head
+    EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
+    TextCells noted_lines;
+  };
+
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
     EngineVector<LargeBlock> blocks = FindLargeBlocks(cells);
@@ -84,8 +97,17 @@ class Planner {
       rows = PlanRows(cells);
       blocks = FindLargeBlocks(cells);
     }
-    std::optional<Section> best;
     EngineVector<PlanGutter> refused;
+    const std::optional<Section> columns = FindColumns(rows, blocks, place.is_of_lists, refused);
+    if (!columns) return AddRows(rows, refused, place);
+    if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
+    PartColumns(*columns, place);
+  }
+
+  // The tallest of those side by side. Gutters that part none are refused.
+  std::optional<Section> FindColumns(const TextRows& rows, const EngineVector<LargeBlock>& blocks,
+                                     bool is_of_lists, EngineVector<PlanGutter>& refused) const {
+    std::optional<Section> best;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestSeed * size_) continue;  // between words
@@ -97,7 +119,7 @@ class Planner {
         };
         if (std::ranges::any_of(refused, is_same)) continue;
         if (best && (found.height < best->height || found.gutter.box == best->gutter.box)) continue;
-        ColumnVerdict verdict = JudgeShared(found, place.is_of_lists);
+        ColumnVerdict verdict = JudgeShared(found, is_of_lists);
         found.noted_lines = std::move(verdict.noted_lines);
         found.gutter.parts_columns = verdict.are_columns;
         found.gutter.reason = verdict.reason;
@@ -108,25 +130,28 @@ class Planner {
         }
       }
     }
-    if (best && PartLines(cells, best->starts)) return Part(std::move(cells), place);
-    if (!best) {
-      plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
-      if (!place.is_in_group) {
-        ++group_;
-        column_ = 0;
-      } else if (!place.is_column) {
-        ++column_;
-      }
-      RectList tables;
-      for (const PlanGutter& gutter : refused) tables.push_back(gutter.box);
-      for (TextCells& part : PartRows(rows, judge_, {size_, tables, place.is_of_lists})) {
-        plan_.parts.push_back({std::move(part), group_, column_});
-      }
-      return;
+    return best;
+  }
+
+  void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
+    plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
+    if (!place.is_in_group) {
+      ++group_;
+      column_ = 0;
+    } else if (!place.is_column) {
+      ++column_;
     }
-    plan_.gutters.push_back(best->gutter);
-    const bool is_whole =
-        best->above.empty() && best->lead.empty() && best->insets.empty() && best->below.empty();
+    RectList tables;
+    for (const PlanGutter& gutter : refused) tables.push_back(gutter.box);
+    for (TextCells& part : PartRows(rows, judge_, {size_, tables, place.is_of_lists})) {
+      plan_.parts.push_back({std::move(part), group_, column_});
+    }
+  }
+
+  void PartColumns(const Section& columns, Place place) {
+    plan_.gutters.push_back(columns.gutter);
+    const bool is_whole = columns.above.empty() && columns.lead.empty() && columns.insets.empty() &&
+                          columns.below.empty();
     if (place.is_in_group && !place.is_column && !is_whole) {
       ++column_;
       place.is_column = true;
@@ -134,12 +159,12 @@ class Planner {
     const auto part = [&](const TextCells& some, Place where) {
       if (!some.empty()) Part(some, where);
     };
-    part(best->above, place);
-    part(best->lead, place);
+    part(columns.above, place);
+    part(columns.lead, place);
     const Place column = {true, place.is_column,
-                          place.is_of_lists || AreLists(best->left, best->right)};
-    const EngineVector<TextCells> left = PartAt(best->noted_lines, best->left);
-    const EngineVector<TextCells> right = PartAt(best->noted_lines, best->right);
+                          place.is_of_lists || AreLists(columns.left, columns.right)};
+    const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
+    const EngineVector<TextCells> right = PartAt(columns.noted_lines, columns.right);
     for (size_t i = 0; i < left.size(); ++i) {
       if (!place.is_in_group) {
         ++group_;
@@ -148,8 +173,8 @@ class Planner {
       part(left[i], column);
       part(right[i], column);
     }
-    part(best->insets, place);
-    part(best->below, place);
+    part(columns.insets, place);
+    part(columns.below, place);
   }
 
   // Above the first of some lines, from there down to the next one, and so on.
@@ -195,19 +220,6 @@ class Planner {
     }
     return gaps;
   }
-
-  // In letter sizes.
-  static constexpr double kNarrowestSeed = 0.7, kNarrowestGutter = 0.2;
-  static constexpr size_t kFewestRows = 3;
-
-  struct Section {
-    size_t height = 0;  // rows of the shorter side
-    PlanGutter gutter;
-    TextCells above, left, right, below;
-    TextCells lead, insets;  // what the columns run around; a lead stands at their head
-    EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
-    TextCells noted_lines;
-  };
 
   // Whether a gutter may lie in the spaces between words.
   enum class Lines { kWhole, kParted };

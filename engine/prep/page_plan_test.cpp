@@ -44,6 +44,48 @@ TEST(PagePlan, ListsThatStandSideBySideAreParted) {
   }
 }
 
+// Short lines side by side look alike in all of these.
+TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
+  const struct {
+    const char* what;
+    std::vector<const char*> columns;
+    double distance;  // from one to the next
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"names in their order",
+       {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
+        "Bishop\nBlake\nBolton\nBrooks\nBurton\nCarter\nChapman\nClarke\nCooper",
+        "Cross\nDawson\nDixon\nDoyle\nDrake\nDunn\nEdwards\nEllis\nEvans",
+        "Farrell\nFisher\nFletcher\nFoster\nGibson\nGraham\nGrant\nGreen\nHarris"},
+       120,
+       3},
+      {"labels",
+       {"Name:\nAddress:\nTown:\nCountry:\nTelephone:\nAccount:",
+        "Peter Adams\n14 Mill Lane\nHartwell\nEngland\n01632 960 143\n4471 2290"},
+       150,
+       0},
+      {"rows of short words",
+       {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
+       155,
+       0}};
+  for (const auto& [what, columns, distance, columns_apart] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const char* column : columns) {
+      blocks.push_back({.runs = {{column, {.points = 11}}},
+                        .left = distance * static_cast<double>(blocks.size()),
+                        .line_spacing = 1.45});
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns),
+              columns_apart)
+        << what;
+    PagePlanFree();
+  }
+}
+
 // The figures of a statement stay with their names, however these are set.
 TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   constexpr char kNames[] = "Salaries\nOffice rent\nInsurance\nPostage\nRepairs";

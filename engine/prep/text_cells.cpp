@@ -262,7 +262,7 @@ void ShareSlopes(TextCells& cells) {
 }
 
 // A line of the zone may hold cells of two rows that stand half a line apart.
-void PartLines(TextCells& cells) {
+void NumberRows(TextCells& cells) {
   int32_t lines = 0;
   for (auto first = cells.begin(); first != cells.end();) {
     const auto end = std::find_if(first, cells.end(), [line = first->line](const TextCell& cell) {
@@ -299,7 +299,7 @@ TextCells FindTextCells() {
     return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_drawing;
   });
   ShareSlopes(cells);
-  PartLines(cells);
+  NumberRows(cells);
   return cells;
 }
 

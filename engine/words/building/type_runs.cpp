@@ -194,8 +194,13 @@ bool IsMark(const Rect& box, int height) {
   return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height() || IsBracket(box, height);
 }
 
-bool IsLowDot(const Rect& box, const Rect& previous) {
-  return box.top > previous.MiddleY() && 3 * box.Height() < previous.Height();
+// A full stop between letters. Nobody puts a blank before one, but typed ones have white on both
+// sides, as in "main.cpp".
+bool IsInnerDot(std::span<const Character> characters, size_t at) {
+  if (at + 1 == characters.size()) return false;
+  const Rect &before = characters[at - 1].box, &dot = characters[at].box;
+  return 3 * dot.Height() < std::min(before.Height(), characters[at + 1].box.Height()) &&
+         3 * (dot.bottom - before.top) > 2 * before.Height();
 }
 
 // What stands between letters of prose. Wide letters of typed words leave as little, and narrow
@@ -208,15 +213,14 @@ double UsualWhite(EngineVector<double> whites) {
 }
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
-            bool is_at_mark) {
+            bool is_at_mark, bool is_inner_dot) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
                    kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
     const double miss = (white - expected) / spread;
     return miss * miss / 2;
   };
-  // Nobody puts a blank before a full stop, but typed ones have white on both sides: "main.cpp".
-  const double before_dot = IsLowDot(next.box, previous.box) ? kBeforeDot : 0;
+  const double before_dot = is_inner_dot ? kBeforeDot : 0;
   const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer + before_dot;
   const bool is_blank = white > usual + kBlank / 2;
   const double as_other = white < usual
@@ -285,7 +289,8 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
     const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
-    steps_.push_back(StepTo(next, previous, whites[i], usual, is_at_mark));
+    steps_.push_back(
+        StepTo(next, previous, whites[i], usual, is_at_mark, IsInnerDot(characters, i)));
   }
 }
 

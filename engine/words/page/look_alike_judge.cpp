@@ -6,7 +6,6 @@
 #include <cstddef>
 #include <functional>
 #include <limits>
-#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -110,13 +109,13 @@ using ProvenForms = std::array<EngineVector<ProvenShape>, kMostForms>;
 // In most faces without serifs an I and an l are the same bar, but small letters reach above
 // capitals there.
 struct Heights {
-  void Add(const Heights& other) {
-    count += other.count;
-    sum += other.sum;
-    squares += other.squares;
+  void Add(float height) {
+    ++count;
+    sum += height;
+    squares += height * height;
   }
   float Mean() const { return sum / count; }
-  float Spread() const { return std::sqrt(std::max(squares / count - Mean() * Mean(), 0.0f)); }
+  float Variance() const { return std::max(squares / count - Mean() * Mean(), 0.0f); }
 
   float count = 0, sum = 0, squares = 0;
 };
@@ -135,7 +134,6 @@ struct Character {
   std::optional<Place> place = {};
   std::optional<Shape> shape = {};
   std::array<int, kMostForms> lead{};  // by how much the classifiers prefer the reading
-  bool is_bar = false;
 };
 
 // Letters and figures between two marks.
@@ -160,7 +158,7 @@ struct Word {
 struct {
   std::array<ProvenForms, std::size(kFamilies)> proven;
   std::array<std::array<size_t, kMostForms>, std::size(kFamilies)> seen;  // in known words
-  std::array<std::map<int32_t, TypeHeights>, 2> heights;  // typed or not, by the height of an x
+  std::array<EngineVector<TypeHeights>, 2> heights;  // typed or not, by the height of an x
   EngineVector<Word> words;
   std::string text;  // of all words, with blanks between them
 } g_judge;
@@ -176,7 +174,6 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   character.place = is_one_kind ? PlaceOf(character.reading) : std::nullopt;
   // Its dot makes an i, but a zero may have one, too.
   if (character.IsOf(kStrokes) && letter.piece_count > text.size()) character.place.reset();
-  character.is_bar = IsPlainBar(letter);
   if (!character.place) return character;
   if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
   if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
@@ -189,15 +186,19 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   return character;
 }
 
-// Of letters that stand on the baseline and are flat at their tops.
+// Of letters that stand on the baseline and are flat at their tops. Lines of one size differ by a
+// pixel.
 void NoteHeight(const Letter& letter, int32_t x_height, bool is_typed) {
   constexpr std::string_view kCapitals = "ABDEFHKLMNPRTVWXYZ", kSmall = "bdhk";
   const std::string_view text = letter.Text();
   const bool is_capital = kCapitals.find(text) != text.npos;
   if (text.size() != 1 || (!is_capital && kSmall.find(text) == text.npos)) return;
-  const auto height = static_cast<float>(letter.box.Height());
-  TypeHeights& heights = g_judge.heights[is_typed][x_height];
-  (is_capital ? heights.capitals : heights.small).Add({1, height, height * height});
+  EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  heights.resize(std::max(heights.size(), size + 2));
+  for (TypeHeights& near : std::span(heights).subspan(size - 1, 3)) {
+    (is_capital ? near.capitals : near.small).Add(static_cast<float>(letter.box.Height()));
+  }
 }
 
 bool IsFigure(char character) {
@@ -407,7 +408,6 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_seen[form] = MayBe(*character.place, form) && strangeness[form].has_value();
   }
-  if (character.IsOf(kTwins) && !result.is_seen[character.place->form]) return result;
   size_t base = character.place->form;  // what all others are compared with
   for (size_t form = 0; form < kMostForms && !result.is_seen[character.place->form]; ++form) {
     if (!result.is_seen[form]) continue;
@@ -432,7 +432,7 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
     if (result.is_seen[form]) {
       price = (price - border.middle) * border.weight;
       if (family == kStrokes) price = trust * std::clamp(price, -most(base), most(form));
-    } else if (!is_i) {
+    } else if (!is_i && !character.IsOf(kTwins)) {
       price = std::clamp(price, 0.0f, form == character.place->form ? kUnseenAsRead : kUnseen);
     }
   }
@@ -441,21 +441,16 @@ ShapePrices PricesOfShape(const Character& character, const Origin& origin,
 
 // How much likelier the height is that of a small letter than of a capital.
 float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
-  constexpr float kFewest = 2, kUnsure = 0.3f, kMost = 3;
-  TypeHeights heights;
-  for (int32_t size = x_height - 1; size <= x_height + 1; ++size) {
-    const auto found = g_judge.heights[is_typed].find(size);
-    if (found == g_judge.heights[is_typed].end()) continue;
-    heights.capitals.Add(found->second.capitals);
-    heights.small.Add(found->second.small);
-  }
-  const auto& [capitals, small] = heights;
+  constexpr float kFewest = 2, kUnsure = 0.5f, kMost = 3;
+  const EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto size = static_cast<size_t>(std::max(x_height, 1));
+  if (size >= heights.size()) return 0;
+  const auto& [capitals, small] = heights[size];
   if (capitals.count < kFewest || small.count < kFewest) return 0;
   const float height = static_cast<float>(character.box.Height());
   const float from_capitals = height - capitals.Mean(), from_small = height - small.Mean();
-  const float spread =
-      kUnsure + capitals.Spread() * capitals.Spread() + small.Spread() * small.Spread();
-  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * spread),
+  const float variance = kUnsure + capitals.Variance() + small.Variance();
+  return std::clamp((from_capitals * from_capitals - from_small * from_small) / (2 * variance),
                     -kMost, kMost);
 }
 
@@ -463,7 +458,7 @@ float LeadOfSmall(const Character& character, int32_t x_height, bool is_typed) {
 Prices PricesOfLook(const Character& character, const Origin& origin, const PageShapes& page,
                     const Word& word) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2,
-                  kNotSmall = 2.5f, kTooHigh = 6,
+                  kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const auto [family, read] = *character.place;
   const std::string_view forms = kFamilies[family];
@@ -472,13 +467,17 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   const float small =
       family == kStrokes ? LeadOfSmall(character, word.x_height, origin.is_typed) : 0;
   const bool is_high = character.shape && character.shape->back() > kHighestSmall;
+  // Figures may be as low and round as an o, but no high zero is as wide as most capitals.
+  const bool is_round = is_high && 100 * character.box.Width() > 86 * character.box.Height();
   Prices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBe(*character.place, form)) continue;
+    if (form != read && family == kTwins && !of_shape.is_seen[form]) continue;
     prices[form] = of_shape.prices[form];
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
+    if (forms[form] == '0' && is_round) prices[form] += kTooRound;
     if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
@@ -492,10 +491,12 @@ Prices PricesOfLook(const Character& character, const Origin& origin, const Page
   return prices;
 }
 
-// The word that a run ends with, but for figures behind it: "getItem", "sha1sums", "spec1".
+// The word that a run ends with, but for figures or a capital behind it: "getItem", "sha1sums",
+// "spec1", "partI".
 std::string_view LastWordIn(std::string_view run) {
   size_t end = run.size();
   while (end > 0 && IsFigure(run[end - 1])) --end;
+  if (end > 1 && IsCapital(run[end - 1]) && !IsCapital(run[end - 2])) --end;
   size_t begin = end;
   while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
   if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
@@ -510,7 +511,7 @@ float PriceOfRun(std::string_view run) {
                                                  "em", "ex", "mm", "cm"};
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
-  if (is_bars && run.size() > 1) return run.size() > 2 ? kMisread : 0;
+  if (is_bars && run.size() > 2) return kMisread;
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
@@ -545,9 +546,10 @@ constexpr struct {
     {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},     // and the first of these
     {" ", 'l', "'", -1},      // "l'Orca"
-    {"H2", 'O', " ", -2},     // and before marks
-    {"H2", 'O', ",", -2},     //
-    {" ", '0', " ", -2},      // "0 errors"
+    {"H2", 'O', " ", -4},     // and before marks
+    {"H2", 'O', ",", -4},     //
+    {" ", 'O', "(", -2},      // "O(1)"
+    {" ", 'l', "n(", -3},     // "ln(10)"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
     {" ", 'I', ".", -1},      // "I. Vance"
@@ -568,15 +570,21 @@ float PriceOfSeldom(std::string_view before, char form, std::string_view behind)
   return 0;
 }
 
-// In many languages a capital O begins a sentence, as in "O gato", or stands among capitals.
-// English has "0 errors" there.
-float PriceOfArticle(std::string_view before, char form, std::string_view behind) {
-  constexpr std::string_view kBeforeSentences = " .!?:";
-  constexpr float kBegins = -3, kWithin = 2;
-  if (before.back() != ' ' || behind[0] != ' ' || IsFigure(form) || LanguageIsEnglish()) return 0;
-  const char last = before[before.size() - 2];
-  if (kBeforeSentences.find(last) == kBeforeSentences.npos) return IsCapital(last) ? 0 : kWithin;
-  return LexiconsAcceptString({&form, 1}) ? kBegins : 0;
+// By itself. In many languages it's a word that begins a sentence, as in "O gato", or stands among
+// capitals. English has "0 errors" there.
+float PriceOfCapitalO(std::string_view before, char form, std::string_view behind) {
+  constexpr std::string_view kEnds = ".!?:";
+  constexpr float kWord = -4, kNoWord = 2;
+  if (before.back() != ' ' || behind[0] != ' ') return 0;
+  before.remove_suffix(1);
+  while (CharClassTest(static_cast<uint8_t>(before.back()), kClosingMark) &&
+         kEnds.find(before.back()) == kEnds.npos) {
+    before.remove_suffix(1);  // "He said: «Go.» O ..."
+  }
+  const char last = before.back();
+  const bool may_be_word = last == ' ' || IsCapital(last) || kEnds.find(last) != kEnds.npos;
+  const bool is_word = may_be_word && !LanguageIsEnglish() && LexiconsAcceptString({&form, 1});
+  return is_word ? kWord : kNoWord;
 }
 
 // Each of them with each form of the next character.
@@ -591,11 +599,14 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
   }
   Readings longer;
   for (const Reading& reading : readings) {
-    const std::array<float, kMostForms> of_context = PricesOfContext(reading.text, plain, behind);
+    // The network has only learnt languages that write an O as English does.
+    const std::array<float, kMostForms> of_context =
+        forms == plain ? PricesOfContext(reading.text, plain, behind)
+                       : std::array<float, kMostForms>();
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
-                          (plain[i] == 'O' ? PriceOfArticle(reading.text, forms[i], behind) : 0);
+                          (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }

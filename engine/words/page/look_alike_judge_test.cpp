@@ -206,6 +206,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"It is in Chapter 3 (I) and there.", {"Liberation Serif"}},
       {"There are 0 errors. It has 10 of 3580.", {"Liberation Serif", "Lato"}},
       {"X11 and XII, 1980", {"Liberation Serif"}},
+      {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {

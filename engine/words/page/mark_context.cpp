@@ -171,6 +171,11 @@ bool IsRoundAmount(const WordChunk& word) {
 
 }  // namespace
 
+bool IsShortened(const std::string& text) {
+  return (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) ||
+         IsAbbreviation(text);
+}
+
 bool IsClosingBehindMark(int code) {
   return code == '\'' || code == '"' || code == ')' || code == kClosingSingleQuote ||
          code == kClosingDoubleQuote || code == kClosingAngleQuote;
@@ -218,7 +223,7 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 4, kOther = -0.7;  // "1.2" is a section, too
+  constexpr double kInRoundAmount = 9, kOther = -0.7;  // "1.2" is a section, too
   return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : kOther;
 }
 

@@ -24,17 +24,20 @@ namespace {
 
 // Odds are logarithms, so that they add up. Above 0 a mark has a tail, as commas and semicolons do.
 struct PageMark {
-  Rect box;
-  char reading;
-  InNumber in_number;
-  size_t word;        // the same for marks of one word
-  double words_odds;  // by the words around it
-  double depth;       // below the baseline, in heights of small letters
-  double lean;        // how far its foot lies beside its top, in the same
-  double odds = 0;    // by everything
+  size_t word;  // the same for marks of one word
+  InNumber in_number = InNumber::kNone;
+  double words_odds = 0;             // by the words around it
+  std::optional<double> blank = {};  // behind it, see BlankBehind()
+
+  Rect box = {};
+  char reading = 0;
+  double depth = 0;  // below the baseline, in heights of small letters
+  double lean = 0;   // how far its foot lies beside its top, in the same
+  double odds = 0;   // by everything
 };
 
-constexpr double kClearTail = 0.07;  // how deep one hangs that is no accident
+constexpr double kClearTail = 0.07;     // how deep one hangs that is no accident
+constexpr double kProvenFullStop = -2;  // by its words
 
 EngineVector<PageMark> g_marks;  // of the lines so far
 const ReadingState g_marks_state(g_marks);
@@ -112,22 +115,40 @@ double LeanOfMark(const Rect& box) {
   return top && foot ? 2 * (*foot - *top) : 0;
 }
 
-void NoteMark(const TextLineRec& line, const Letter& letter, double words_odds, InNumber in_number,
-              size_t word) {
+// How much wider the blank behind the word is than behind others of its line, in heights of small
+// letters.
+std::optional<double> BlankBehind(const WordChunk& marked) {
+  constexpr size_t kFewest = 2;
+  const auto blank_behind = [](const WordChunk& word) {
+    return static_cast<double>(word.next->box.left - word.box.right);
+  };
+  EngineVector<double> others;
+  for (const WordChunk* word = marked.line->first_word; word->next != nullptr; word = word->next) {
+    const Letter* last = word->letters;
+    while (last != nullptr && last->next != nullptr) last = last->next;
+    if (FirstReadingIs(last, kLetterOrDigit)) others.push_back(blank_behind(*word));
+  }
+  if (marked.next == nullptr || others.size() < kFewest) return std::nullopt;
+  return (blank_behind(marked) - Median(others)) / marked.line->references.x_height;
+}
+
+// For one of which all is known but how it looks.
+void NoteMark(const TextLineRec& line, const Letter& letter, PageMark mark) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double x_height = line.references.x_height;
   const double depth = (letter.box.bottom - *baseline) / x_height;
   if (8 * depth < -1) return;  // a raised dot, or dirt
-  const char reading = letter.Text()[0];
-  const Rect box = line.references.level.OnPage(letter.box);
-  const bool has_ink = PageHasPixels() && RectIntersection(box, CurrentPage().Box()) == box;
-  const Rect mark = has_ink && IsDouble(reading) ? LowerDot(box) : box;
+  mark.reading = letter.Text()[0];
+  mark.box = line.references.level.OnPage(letter.box);
+  const bool has_ink =
+      PageHasPixels() && RectIntersection(mark.box, CurrentPage().Box()) == mark.box;
+  const Rect dot = has_ink && IsDouble(mark.reading) ? LowerDot(mark.box) : mark.box;
   // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
   constexpr double kEdge = 0.1;  // as edges fall between rows
-  const double most_depth = (mark.Height() - mark.Width()) / x_height + kEdge;
-  const double lean = has_ink ? LeanOfMark(mark) / x_height : 0;
-  g_marks.push_back({box, reading, in_number, word, words_odds, std::min(depth, most_depth), lean});
+  mark.depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge);
+  if (has_ink) mark.lean = LeanOfMark(dot) / x_height;
+  g_marks.push_back(mark);
 }
 
 // --- What the page tells ---
@@ -136,14 +157,34 @@ double ShareWithTail(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
 
+// Many pages part sentences by wider blanks than words. Whether this one does, those full stops
+// tell that their words prove.
+constexpr double kBlankBehindComma = 0.1;
+
+double BlankBehindFullStops(std::span<const PageMark> marks) {
+  constexpr size_t kFewest = 3;
+  EngineVector<double> blanks;
+  for (const PageMark& mark : marks) {
+    if (mark.blank && mark.words_odds < kProvenFullStop) blanks.push_back(*mark.blank);
+  }
+  return blanks.size() < kFewest ? kBlankBehindComma : Median(blanks);
+}
+
+double TailOddsByBlank(const PageMark& mark, double behind_full_stops) {
+  constexpr double kLeastReach = 0.06, kMostOdds = 3;
+  const double reach = (behind_full_stops - kBlankBehindComma) / 2;
+  if (!mark.blank || reach < kLeastReach) return 0;
+  return kMostOdds * std::clamp((kBlankBehindComma + reach - *mark.blank) / reach, -1.0, 1.0);
+}
+
 // A typewriter sets each full stop a little higher or lower. How low they hang without a tail,
 // those tell that their words prove.
 double DepthOfFullStops(std::span<const PageMark> marks) {
-  constexpr double kProven = -2, kEdge = 0.03;
+  constexpr double kEdge = 0.03;
   constexpr size_t kFewest = 3;
   EngineVector<double> depths;
   for (const PageMark& mark : marks) {
-    if (!HasTail(mark.reading) && mark.words_odds < kProven) depths.push_back(mark.depth);
+    if (!HasTail(mark.reading) && mark.words_odds < kProvenFullStop) depths.push_back(mark.depth);
   }
   if (depths.size() < kFewest) return 0;
   const auto low = depths.begin() + static_cast<ptrdiff_t>(3 * (depths.size() - 1) / 4);
@@ -151,25 +192,28 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
   return std::max(*low - kEdge, 0.0);
 }
 
-// Where nearly all commas still have a tail, a mark without one is none. How far that holds, the
-// words tell that ask for a comma: 0 on worn pages, 1 on clean ones.
+// Where the tails are whole, a mark without one is no comma. How far that holds: 0 on worn pages, 1
+// on clean ones. Worn tails leave stumps. Where one has left nothing, the words must ask for it,
+// and only prose does: a list may hold "ca. small", but no ends of sentences.
 double TrustInTails(std::span<const PageMark> marks, double without_tail) {
-  constexpr double kAsksForComma = 1;
-  constexpr double kUsual = 0.95, kWeight = 6;  // for pages that have few
-  constexpr double kWorthless = 0.5, kSure = 0.9;
-  double commas = kWeight, tails = kUsual * kWeight;
+  constexpr double kStump = 0.04, kWhole = 0.14, kAsksForComma = 1;
+  constexpr double kOfWorn = 2, kUsual = 4;  // the second for pages that have few
+  double stumps = 0, whole = kUsual, asked = 0, sentences = 0;
   for (const PageMark& mark : marks) {
-    if (mark.words_odds < kAsksForComma) continue;
-    ++commas;
-    if (mark.depth - without_tail > kClearTail) ++tails;
+    const double depth = mark.depth - without_tail;
+    const bool ends_sentence = mark.words_odds < kProvenFullStop;
+    sentences += ends_sentence;
+    whole += depth >= kWhole;
+    stumps += kStump < depth && depth < kWhole && !ends_sentence;
+    asked += depth <= kStump && mark.words_odds >= kAsksForComma;
   }
-  return std::clamp((tails / commas - kWorthless) / (kSure - kWorthless), 0.0, 1.0);
+  return std::max(1 - kOfWorn * (stumps + std::min(asked, sentences)) / whole, 0.0);
 }
 
 // By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
 // thin print.
 double TailOddsByShape(const PageMark& mark, double without_tail, double trust) {
-  constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3, kOfTrust = 4;
+  constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3, kOfTrust = 7;
   constexpr double kMostDepth = 0.3, kUnclear = 0.04;
   const double depth = mark.depth - without_tail;
   return kOfDepth * std::clamp(depth, 0.0, kMostDepth) + kOfLean * std::max(mark.lean, 0.0) +
@@ -221,8 +265,10 @@ void CompareWithinNumbers(std::span<PageMark> marks) {
 void FindTails(std::span<PageMark> marks) {
   const double without_tail = DepthOfFullStops(marks);
   const double trust = TrustInTails(marks, without_tail);
+  const double behind_full_stops = BlankBehindFullStops(marks);
   for (PageMark& mark : marks) {
-    mark.odds = mark.words_odds + TailOddsByShape(mark, without_tail, trust);
+    mark.odds = mark.words_odds + TailOddsByBlank(mark, behind_full_stops) +
+                TailOddsByShape(mark, without_tail, trust);
   }
   const NumberHabit numbers(marks);
   for (PageMark& mark : marks) mark.odds += numbers.Odds(mark);
@@ -257,12 +303,16 @@ void NotePageMarks(const TextLineRec& line) {
     std::string text;
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       if (IsEndMark(*letter, text)) {
-        NoteMark(line, *letter, TailOddsByWords(*word, text, IsDouble(letter->Text()[0])),
-                 InNumber::kNone, first_mark);
+        NoteMark(line, *letter,
+                 {.word = first_mark,
+                  .words_odds = TailOddsByWords(*word, text, IsDouble(letter->Text()[0])),
+                  .blank = IsShortened(text) ? std::nullopt : BlankBehind(*word)});
       } else if (const InNumber place = PlaceInNumber(*word, *letter); place != InNumber::kNone) {
-        NoteMark(line, *letter, TailOddsInNumber(*word, place), place, first_mark);
+        NoteMark(
+            line, *letter,
+            {.word = first_mark, .in_number = place, .words_odds = TailOddsInNumber(*word, place)});
       } else if (IsMarkOfTime(*letter, text)) {
-        NoteMark(line, *letter, kOfTime, InNumber::kNone, first_mark);
+        NoteMark(line, *letter, {.word = first_mark, .words_odds = kOfTime});
       }
       const bool is_opening_mark = text.empty() && !FirstReadingIs(letter, kLetterOrDigit);
       if (!is_opening_mark) text += letter->Text();

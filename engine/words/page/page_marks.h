@@ -3,8 +3,9 @@
 // is only a reading.
 //
 // Worn commas lose their tails and look like full stops. But what is left still hangs lower, and
-// leans. That and the words around a mark (mark_context.h) add up. A missing tail counts as much as
-// the page keeps the others, and numbers are written as the page writes the others.
+// leans. That, the words around a mark (mark_context.h) and the blank behind it add up. A missing
+// tail counts as much as the page keeps the others, and numbers are written as the page writes the
+// others.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_MARKS_H_
 

@@ -113,6 +113,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       // Where no other tail is worn, a mark without one is a full stop, whatever the words say.
       {"York vs~. the sun, the wind, the rain, hail, and the fog Col~. who fell",
        "York vs. the sun, the wind, the rain, hail, and the fog Col. who fell", 0},
+      // A list has no sentences in which commas could stand.
+      {"rain ca~. ten hail approx~. wide sun resp~. low fog esp~. cold mist ca~. small",
+       "rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small", 0},
       // A dictionary has more full stops before small letters than commas.
       {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
        "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
@@ -122,6 +125,17 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
        "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+// Typists strike the bar twice behind a sentence, so that one blank asks for a comma.
+TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
+  const std::string worn = "hail~, snow~, rain~, fog~, and mist fell on Leeds~, York";
+  EXPECT_EQ(
+      Read(worn + ". We had no sun. So we left it. The end", 0),
+      "hail, snow, rain, fog, and mist fell on Leeds. York. We had no sun. So we left it. The end");
+  EXPECT_EQ(
+      Read(worn + ".  We had no sun.  So we left it.  The end", 0),
+      "hail, snow, rain, fog, and mist fell on Leeds, York. We had no sun. So we left it. The end");
 }
 
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.

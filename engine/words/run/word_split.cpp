@@ -78,7 +78,8 @@ struct PieceVerdicts {
   int words = 0;  // and not only what fits a pattern, as of numbers
 };
 
-// As a part of the height. Narrower white parts words only, unless it stands out in the line.
+// As a part of the height. Narrower white parts words only, unless it stands out in the line or
+// behind a mark.
 constexpr double kClearBlank = 0.5;
 
 class SplitTrial {
@@ -91,7 +92,8 @@ class SplitTrial {
     const bool is_italic = WordIsItalic(word_);
     for (int i = 0; i < cuts_.count; ++i) {
       if (!MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
-      is_clear_ &= height > 0 && WhiteBetween(*Cut(i), *Cut(i)->next, height) >= kClearBlank;
+      is_clear_ &= CharClassTest(Cut(i)->LastCode(), kClosingMark) ||
+                   (height > 0 && WhiteBetween(*Cut(i), *Cut(i)->next, height) >= kClearBlank);
     }
     pieces_.resize(static_cast<size_t>(cuts_.count) + 1);
     pieces_[0] = word_;

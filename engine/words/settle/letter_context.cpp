@@ -117,8 +117,10 @@ bool HasNoFlag(const Letter& letter) {
   return 2 * widest <= 3 * narrowest + 2;
 }
 
-// Whatever it reads as. A Z has bars at its top and its foot, a J has a hook.
-bool IsThinStroke(const Letter& letter) {
+// Whatever it reads as. A Z has bars at its top and its foot, a J has a hook, and an apostrophe is
+// small.
+bool IsThinStroke(const WordChunk& word, const Letter& letter) {
+  if (word.line != nullptr && letter.box.Height() <= word.line->references.x_height) return false;
   return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
     return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
   });
@@ -134,7 +136,7 @@ bool StandsAmongItalics(const WordChunk& word) {
 
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
-  if (!LeansFar(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(letter))) return false;
+  if (!LeansFar(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(word, letter))) return false;
   const int slant = SlantAround(word, letter);
   if (slant < 0 || (slant == 0 && !WordIsItalic(word))) return true;
   if (StandsAmongItalics(word)) return false;

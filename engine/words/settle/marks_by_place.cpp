@@ -312,22 +312,29 @@ void MakeDashes(WordChunk& word) {
     if (letter->guesses == nullptr || letter->guesses->FirstCode() != '_') continue;
     const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
     if (!baseline || letter->box.bottom >= *baseline) continue;
-    Guess* dash = letter->guesses->next;
-    while (dash != nullptr && !CharClassTest(dash->FirstCode(), kHyphenMark)) dash = dash->next;
-    LetterPreferGuess(*letter, dash, letter->guesses, '-');
+    LetterPreferGuess(*letter, FindOfClass(*letter, kHyphenMark), letter->guesses, '-');
   }
 }
 
-// Hyphens of small type may be so short that they look like dots. Within a word, none is as wide.
+// Hyphens of small type may be so short that they look like dots, but within a word no dot is as
+// wide. Worn ones are as uneven as a tilde, but look like a hyphen, too, as none does in "Fig.~1".
+bool MayBeHyphen(const Letter& letter) {
+  const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
+  if (code != '~') {
+    return (code == kMiddleDot || code == kBulletMark) &&
+           5 * letter.box.Width() > 6 * letter.box.Height();
+  }
+  const Guess* guess = letter.guesses;
+  while (guess != nullptr && !CharIsFlatStroke(guess->FirstCode())) guess = guess->next;
+  return guess != nullptr;
+}
+
 void MakeHyphens(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
-    const Letter& before = *letter;
-    letter = letter->next;
-    const int code = letter->guesses != nullptr ? letter->guesses->FirstCode() : 0;
-    if ((code == kMiddleDot || code == kBulletMark) &&
-        5 * letter->box.Width() > 6 * letter->box.Height() &&
-        FirstReadingIs(&before, kLetterOrDigit) && FirstReadingIs(letter->next, kLetterOrDigit)) {
-      LetterPreferGuess(*letter, LetterFindGuess(*letter, "-"), letter->guesses, '-');
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (MayBeHyphen(*letter) && FirstReadingIs(before, kLetterOrDigit | kHyphenMark) &&
+        FirstReadingIs(letter->next, kLetterOrDigit)) {
+      LetterPreferGuess(*letter, FindOfClass(*letter, kHyphenMark), letter->guesses, '-');
     }
   }
 }

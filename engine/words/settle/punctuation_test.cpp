@@ -98,12 +98,21 @@ TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
   }
 }
 
-TEST_F(Punctuation, AWideDotWithinAWordIsAHyphen) {
+TEST_F(Punctuation, WornHyphensLookLikeDotsAndTildes) {
   const TextPage page = DrawText("an e-mail");
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  GuessSetText(*line.word(1)->letters->next->guesses, "\xB7");
-  EXPECT_EQ(CheckAll(line), "an e-mail");
+  const struct {
+    const char* first;
+    const char* second;
+    const char* read;
+  } kCases[] = {{"\xB7", "", "an e-mail"}, {"~", "\x96", "an e-mail"}, {"~", "", "an e~mail"}};
+  for (const auto& [first, second, read] : kCases) {
+    DrawnLine line(page);
+    line.ReadTruly(page, 600);
+    Letter& hyphen = *line.word(1)->letters->next;
+    GuessSetText(*hyphen.guesses, first);
+    if (*second != 0) GuessInsert(hyphen, second, nullptr, 300, kFromClassifier);
+    EXPECT_EQ(CheckAll(line), read);
+  }
 }
 
 TEST_F(Punctuation, NothingAboveTheBaselineIsAnUnderscore) {
