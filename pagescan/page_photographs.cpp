@@ -94,13 +94,19 @@ int64_t CountInRows(std::vector<ShapeBox> letters) {
 }
 
 // A panel, or a sheet in the shade, whose ink is text: lines that slope, or more letters in rows
-// than a title has, or such that aren't sharp enough for one.
+// than a title has, or such that aren't sharp enough for one. A sheet may lie on its side.
 bool IsGroundOfText(Pix* ink, int64_t title_letters) {
   constexpr double kLevel = 2 * kDegree;
   constexpr int64_t kMostOfTitle = 100;
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   const std::optional<LineDirection> lines = DirectionOfLines(shapes);
   if (lines && std::abs(lines->slope) > kLevel) return true;
+  if (lines && !lines->are_upright) {
+    for (auto& [left, top, width, height] : shapes) {
+      std::swap(left, top);
+      std::swap(width, height);
+    }
+  }
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   const int64_t in_rows = CountInRows(LetterBoxes(shapes));
   if (2 * in_rows > std::ssize(shapes)) return true;

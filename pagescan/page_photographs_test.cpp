@@ -90,12 +90,16 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
     }
   }
   pixSetMaskedGeneral(sheet.get(), text.get(), 30, 0, 0);
-  const PixPointer even = EvenlyLit(sheet.get(), LightOf(sheet.get()));
-  const PixPointer before = Checked(pixCopy(nullptr, even.get()));
-  PagePhotographs(sheet.get()).LeavePrintAlone(even.get());
-  l_int32 is_same = 0;
-  pixEqual(even.get(), before.get(), &is_same);
-  EXPECT_TRUE(is_same);
+  for (const int32_t turns : {0, 1}) {
+    SCOPED_TRACE(turns);
+    const PixPointer turned = Checked(pixRotateOrth(sheet.get(), turns));
+    const PixPointer even = EvenlyLit(turned.get(), LightOf(turned.get()));
+    const PixPointer before = Checked(pixCopy(nullptr, even.get()));
+    PagePhotographs(turned.get()).LeavePrintAlone(even.get());
+    l_int32 is_same = 0;
+    pixEqual(even.get(), before.get(), &is_same);
+    EXPECT_TRUE(is_same);
+  }
 }
 
 }  // namespace

@@ -83,7 +83,7 @@ bool MayHaveLetters(Pix* ink) {
 
 struct PaleInk {
   PixPointer apart;           // the shapes that dark print doesn't touch
-  bool is_behind_dark_print;  // as most others are
+  bool is_behind_dark_print;  // in part, as print of one side never is
   PixPointer dark;            // print
 };
 
@@ -101,7 +101,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   const int64_t apart_pixels = CountPixels(apart.get());
   const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
   if (touching_pixels > CountPixels(sharp.get())) return std::nullopt;
-  return PaleInk{std::move(apart), apart_pixels < touching_pixels, std::move(sharp)};
+  return PaleInk{std::move(apart), 4 * touching_pixels > apart_pixels, std::move(sharp)};
 }
 
 struct LetterPair {
@@ -286,7 +286,7 @@ l_int32 CoreOf(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
 
 // Takes away what is as pale as this ink. Darker print keeps smooth edges.
 void RemovePale(Pix* even, Pix* ink) {
-  constexpr float kDarkest = 0.03f;  // the rest may lie over something else
+  constexpr float kDarkest = 0.01f;  // the rest may lie over something else
   constexpr int32_t kSmooth = 20;
   const l_int32 darkest = GreyOfInk(even, ink, kDarkest);
   const PixPointer all = Checked(pixCreateTemplate(ink));

@@ -69,8 +69,8 @@ void CutZone(int zone, const TextCells& part, std::span<PlanPart> later_parts) {
   }
 }
 
-// What belongs together in a part: zones that share rows, and plain ones that follow each other as
-// closely as lines do.
+// What belongs together in a part: zones that share rows, plain ones that follow each other as
+// closely as lines do, and the rows of a table, between some of which there may be rules.
 struct ZoneGroup {
   ZoneSet zones;
   Rect text;
@@ -85,6 +85,14 @@ bool GoesOn(const ZoneGroup& above, const ZoneGroup& below) {
   const auto [smaller, larger] = std::minmax(above.size, below.size);
   return below.text.top - above.text.bottom < smaller && 5 * larger <= 6 * smaller &&
          std::ranges::all_of(above.zones, IsPlain) && std::ranges::all_of(below.zones, IsPlain);
+}
+
+bool AreOfOneTable(const ZoneGroup& above, const ZoneGroup& below) {
+  if (2 * (below.text.top - above.text.bottom) > 3 * above.size) return false;
+  return std::ranges::any_of(LastPagePlan().gutters, [&](const PlanGutter& gutter) {
+    return !gutter.parts_columns && gutter.box.top < above.text.bottom &&
+           gutter.box.bottom > below.text.top;
+  });
 }
 
 EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
@@ -106,7 +114,9 @@ EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
          known = std::ranges::find_if(groups, shares_zone)) {
       take(known);
     }
-    if (!groups.empty() && GoesOn(groups.back(), own)) take(std::prev(groups.end()));
+    if (!groups.empty() && (GoesOn(groups.back(), own) || AreOfOneTable(groups.back(), own))) {
+      take(std::prev(groups.end()));
+    }
     groups.push_back(std::move(own));
   }
   return groups;

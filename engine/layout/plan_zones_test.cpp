@@ -250,6 +250,24 @@ TEST_F(PlanZones, RulesAboveSumsDoNotPartATable) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
 }
 
+// Those between the first and the last rule look like a frame.
+TEST_F(PlanZones, HeadAndSumOfATableAreNotPartedFromItsRows) {
+  const TextPage text = testkit::DrawPage(
+      {.width = 440, .height = 140, .margin = 10, .dpi = 300},
+      {{.runs = {{"Entry\nWater\nRent\nRope\nLamp oil\nBalance"}}},
+       {.runs = {{"Amount\n72.92\n273.57\n114.14\n969.32\n171.46"}}, .left = 240}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> lines = text.Boxes(&testkit::TrueChar::line);
+  const Rect all = CurrentPage().Box();
+  const int32_t first = lines[0].bottom + 4, last = lines[4].bottom + 4;
+  page.AddZone({all.left, all.top, all.right, first - 1});
+  const int frame = page.AddZone({all.left, first, all.right, last});
+  ZoneSetInt(frame, ZoneProperty::kType, ZoneType::kFramed);
+  page.AddZone({all.left, last + 1, all.right, all.bottom});
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+}
+
 // Its last row is that of a table which goes on below.
 TEST_F(PlanZones, AFrameThatHoldsOtherTextStaysOne) {
   const TextPage text =
@@ -428,6 +446,36 @@ TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
   }
   ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), static_cast<int>(blocks.size()));
+  RuleLinesFree();
+}
+
+// Unlike those of a form, most of its rows have one line, whatever cells are empty.
+TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
+  constexpr double kHeight = 26, kWidth = 400;
+  const std::vector<std::vector<std::pair<const char*, double>>> kRows = {
+      {{"02 Mar\n", 0}, {"Water company\nby letter", 60}, {"72.92\n", 200}, {"836.58\n", 330}},
+      {{"03 Mar\n", 0}, {"Sale of a boat\nReceipt 12", 60}, {"594.86\n", 260}, {"389.76\n", 330}},
+      {{"05 Mar", 0}, {"Rent", 60}, {"273.57", 200}, {"581.77", 330}},
+      {{"06 Mar\n", 0}, {"Mill Lane\nReceipt 14", 60}, {"32.06\n", 200}, {"325.38\n", 330}},
+      {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 200}, {"275.53", 330}},
+      {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 200}, {"171.46", 330}}};
+  std::vector<testkit::TextBlock> blocks;
+  for (size_t row = 0; row < kRows.size(); ++row) {
+    for (const auto& [cell, left] : kRows[row]) {
+      blocks.push_back({.runs = {{cell}}, .left = left, .top = static_cast<double>(row) * kHeight});
+    }
+  }
+  const TextPage text =
+      testkit::DrawPage({.width = kWidth, .height = 180, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const auto pixels = [](double points) { return static_cast<int32_t>(points * 300 / 72); };
+  for (size_t row = 0; row <= kRows.size(); ++row) {
+    const int32_t y = pixels(8 + static_cast<double>(row) * kHeight);
+    RuleLinesHorizontal().push_back({pixels(5), y, pixels(kWidth - 5), y, 2});
+  }
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();
 }
 

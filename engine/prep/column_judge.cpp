@@ -180,6 +180,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
     case Ruling::kNone:
       break;
   }
+  if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
   if (!ShareRows(a, b) && !ShareRows(table, b)) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")

@@ -114,6 +114,20 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
   return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
 }
 
+bool HoldsItems(const TextColumn& column) {
+  constexpr ptrdiff_t kFewest = 2;
+  const auto is_mark = [](const TextCell& line) {
+    const Rect& mark = line.first_word;
+    const int32_t above_baseline = line.baseline - mark.bottom;
+    return 5 * mark.Height() < 2 * line.size && mark.Width() <= line.size &&
+           8 * above_baseline > line.size;
+  };
+  const ptrdiff_t marks = std::ranges::count_if(column.lines, is_mark);
+  return marks >= kFewest && std::ranges::all_of(column.lines, [&](const TextCell& line) {
+           return is_mark(line) || IsIndented(line, column) || &line == &column.lines.front();
+         });
+}
+
 ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
   constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
   if (AreOneList(columns)) return ReadingOrder::kDown;

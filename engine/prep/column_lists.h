@@ -21,6 +21,9 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
 // are before that.
 size_t PeriodOf(std::span<const TextColumn> table);
 
+// Items with a dot or a dash before each, which no row of a table has in several columns.
+bool HoldsItems(const TextColumn& column);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_COLUMN_LISTS_H_

@@ -23,6 +23,8 @@
 namespace dorvane {
 namespace {
 
+constexpr int kRoughness = 3;  // pixels
+
 // What a component may be, by its size and how much of that is ink.
 struct Sizes {
   bool MayBeTickBox(const Rect& box) const {
@@ -40,6 +42,12 @@ struct Sizes {
   int32_t x_inch, y_inch;
 };
 
+Bitmap Drawn(const RunShape& shape) {
+  Bitmap ink = BitmapForBox(shape.box);
+  RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
+  return ink;
+}
+
 // Corners may be round.
 void ClearCorners(Bitmap& ink) {
   const int32_t side = std::min(ink.width(), ink.height()) / 3;
@@ -49,29 +57,67 @@ void ClearCorners(Bitmap& ink) {
   }
 }
 
-// Whether long rules run along all four sides. They may be a little askew.
-bool HasFourSides(const Bitmap& across, const Bitmap& down, int32_t x_inch, int32_t y_inch) {
-  const int32_t width = across.width(), height = across.height();
-  const Bitmap wide = MaskAfter(MorphOpenLine, across, std::min(width, x_inch) / 2);
-  const Bitmap high = MaskAfter(MorphOpenVLine, down, std::min(height / 2, y_inch / 10));
-  return RectCountInk({0, 0, width - 1, height / 4}, wide) > 0 &&
-         RectCountInk({0, height - 1 - height / 4, width - 1, height - 1}, wide) > 0 &&
-         RectCountInk({0, 0, width / 4, height - 1}, high) > 0 &&
-         RectCountInk({width - 1 - width / 4, 0, width - 1, height - 1}, high) > 0;
+// The long strokes along rows. Those of a scan have rough edges, and steps where they slope.
+Bitmap StrokesAcross(const Bitmap& ink, int32_t x_inch) {
+  Bitmap strokes = MaskAfter(MorphDilate, ink, StrelVLine(kRoughness));
+  MorphOpenLine(strokes, strokes, std::min(x_inch / 3, 3 * ink.width() / 4));
+  MaskKeep(strokes, ink);
+  return strokes;
+}
+Bitmap StrokesDown(const Bitmap& ink, int32_t y_inch) {
+  Bitmap strokes = MaskAfter(MorphDilate, ink, StrelHLine(kRoughness));
+  MorphOpenVLine(strokes, strokes, std::min(y_inch / 3, 3 * ink.height() / 4));
+  MaskKeep(strokes, ink);
+  return strokes;
 }
 
-// The vertical rules of a frame or a grid. None when it isn't one: a frame is made of thin rules,
-// and of hardly anything else.
-RunShape UprightsOf(Bitmap ink, int32_t x_inch, int32_t y_inch) {
-  const int64_t all = BitmapCountPixels(ink);
-  const Bitmap across = MaskAfter(MorphOpenLine, ink, x_inch / 8);
-  const Bitmap down = MaskAfter(MorphOpenVLine, ink, y_inch / 10);
-  if (!HasFourSides(across, down, x_inch, y_inch)) return {};
+bool HasFourSides(const Bitmap& across, const Bitmap& down) {
+  const int32_t right = across.width() - 1, bottom = across.height() - 1;
+  return RectCountInk({0, 0, right, bottom / 4}, across) > 0 &&
+         RectCountInk({0, bottom - bottom / 4, right, bottom}, across) > 0 &&
+         RectCountInk({0, 0, right / 4, bottom}, down) > 0 &&
+         RectCountInk({right - right / 4, 0, right, bottom}, down) > 0;
+}
+
+int32_t HighestLetter(int32_t y_inch) {
+  return y_inch / 5;
+}
+
+// Removes what is no letter. False when something is larger than one.
+bool KeepLetters(Bitmap& ink, int32_t y_inch) {
+  const int32_t dot = y_inch / 50;
+  Bitmap dots = BitmapCloneBlank(ink);
+  for (const CcrObject& part : CcrExtract(ink, {.with_shapes = true})) {
+    if (part.box.Height() > HighestLetter(y_inch)) return false;
+    if (std::max(part.box.Width(), part.box.Height()) <= dot) RunShapeDraw(part.shape, dots);
+  }
+  MaskRemove(ink, dots);
+  return true;
+}
+
+// A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
+// part of it. Nothing when it isn't one.
+PageFrame FrameOf(RunShape shape, int32_t x_inch, int32_t y_inch) {
+  Bitmap ink = Drawn(shape);
+  const Bitmap across = StrokesAcross(ink, x_inch), down = StrokesDown(ink, y_inch);
+  if (!HasFourSides(across, down)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
-  MaskRemove(ink, across);
-  MaskRemove(ink, down);
-  ClearCorners(ink);
-  return 20 * BitmapCountPixels(ink) < all ? BitmapToRunShape(down) : RunShape();
+  Bitmap letters = BitmapClone(ink);
+  MaskRemove(letters, across);
+  MaskRemove(letters, down);
+  if (RunShapeHoleCount(shape) == 1) ClearCorners(letters);
+  // What is as small as a letter holds none. An m has four sides, too, and then some.
+  const int share = shape.box.Height() > HighestLetter(y_inch) ? 2 : 20;
+  if (share * BitmapCountPixels(letters) > BitmapCountPixels(ink) ||
+      !KeepLetters(letters, y_inch)) {
+    return {};
+  }
+  MaskRemove(ink, letters);
+  PageFrame frame = {BitmapToRunShape(ink), BitmapToRunShape(down)};
+  for (RunShape* part : {&frame.ink, &frame.uprights}) {
+    RunShapeExpandX(*part, 0, shape.box.left, shape.box.top);
+  }
+  return frame;
 }
 
 // In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and
@@ -118,12 +164,6 @@ bool IsInPicture(const Rect& box) {
     if (RectIntersection(ZoneGetBox(picture), box) == box) return true;
   }
   return false;
-}
-
-Bitmap Drawn(const RunShape& shape) {
-  Bitmap ink = BitmapForBox(shape.box);
-  RunShapeDraw(shape, ink, {.x0 = shape.box.left, .y0 = shape.box.top});
-  return ink;
 }
 
 bool IsBlank(int zone) {
@@ -174,15 +214,13 @@ PageFrames FindPageFrames() {
   for (CcrObject& object : CcrExtract(page, options, may_be_frame)) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
-    Bitmap ink = Drawn(shape);
     if (may_be_small_box(object.box, object.pixel_count)) {
+      const Bitmap ink = Drawn(shape);
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}});
       continue;
     }
-    RunShape uprights = UprightsOf(std::move(ink), x_inch, y_inch);
-    if (uprights.IsEmpty()) continue;
-    RunShapeExpandX(uprights, 0, shape.box.left, shape.box.top);
-    frames.push_back({std::move(shape), std::move(uprights)});
+    PageFrame frame = FrameOf(std::move(shape), x_inch, y_inch);
+    if (!frame.uprights.IsEmpty()) frames.push_back(std::move(frame));
   }
   return frames;
 }
@@ -193,6 +231,13 @@ Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const Reductio
     RunShapeDraw(frame.uprights, mask, {.x_shift = -scale.x, .y_shift = -scale.y});
   }
   return mask;
+}
+
+Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page) {
+  Bitmap ink = BitmapCloneBlank(page), rest = BitmapClone(page);
+  for (const PageFrame& frame : frames) RunShapeDraw(frame.ink, ink);
+  MaskRemove(rest, ink);
+  return rest;
 }
 
 void ErasePageFrames(const PageFrames& frames) {

@@ -17,8 +17,11 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
-// Those that no letter touches. What they hold is no part of them.
+// What they hold is no part of them, even where it touches them.
 PageFrames FindPageFrames();
+
+// The page without their ink.
+Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page);
 
 // The vertical rules of all, in a mask of that size and scale.
 Bitmap UprightsMask(const PageFrames& frames, const Bitmap& like, const ReductionShifts& scale);

@@ -50,6 +50,47 @@ TEST(PageFrames, StayInPictures) {
   EXPECT_FALSE(is_left());
 }
 
+// The cells of a scanned table are narrow: figures touch the rules, which slope a little.
+TEST(PageFrames, LeaveLettersThatTouchThem) {
+  constexpr int32_t kRowHeight = 45, kColumnWidth = 160, kStroke = 4, kStep = 110;
+  constexpr Rect kLetters[] = {{240, 112, 259, 134}, {150, 120, 160, 144}, {264, 205, 280, 227}};
+  Bitmap drawn(600, 400);
+  for (int32_t x = 100; x < 420; ++x) {
+    const int32_t slope = (x - 100) / kStep;
+    for (int32_t row = 0; row <= 4; ++row) {
+      const int32_t y = 100 + row * kRowHeight + slope;
+      RowsFillBox(drawn, {x, y, x, y + kStroke - 1});
+    }
+  }
+  for (int32_t column = 0; column <= 2; ++column) {
+    const int32_t x = 100 + column * kColumnWidth;
+    RowsFillBox(drawn, {x, 100, x + kStroke - 1, 100 + 4 * kRowHeight});
+  }
+  const Bitmap rules = BitmapClone(drawn);
+  for (const Rect& letter : kLetters) RowsFillBox(drawn, letter);
+  const Bitmap page = BitmapClone(drawn);
+  const testkit::ZonedPage zoned(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  const Bitmap rest = WithoutFrames(frames, page);
+  for (const Rect& letter : kLetters) {
+    const int64_t own = RectArea(letter) - RectCountInk(letter, rules);
+    EXPECT_GT(RectCountInk(letter, rest), own * 8 / 10) << letter.left;
+  }
+  EXPECT_EQ(RectCountInk({180, 90, 225, 300}, rest), 0);
+}
+
+// The serifs of a worn m run together, and leave more than straight strokes.
+TEST(PageFrames, LettersWithFourSidesAreNone) {
+  constexpr Rect kStrokes[] = {{100, 100, 144, 102}, {100, 128, 144, 130}, {102, 100, 107, 130},
+                               {119, 100, 124, 130}, {136, 100, 141, 130}, {108, 103, 113, 108},
+                               {125, 103, 130, 108}};
+  Bitmap drawn(300, 300);
+  for (const Rect& stroke : kStrokes) RowsFillBox(drawn, stroke);
+  const testkit::ZonedPage page(std::move(drawn));
+  EXPECT_TRUE(FindPageFrames().empty());
+}
+
 // Touching boxes in a row, with words that leave much white on their right.
 Bitmap BoxesInARow() {
   Bitmap drawn(900, 300);

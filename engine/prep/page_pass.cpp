@@ -236,7 +236,10 @@ class Pass {
       SolidAbsorbRules(bitmaps_);
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
     }
-    vertical_rules_ = RuleMasksApply(image_, params_, bitmaps_, rules_);
+    // The boxes of vertical rules are taken out of text, and letters that touch one with them.
+    // Frames leave their letters alone.
+    const Bitmap loose = frames_.empty() ? Bitmap() : WithoutFrames(frames_, image_);
+    vertical_rules_ = RuleMasksApply(loose ? loose : image_, params_, bitmaps_, rules_);
     AddFrames();
     PrepCheckAbort();
   }

@@ -92,12 +92,16 @@ bool MayBeBoxes(const Band& band) {
   return band.is_ruled && band.rows > 1 && band.rows <= kMostLines && band.blocks.size() > 1;
 }
 
-// The boxes of a form begin elsewhere in each row, unlike the cells of a table.
+// The boxes of a form begin elsewhere in each row, unlike the cells of a table, and most hold what
+// they ask for above the answer.
 bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
   const Band* previous = nullptr;
   ptrdiff_t alike = 0, others = 0;
   for (const Band& band : bands) {
-    if (!MayBeBoxes(band)) continue;
+    if (!MayBeBoxes(band)) {
+      alike += band.is_ruled && band.rows == 1 && band.blocks.size() > 1;
+      continue;
+    }
     if (const Band* const above = std::exchange(previous, &band)) {
       const bool are_alike = std::ranges::equal(
           above->blocks, band.blocks, [letter_size](const TextCells& a, const TextCells& b) {

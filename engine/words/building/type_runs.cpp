@@ -185,9 +185,22 @@ constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
 // As parts of the height, as all whites.
 constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
 
+bool IsBracket(const Rect& box, int height) {
+  return box.Height() >= height && 5 * box.Width() <= 2 * box.Height();
+}
+
 // A comma, a quote, a dash or a bracket.
 bool IsMark(const Rect& box, int height) {
-  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height();
+  return 9 * box.Height() < 4 * height || 3 * box.Width() <= box.Height() || IsBracket(box, height);
+}
+
+// A full stop between letters. Nobody puts a blank before one, but typed ones have white on both
+// sides, as in "main.cpp".
+bool IsInnerDot(std::span<const Character> characters, size_t at) {
+  if (at + 1 == characters.size()) return false;
+  const Rect &before = characters[at - 1].box, &dot = characters[at].box;
+  return 3 * dot.Height() < std::min(before.Height(), characters[at + 1].box.Height()) &&
+         3 * (dot.bottom - before.top) > 2 * before.Height();
 }
 
 // What stands between letters of prose. Wide letters of typed words leave as little, and narrow
@@ -200,18 +213,19 @@ double UsualWhite(EngineVector<double> whites) {
 }
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
-            bool is_at_mark) {
+            bool is_at_mark, bool is_inner_dot) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
-                   kWithinWord = 3;
+                   kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
     const double miss = (white - expected) / spread;
     return miss * miss / 2;
   };
-  const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer;
+  const double before_dot = is_inner_dot ? kBeforeDot : 0;
+  const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer + before_dot;
   const bool is_blank = white > usual + kBlank / 2;
-  const double as_other = white < usual            ? kLettersTouch
-                          : white > usual + kBlank ? kColumnsPart
-                                                   : kIsStray;
+  const double as_other = white < usual
+                              ? kLettersTouch
+                              : (white > usual + kBlank ? kColumnsPart : kIsStray) + before_dot;
   return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
           .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
                                        : is_at_mark ? kAtMark
@@ -275,7 +289,8 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
     const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
-    steps_.push_back(StepTo(next, previous, whites[i], usual, is_at_mark));
+    steps_.push_back(
+        StepTo(next, previous, whites[i], usual, is_at_mark, IsInnerDot(characters, i)));
   }
 }
 
@@ -294,10 +309,10 @@ void TypedWords::MeasureHeight() {
 }
 
 // Marks often stand to one side in their places. A comma of prose stands nearer to the letter
-// before it, though what follows may keep the pitch by chance.
+// before it, though what follows may keep the pitch by chance. Both of "][" may.
 double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
-  constexpr double kWidestAside = 0.18, kIsAside = 2.2;
+  constexpr double kWidestAside = 0.18, kOfBracket = 0.09, kIsAside = 2.2;
   constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
   const Character &previous = characters_[character - 1], &next = characters_[character];
   const PlaceStep step = StepInPlaces(previous, next, pitch);
@@ -312,7 +327,9 @@ double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   const double pixel = kPixelSpread / pitch;
   const double misfit = step.off * step.off / (2 * (spread * spread + pixel * pixel));
   // An r or a k may stand to one side, too.
-  const double most = std::abs(step.off) < kWidestAside ? kIsAside : kIsOff;
+  const int brackets = IsBracket(previous.box, height_) + IsBracket(next.box, height_);
+  const double widest_aside = kWidestAside + brackets * kOfBracket;
+  const double most = std::abs(step.off) < widest_aside ? kIsAside : kIsOff;
   return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
          (step.reach > 0 ? kTouches : 0);
 }

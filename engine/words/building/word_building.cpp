@@ -238,7 +238,8 @@ void GroupBlobsIntoWords(TextLineRec& line) {
 
   const int height = line.spacing.letter_height;
   const bool is_compound = ZoneTypeIsCompound(word.zone_id);
-  const bool has_initial = IsTallInitial(*first, height);
+  // The backslash of "\usepackage" is as tall, but typed.
+  const bool has_initial = IsTallInitial(*first, height) && gaps.PlacesOf(0, 1).IsNone();
   size_t word_start = 0, rightmost = 0, at = 1;
   const auto cut_before = [&](Blob& previous) -> WordChunk& {
     WordChunk& cut = WordCutBefore(word, previous);

@@ -78,6 +78,10 @@ struct PieceVerdicts {
   int words = 0;  // and not only what fits a pattern, as of numbers
 };
 
+// As a part of the height. Narrower white parts words only, unless it stands out in the line or
+// behind a mark.
+constexpr double kClearBlank = 0.5;
+
 class SplitTrial {
  public:
   SplitTrial(WordChunk& word, const Cuts& cuts, RunMode mode)
@@ -88,6 +92,8 @@ class SplitTrial {
     const bool is_italic = WordIsItalic(word_);
     for (int i = 0; i < cuts_.count; ++i) {
       if (!MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
+      is_clear_ &= CharClassTest(Cut(i)->LastCode(), kClosingMark) ||
+                   (height > 0 && WhiteBetween(*Cut(i), *Cut(i)->next, height) >= kClearBlank);
     }
     pieces_.resize(static_cast<size_t>(cuts_.count) + 1);
     pieces_[0] = word_;
@@ -198,7 +204,8 @@ class SplitTrial {
     if (cuts_.least_word > 0) {
       return v.words > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word;
     }
-    if (v.words == 0 && !cuts_.stands_out) return false;
+    // "pdf latex", "f stat": in a name, too, there may be a word.
+    if (v.words <= (is_clear_ ? 0 : cuts) && !cuts_.stands_out) return false;
     if (mode_ != kFinalRun && v.has_unread_letter) return false;
     if (verified < needed && verified <= 2 && !cuts_.stands_out) return false;
     if (v.fragments > verified / 2 && v.strong_fragments == 0) return false;
@@ -288,6 +295,7 @@ class SplitTrial {
   const RunMode mode_;
   EngineVector<WordChunk> pieces_;
   PieceVerdicts verdicts_;
+  bool is_clear_ = true;  // much white at each cut
   bool is_applied_ = false;
 };
 

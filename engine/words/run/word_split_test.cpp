@@ -58,14 +58,25 @@ TEST(WordSplit, CodesStayWhole) {
 // Lexicons know the parts of "view|res", "GRAY|SCALE" and "no-w|rap", but there is no blank.
 TEST(WordSplit, NoWordPartsWhereThereIsNoWhite) {
   testkit::WordReader reader;
-  const std::string text =
-      "viewres GRAYSCALE SKIPSPEC CONTROL\nthe --no-wrap or [OPTION]\n";
+  const std::string text = "viewres GRAYSCALE SKIPSPEC CONTROL\nthe --no-wrap or [OPTION]\n";
   for (const char* style : {"Regular", "Italic"}) {
     for (const double points : {9, 10, 11}) {
       const testkit::TextPage page = testkit::DrawText(
           text, {.font = testkit::InstalledFont("Liberation Serif", style), .points = points});
       EXPECT_EQ(reader.ReadTrueLines(page), text) << style << ", " << points;
     }
+  }
+}
+
+// Typewriters leave white on both sides of narrow letters. One half that is a word proves no blank.
+TEST(WordSplit, TypedNamesInProseStayWhole) {
+  testkit::WordReader reader;
+  const testkit::TextStyle prose = {.points = 10};
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
+  for (const std::string name : {"pdflatex", "fstat", "pgfkeys", "\\fi"}) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{"Then ", prose}, {name, typed}, {" has to be", prose}}}});
+    EXPECT_EQ(reader.ReadTrueLines(page), "Then " + name + " has to be\n");
   }
 }
 
