@@ -186,7 +186,10 @@ class ScanMaker {
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
-    if (MendRules(shapes_, MeasurePrint(shapes_, ink).text, ink)) shapes_ = ShapeBoxes(ink);
+    const int32_t text_height = MeasurePrint(shapes_, ink).text;
+    if (HasPiecesOfRules(text_height) && MendRules(shapes_, text_height, ink)) {
+      shapes_ = ShapeBoxes(ink);
+    }
     const bool had_dots = RemoveDotGrids(shapes_, ink);
     RemoveDust(shapes_, ink);
     const PrintSizes print = MeasurePrint(shapes_, ink);
@@ -198,11 +201,19 @@ class ScanMaker {
     return MeasurePrint(ShapeBoxes(ink), ink);
   }
 
-  // Pale rules of a table break up in part. Most pages have none, and needn't be searched.
+  // Thin rules of a table break up, in part or into hundreds of dashes. Most pages have none, and
+  // needn't be searched.
   bool HasPiecesOfRules(int32_t text_height) const {
+    constexpr int32_t kHighestDash = 6;
     const int32_t length = 8 * text_height;
-    return std::ranges::any_of(shapes_, [=](const ShapeBox& s) { return s.width > length; }) &&
-           std::ranges::any_of(shapes_, [=](const ShapeBox& s) { return s.height > length; });
+    bool is_across = false, is_down = false;
+    int64_t dashes = 0;  // their widths
+    for (const auto& [left, top, width, height] : shapes_) {
+      is_across |= width > length;
+      is_down |= height > length;
+      if (height <= kHighestDash && width > 2 * height) dashes += width;
+    }
+    return (is_across && is_down) || dashes > 100 * text_height;
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it.
