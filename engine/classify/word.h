@@ -41,8 +41,6 @@ enum WordFlag : uint32_t {
   kCommaRefused = 0x20000,  // what follows doesn't say yet whether the mark at its end is a comma
   kSkipRecognition = 0x40000,
   kTopsFitUpperLine = 0x80000,
-  kMayBeOwnScript = 0x100000,  // set when the word is finished
-  kMayBeSecondScript = 0x200000,
 };
 
 // Beside these, a word's marks hold the flags of its blobs (BlobFlag).

@@ -81,6 +81,14 @@ bool HasChain(int zone) {
          ZoneGetInt(zone, ZoneProperty::kTable) <= 0;
 }
 
+// Frames leave pieces of their rules behind. "_exit" is none.
+bool IsPieceOfRule(const WordChunk& word) {
+  if (word.letters == nullptr || !word.letters->Text().starts_with('_')) return false;
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !TextHasClass(letter->Text(), kLetterOrDigit)) letter = letter->next;
+  return letter == nullptr;
+}
+
 const Guess* FirstGuess(const WordChunk& word) {
   return word.letters == nullptr ? nullptr : word.letters->guesses;
 }
@@ -364,9 +372,7 @@ void EmitWord(WordChunk& word) {
   }
   if (word.zone_id < 1 || word.zone_id > kLastDocZone) return;
   const bool is_framed = IsFramed(word.zone_id);
-  const Guess* guess = FirstGuess(word);
-  // Frames leave pieces of their rules behind.
-  if ((is_framed || is_part) && guess != nullptr && guess->text[0] == '_') return;
+  if ((is_framed || is_part) && !is_hosts && IsPieceOfRule(word)) return;
 
   if (word.zone_id != g_emission.zone) {
     EndLine();

@@ -149,7 +149,8 @@ void SetMark(int lead, uint8_t& mark) {
 }
 
 void PreferSlash(Letter& letter) {
-  if (letter.guesses->style.italic != kMarkYes || !MayBeSlash(letter)) return;
+  const bool is_hosts = (letter.guesses->sources & kFromHost) != 0;
+  if (is_hosts || letter.guesses->style.italic != kMarkYes || !MayBeSlash(letter)) return;
   const int confidence = std::min(letter.guesses->confidence + 2, kFullConfidence);
   Guess* slash = LetterFindGuess(letter, "/");
   if (slash == nullptr && LeansFar(letter)) slash = GuessInsert(letter, "/", nullptr, 0, 0);

@@ -146,14 +146,16 @@ TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
     const char* stroke;
     int lean;  // of its ink, in columns
     const char* expected;
+    bool is_hosts = false;
   } kCases[] = {
       {true, "I 700 / 600", 0, "a/b"},   // as its readings say
       {true, "I 700 l 600", 12, "a/b"},  // as its ink says
       {true, "I 700 l 600", 5, "a/b"},   // steep, as in bold print
       {true, "I 700 l 600", 3, "aIb"},   // no more than skewed print
       {false, "I 700 / 600", 12, "aIb"},
+      {true, "I 700 / 600", 12, "aIb", true},  // as the host says
   };
-  for (const auto& [is_upright, stroke, lean, expected] : kCases) {
+  for (const auto& [is_upright, stroke, lean, expected, is_hosts] : kCases) {
     FontTableClear();
     FontRecord& font = *FontRecordInit(kFirstFont);
     (is_upright ? font.slant.second : font.slant.first) = 50;
@@ -163,6 +165,7 @@ TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
       word.letter(i).guesses->style.italic = is_upright ? kMarkNo : kMarkYes;
     }
     word.letter(1).guesses->style.italic = kMarkYes;
+    if (is_hosts) word.letter(1).guesses->sources |= kFromHost;
     ByteMap& ink = word.letter(1).glyph;
     ink.Reset(MadeWord::kLetterWidth, MadeWord::kLetterHeight);
     for (int y = 0; y < ink.height; ++y) ink.Row(y)[lean - lean * y / ink.height] = 1;

@@ -11,6 +11,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
+#include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/band_check.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
@@ -73,14 +74,14 @@ void MarkWordJoin(WordChunk& word) {
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.Down();
   WordChunk* previous = word.previous;
-  if (previous != nullptr && (previous->flags & kSpecialOrJoined) == 0 &&
+  if (previous != nullptr && !IsHostsWord(*previous) && (previous->flags & kSpecialOrJoined) == 0 &&
       word.box.left - previous->box.right <= widest_gap && IsMarkOf(word, height, *previous)) {
     JoinMark(word, previous);
   }
   // A note begins with its number and a blank.
   const int32_t widest_before = std::min(widest_gap, SpacingOf(word).word_gap - 1);
   WordChunk* next = word.next;
-  if (next != nullptr && next->box.left - word.box.right <= widest_before &&
+  if (next != nullptr && !IsHostsWord(*next) && next->box.left - word.box.right <= widest_before &&
       IsMarkOf(word, height, *next)) {
     JoinMark(word, next);
   }

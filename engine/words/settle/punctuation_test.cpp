@@ -310,9 +310,9 @@ TEST_F(Punctuation, TheNumbersOfNotesAreNoMarks) {
   }
 }
 
-// An exponent that was taken for a word.
+// An exponent that was taken for a word. What the host has read stays as it is.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
-  for (const int raised : {0, 14}) {
+  for (const auto& [raised, is_hosts] : {std::pair(0, false), {14, false}, {14, true}}) {
     const TextPage page = DrawText("metres 2 wide");
     DrawnLine line(page);
     line.ReadTruly(page);
@@ -321,10 +321,12 @@ TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
     for (Rect* box : {&mark.box, &mark.letters->box}) {
       *box = {box->left - left, box->top - raised, box->right - left, box->bottom - raised};
     }
+    if (is_hosts) line.word(0)->letters->guesses->sources |= kFromHost;
     CheckWordPunctuation(line.word(1), kFirstRun);
-    EXPECT_EQ(DrawnLine::TextOf(mark), raised != 0 ? "metres2" : "2");
-    EXPECT_EQ((mark.marks & kHasJoinedMark) != 0, raised != 0);
-    if (raised != 0) line.word(0) = nullptr;
+    const bool is_joined = raised != 0 && !is_hosts;
+    EXPECT_EQ(DrawnLine::TextOf(mark), is_joined ? "metres2" : "2");
+    EXPECT_EQ((mark.marks & kHasJoinedMark) != 0, is_joined);
+    if (is_joined) line.word(0) = nullptr;
   }
 }
 
