@@ -1,6 +1,7 @@
 #include "engine/words/cut/reseg_path_table.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/words/cut/reseg_chunks.h"
@@ -103,6 +104,19 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
   return {int64_t{value} * weight, weight};
 }
 
+// An m that touches its neighbours reads worse than the r and the n that it may be cut into. But
+// only the whole was compared with both, and it looks more like an m. Halves of italics tell more.
+bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second) {
+  const auto reads = [](const ResegChunk* chunk, std::string_view text) {
+    return chunk != nullptr && LetterTopConfidence(chunk->letter) > 0 &&
+           chunk->letter->Text() == text;
+  };
+  const ResegChunk* whole = FindChunk(context, first_cut, second.last_cut);
+  return !context.is_italic && context.Cut(second.first_cut).ink_rows > 0 && reads(&second, "n") &&
+         reads(FindChunk(context, first_cut, second.first_cut), "r") && reads(whole, "m") &&
+         LetterFindGuess(*whole->letter, "rn") != nullptr;
+}
+
 }  // namespace
 
 void PathTable::Build(const ResegContext& context, int paths) {
@@ -125,6 +139,11 @@ void PathTable::Build(const ResegContext& context, int paths) {
         entry.previous_cut = chunk->first_cut;
         entry.previous_entry = i;
         Insert(cut, entry);
+        if (chunk->first_cut == 0 || !IsCutM(context, start.previous_cut, *chunk)) continue;
+        entry.previous_cut = start.previous_cut;
+        entry.previous_entry = start.previous_entry;
+        --entry.letters;
+        Insert(cut, entry);  // in front of the halves, which stay for words that are known
       }
     }
   }
@@ -134,7 +153,8 @@ void PathTable::Insert(int cut, const Entry& entry) {
   const auto first = entries_.begin() + cut * paths_;
   const auto last = first + paths_;
   const auto place = std::find_if(first, last, [&entry](const Entry& other) {
-    return other.total == 0 || other.average <= entry.average;
+    return other.total == 0 || other.average < entry.average ||
+           (other.average == entry.average && other.letters >= entry.letters);
   });
   if (place == last) return;
   std::move_backward(place, last - 1, last);

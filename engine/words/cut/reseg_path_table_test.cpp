@@ -47,6 +47,12 @@ TEST(ResegPathTable, OnlyWithADotIsAHalfAnI) {
   EXPECT_EQ(LettersInRow({"r 789", "i 483", "n 450"}, 0, 3), 2);
 }
 
+// The halves of an m read well, too. Only where "rn" was thought of does the m speak against them.
+TEST(ResegPathTable, AnMIsNotItsHalves) {
+  EXPECT_EQ(LettersInRow({"r 716", "n 734", "m 367 rn 343"}, kMeanLine, 3), 1);
+  EXPECT_EQ(LettersInRow({"r 716", "n 734", "m 110"}, kMeanLine, 3), 2);
+}
+
 // A 9 and a 6 that touch look like one, too.
 TEST(ResegPathTable, APercentSignIsInParts) {
   EXPECT_EQ(LettersInRow({"° 709", "4 244", "% 516"}, kMeanLine, 0), 1);
