@@ -150,22 +150,13 @@ bool Floats(const TextLineRec& line, const Letter& mark, const Letter* before,
   return 5 * (foot - mark.box.bottom) > line.references.x_height;
 }
 
-// Print has no full stop that floats, and no apostrophe as low as one. In small pictures of text
-// nothing is so exact. `before` and `behind` are the letters beside it, of which there is one.
-bool IsUnlikeMarksOfPrint(const TextLineRec& line, const Letter& letter, const Letter* before,
-                          const Letter* behind) {
+// Print has no full stop that floats. In small pictures of text nothing is so exact. `before` and
+// `behind` are the letters beside it, of which there is one.
+bool IsFloatingFullStop(const TextLineRec& line, const Letter& letter, const Letter* before,
+                        const Letter* behind) {
   constexpr int kLeastXHeight = 15;
-  const int x_height = line.references.x_height;
-  const int width = letter.box.Width(), height = letter.box.Height();
-  if (x_height < kLeastXHeight) return false;
-  const auto is_apostrophe = [](const Letter* other) {
-    return other != nullptr && other->Text() == "'";
-  };
-  if (is_apostrophe(&letter)) {
-    const bool is_half_of_quote = is_apostrophe(before) || is_apostrophe(behind);
-    return 10 * height < 3 * x_height && height <= width + 1 && !is_half_of_quote;
-  }
-  return letter.Text() == "." && Floats(line, letter, before, behind);
+  return line.references.x_height >= kLeastXHeight && letter.Text() == "." &&
+         Floats(line, letter, before, behind);
 }
 
 // `before` and `behind` are the letters beside it.
@@ -177,8 +168,7 @@ bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* be
       IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
     return false;
   }
-  return IsSpeckReadAsMark(mark, line.references) ||
-         IsUnlikeMarksOfPrint(line, mark, before, behind);
+  return IsSpeckReadAsMark(mark, line.references) || IsFloatingFullStop(line, mark, before, behind);
 }
 
 }  // namespace

@@ -196,6 +196,21 @@ TEST_F(SpecksAmongText, HalfAFullStopIsOneAtItsPlace) {
   EXPECT_EQ(Read(page), text_);
 }
 
+// Thin print leaves little more of them than the dots of its letters have.
+TEST_F(SpecksAmongText, ApostrophesWornToADotStay) {
+  const std::string text =
+      "It is still 'thin' in this ship.\nHis sister's little bits didn't sit in it.\n";
+  testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  for (const testkit::TrueChar& character : page.chars) {
+    const Rect& mark = character.box;
+    if (character.code != '\'') continue;
+    page.image.Fill(mark, false);
+    page.image.Fill({mark.left - 1, mark.top, mark.left + 5, mark.top + 7});
+  }
+  EXPECT_EQ(Read(page), text);
+}
+
 // Even a speck as large as the dots of the text. What it had joined are two words.
 TEST_F(SpecksAmongText, NoFullStopFloats) {
   const Rect &s = page_.chars[3].box, &a = page_.chars[11].box;

@@ -33,6 +33,22 @@ bool IsBar(const Letter& letter) {
   return 3 * height >= 4 * width && 3 * LetterPixelCount(letter) >= 2 * width * height;
 }
 
+// Thin print leaves a dot of it, which no letter stands under. Alone a dot may be dirt.
+bool IsAllOfApostrophe(const PlacedLetter& at) {
+  const Rect& box = at.letter.box;
+  const int code = at.guess.FirstCode();
+  if ((code != '.' && code != kBulletMark) || box.top >= at.x_line ||
+      (at.BeginsWord() && at.EndsWord()) || at.letter.HasFlags(kCutLeft | kCutRight)) {
+    return false;
+  }
+  const Blob* blob = at.word.blobs;
+  while (blob != nullptr && (blob->box.top <= box.bottom || blob->box.left > box.right ||
+                             blob->box.right < box.left)) {
+    blob = blob->next;
+  }
+  return blob == nullptr;
+}
+
 // A short stroke high above the baseline is an apostrophe, whatever else is a stroke, too. In many
 // fonts it's a raised comma. The figures of notes are higher.
 int ApostropheAt(const PlacedLetter& at) {
@@ -40,8 +56,8 @@ int ApostropheAt(const PlacedLetter& at) {
   const int code = at.guess.FirstCode();
   const int32_t height = box.Height(), above_baseline = at.baseline - box.top;
   if (2 * box.bottom >= at.x_line + at.baseline || 5 * height >= 3 * above_baseline) return kNone;
-  const bool looks_like_it =
-      at.guess.IsSingleChar() && (CharShapeTest(code, kSingleStroke) || code == ',');
+  const bool looks_like_it = at.guess.IsSingleChar() && (CharShapeTest(code, kSingleStroke) ||
+                                                         code == ',' || IsAllOfApostrophe(at));
   return (looks_like_it && 2 * height < above_baseline) || IsBar(at.letter) ? '\'' : kNone;
 }
 

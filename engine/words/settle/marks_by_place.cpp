@@ -224,23 +224,6 @@ void MakeCommas(WordChunk& word) {
   }
 }
 
-// All that is left of an apostrophe may look like a full stop, but stands above small letters.
-void MakeApostrophes(WordChunk& word, const ReferenceBands& bands) {
-  if (bands.base.count == 0 || bands.x.count == 0) return;
-  const int32_t middle = (bands.x.value + bands.base.value) / 2;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const Letter* next = letter->next;
-    const Rect& box = letter->box;
-    if (letter->Text() != "." || !FirstReadingIs(before, kLetterClass) ||
-        !FirstReadingIs(next, kLetterClass) || box.left <= before->box.right ||
-        box.right >= next->box.left || box.top >= bands.x.value || box.bottom >= middle) {
-      continue;
-    }
-    GuessInsert(*letter, "'", nullptr, letter->guesses->confidence + 1, kFromClassifier);
-  }
-}
-
 // In worn print a bar may read as a comma, but that is no taller than small letters.
 void MakeStrokes(WordChunk& word) {
   if (word.line->estimate == nullptr) return;
@@ -349,7 +332,6 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeVs(word);
   MakeFilledLetters(word);
   MakeCommas(word);
-  MakeApostrophes(word, bands);
   MakeStrokes(word);
   MakeFullStops(word);
   MakeDashes(word);
