@@ -765,5 +765,59 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
   DorvaneQuit();
 }
 
+// Others are allowed below. Above, an O is no zero.
+TEST(Reading, EachZoneIsJudgedByItsOwnCharacters) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text = "He sold oil in ILLINOIS, O best of all. On 11 May 2011 I paid 10.\n";
+  const testkit::TextPage drawn = testkit::DrawText(
+      text + "12 20 47", {.font = testkit::InstalledFont("Liberation Mono")}, 200);
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
+  page.AddZone(HostRect{0, 0, drawn.image.width, top});
+  page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height},
+               page.AddCharacterSet(u"0123456789"));
+  CLetterCont letters;
+  const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+  EXPECT_EQ(testkit::TakeReading(result, letters, page).text, text + "12 20 47\n");
+  DorvaneQuit();
+}
+
+// Worn ones take over the letters of others, but no l that is an I.
+TEST(Reading, ReturningWordsAreReadAlike) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text =
+      "Call getItem or isInteger, readIndex and getItem, then\n"
+      "setInput, isInteger, getItem and readIndex as the old\n"
+      "getItem did: isInteger, getItem, setInput, readIndex.\n";
+  const testkit::TextPage drawn =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Lato")}, 200);
+  for (const uint64_t seed : {2, 3, 4}) {
+    const testkit::TextPage page = Worn(drawn, testkit::kOfficeScan, seed);
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << seed;
+  }
+  DorvaneQuit();
+}
+
+// What an apostrophe is printed like is then the best that a letter of it can be read as.
+TEST(Reading, ZonesOfLettersAloneKeepTheirWords) {
+  std::u16string letters_alone;
+  for (char16_t small = 'a'; small <= 'z'; ++small) {
+    letters_alone += {small, static_cast<char16_t>(small - 'a' + 'A')};
+  }
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage drawn = testkit::DrawText("It's the dog's toy, and that isn't ours.",
+                                                    {.font = testkit::InstalledFont("Lato")});
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area(), page.AddCharacterSet(letters_alone));
+  CLetterCont letters;
+  ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+  const std::string text = TextOf(letters);
+  for (const char* word : {"the", "toy", "and", "that", "ours"})
+    EXPECT_NE(text.find(word), text.npos) << text;
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

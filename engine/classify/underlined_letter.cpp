@@ -71,7 +71,7 @@ void ReadUnderlinedLetter(const WordChunk& word, Letter& letter, int mode) {
   body.box.bottom = body.box.top + body.glyph.height - 1;
   body.piece_count = 1;
   ChooseBlobCandidates(body, word, mode);
-  if (const int sign = SignOf(body)) {
+  if (const int sign = SignOf(body); sign != 0 && CharIsKnown(sign)) {
     LetterFreeGuesses(letter);
     GuessInsertCode(letter, sign, kConfidence, kFromClassifier);
   }

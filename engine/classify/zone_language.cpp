@@ -21,23 +21,27 @@ ZoneLanguageState g_current;
 const ReadingState g_current_state(g_current);
 
 // The part of a compound zone that the word lies in may be written in a language of its own.
-int LexiconSetOf(const WordChunk& word) {
-  const int own = ZoneGetInt(word.zone_id, ZoneProperty::kLexiconSet);
-  if (own > 0 || !ZoneTypeIsCompound(word.zone_id)) return own;
-  const int part = ZoneChainFindOverlap(word.zone_id, word.box);
+int LexiconSetOf(int zone, const Rect& word) {
+  const int own = ZoneGetInt(zone, ZoneProperty::kLexiconSet);
+  if (own > 0 || !ZoneTypeIsCompound(zone)) return own;
+  const int part = ZoneChainFindOverlap(zone, word);
   return part > 0 ? ZoneGetInt(part, ZoneProperty::kLexiconSet) : own;
 }
 
 }  // namespace
 
-void SelectZoneLanguage(const WordChunk& word) {
-  if (word.zone_id == g_current.zone && !ZoneTypeIsCompound(word.zone_id)) return;
-  g_current.zone = word.zone_id;
-  const int lexicon_set = LexiconSetOf(word);
+void SelectZoneLanguage(int zone, const Rect& word) {
+  if (zone == g_current.zone && !ZoneTypeIsCompound(zone)) return;
+  g_current.zone = zone;
+  const int lexicon_set = LexiconSetOf(zone, word);
   if (lexicon_set == g_current.lexicon_set) return;
   g_current.lexicon_set = lexicon_set;
   CharacterSetSelect(LexiconSetLanguageSet(lexicon_set), LexiconSetCharFilter(lexicon_set));
   SelectLanguageLexicons(lexicon_set);
+}
+
+void SelectZoneLanguage(const WordChunk& word) {
+  SelectZoneLanguage(word.zone_id, word.box);
 }
 
 }  // namespace dorvane

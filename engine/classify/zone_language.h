@@ -4,9 +4,11 @@
 
 namespace dorvane {
 
+struct Rect;
 struct WordChunk;
 
 // Makes the character set and the lexicons of the word's zone the current ones.
+void SelectZoneLanguage(int zone, const Rect& word);
 void SelectZoneLanguage(const WordChunk& word);
 
 }  // namespace dorvane

@@ -468,8 +468,8 @@ void EmitPageText() {
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
   CorrectCharacters(ComparePageCharacters());
-  MendReturningWords(CurrentDocument().page);
   CorrectCharacters(JudgeLookAlikes());
+  MendReturningWords(CurrentDocument().page);  // a twin's letters have been judged, too
   CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

@@ -13,6 +13,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/zone_language.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/word_patterns.h"
 #include "engine/document/word_picture.h"
@@ -279,6 +280,7 @@ void MendReturningWords(DocPage& page) {
   EngineVector<Mend> mends;
   for (const PageWord& word : words) {
     if (!IsDoubtful(word)) continue;
+    SelectZoneLanguage(word.zone->id, word.box);
     const PageWord* twin = TwinOf(word, words, samples);
     if (twin == nullptr) continue;
     mends.push_back({&word, LettersFrom(*twin, word)});

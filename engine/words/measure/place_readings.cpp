@@ -145,8 +145,8 @@ void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Le
     const int code = find_at({word, letter, *guess, bands.x.value, bands.base.value});
     if (code == kNone) continue;
     const int confidence = std::min(guess->confidence + 1, kFullConfidence);
-    GuessInsertCode(letter, code, confidence, guess->sources);
-    if (code == '\'') DropStrokes(letter);
+    const bool is_allowed = GuessInsertCode(letter, code, confidence, guess->sources) != nullptr;
+    if (is_allowed && code == '\'') DropStrokes(letter);
   }
   TellRyFromTy(letter, bands.base.value - bands.x.value);
 }

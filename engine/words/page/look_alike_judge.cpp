@@ -18,6 +18,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/zone_language.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
@@ -143,10 +144,10 @@ struct Run {
 
 struct Word {
   // Words are finished in no order, but judged as they are read.
-  std::array<int32_t, 3> Order() const { return {line.top, line.left, left}; }
+  std::array<int32_t, 3> Order() const { return {line.top, line.left, box.left}; }
 
-  Rect line;
-  int32_t left;
+  int zone;
+  Rect line, box;
   int32_t x_height;
   std::string text = {};
   size_t begin = 0;                         // in the text of the page
@@ -649,8 +650,9 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
 
 void NoteLookAlikes(const WordChunk& word) {
   const bool is_in_line = word.line != nullptr;
-  Word noted{.line = is_in_line ? word.line->box : word.box,
-             .left = word.box.left,
+  Word noted{.zone = word.zone_id,
+             .line = is_in_line ? word.line->box : word.box,
+             .box = word.box,
              .x_height = is_in_line ? word.line->references.x_height : 0};
   const bool is_typed = is_in_line && SpacingOf(word).is_typed;
   size_t begin = 0;
@@ -684,7 +686,9 @@ EngineVector<SettledCharacter> JudgeLookAlikes() {
   }
   g_judge.text += blanks;
   for (const Word& word : g_judge.words) {
-    if (!word.characters.empty()) JudgeWord(word, page, settled);
+    if (word.characters.empty()) continue;
+    SelectZoneLanguage(word.zone, word.box);
+    JudgeWord(word, page, settled);
   }
   return settled;
 }

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/classify/zone_language.h"
 #include "engine/runtime/reading_state.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
@@ -32,7 +33,11 @@ class LookAlikeJudge : public testing::Test {
     NoteLookAlikes(*word);
   }
 
-  static std::string Settled() { return testkit::SettledText(JudgeLookAlikes()); }
+  std::string Settled() {
+    SelectZoneLanguage(0, {});  // words without a zone are English here
+    reader_.SelectEnglish();
+    return testkit::SettledText(JudgeLookAlikes());
+  }
 
   testkit::WordReader reader_;
   const char* family_ = "Liberation Serif";

@@ -181,13 +181,13 @@ double TailOddsByBlank(const PageMark& mark, double behind_full_stops) {
 // those tell that their words prove.
 double DepthOfFullStops(std::span<const PageMark> marks) {
   constexpr double kEdge = 0.03;
-  constexpr size_t kFewest = 6;
+  constexpr size_t kFewest = 3;
   EngineVector<double> depths;
   for (const PageMark& mark : marks) {
     if (!HasTail(mark.reading) && mark.words_odds < kProvenFullStop) depths.push_back(mark.depth);
   }
   if (depths.size() < kFewest) return 0;
-  const auto low = depths.begin() + static_cast<ptrdiff_t>(3 * depths.size() / 4);
+  const auto low = depths.begin() + static_cast<ptrdiff_t>(3 * (depths.size() - 1) / 4);
   std::nth_element(depths.begin(), low, depths.end());
   return std::max(*low - kEdge, 0.0);
 }

@@ -158,9 +158,11 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
 }
 
 TEST_F(PageMarks, TypedMarksStray) {
-  const std::string text =
-      "A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It";
-  EXPECT_EQ(Read(text, 0, 2), text);
+  for (const char* text :
+       {"A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It",
+        "A. Lee, B. Fox and C. Dee saw tea. York was far"}) {
+    EXPECT_EQ(Read(text, 0, 2), text);
+  }
 }
 
 // The small letter behind it begins another paragraph, or an item of a list, however short that is.

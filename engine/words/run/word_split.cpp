@@ -79,7 +79,7 @@ struct PieceVerdicts {
 };
 
 // As a part of the height. Narrower white parts words only, unless it stands out in the line or
-// behind a mark.
+// behind a mark. Italics hide much of a blank.
 constexpr double kClearBlank = 0.5;
 
 class SplitTrial {
@@ -92,7 +92,7 @@ class SplitTrial {
     const bool is_italic = WordIsItalic(word_);
     for (int i = 0; i < cuts_.count; ++i) {
       if (!MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
-      is_clear_ &= CharClassTest(Cut(i)->LastCode(), kClosingMark) ||
+      is_clear_ &= is_italic || CharClassTest(Cut(i)->LastCode(), kClosingMark) ||
                    (height > 0 && WhiteBetween(*Cut(i), *Cut(i)->next, height) >= kClearBlank);
     }
     pieces_.resize(static_cast<size_t>(cuts_.count) + 1);

@@ -47,6 +47,14 @@ bool IsNear(const Guess& guess, const Letter& letter) {
   return guess.confidence + kFarBehind >= letter.guesses->confidence;
 }
 
+int LettersWithoutMarks(const WordChunk& word) {
+  int count = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    count += FirstReadingIs(letter, kLetterOrDigit);
+  }
+  return count;
+}
+
 // --- Two letters that are one, or were cut in the wrong place ---
 
 struct NewReading {
@@ -63,14 +71,20 @@ void Insert(Letter& letter, const NewReadings& readings) {
   }
 }
 
+// A letter that reads so clearly has lost nothing.
+bool IsWhole(const Letter& letter) {
+  constexpr int kClear = 900;
+  return LetterTopConfidence(&letter) >= kClear;
+}
+
 // What a letter looks like that fell in two where its strokes are thin. Capitals stand first.
 struct BrokenLetter {
   char first, second, whole;
-  int shortest_word = 1;  // "Ilan" is no "Han"
+  int fewest_letters = 0;  // "IJ" is no "U", and "Ilan" no "Han"
 };
 constexpr BrokenLetter kBrokenLetters[] = {
-    {'t', 'l', 'd'}, {'l', ')', 'D'}, {'I', ')', 'D'},  {'1', ')', 'D'}, {'l', 'l', 'H', 5},
-    {'I', 'J', 'U'}, {'l', 'J', 'U'}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
+    {'t', 'l', 'd'},    {'l', ')', 'D'},    {'I', ')', 'D'},  {'1', ')', 'D'}, {'l', 'l', 'H', 5},
+    {'I', 'J', 'U', 3}, {'l', 'J', 'U', 3}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
 };
 
 // "incl." is no "ind.": a letter that broke shows less white there than two letters between them.
@@ -79,16 +93,19 @@ bool StandApart(const WordChunk& word, const Letter& left, const Letter& right) 
   return gap > 0 && 2 * gap >= SpacingOf(word).letter_gap;
 }
 
-// The letter that two characters really are; 0 for none. Only the first two of a word can be a
-// broken capital.
-char JoinedFrom(char first, char second, bool stand_apart, bool starts_word, int letters) {
+// The letter that was cut into two characters; 0 for none.
+char CutInto(char first, char second) {
   for (const Digraph& digraph : Digraphs()) {
-    if (digraph.first == first && digraph.second == second && !stand_apart) {
-      return static_cast<char>(digraph.code);
-    }
+    if (digraph.first == first && digraph.second == second) return static_cast<char>(digraph.code);
   }
+  return 0;
+}
+
+// The letter that fell into two characters; 0 for none. Only the first two of a word can be a
+// broken capital.
+char BrokenInto(char first, char second, bool starts_word, int letters) {
   for (const BrokenLetter& letter : kBrokenLetters) {
-    if (letter.first == first && letter.second == second && letters >= letter.shortest_word &&
+    if (letter.first == first && letter.second == second && letters >= letter.fewest_letters &&
         (starts_word || !CharClassTest(letter.whole, kCapital))) {
       return letter.whole;
     }
@@ -126,7 +143,7 @@ bool DigraphResplitPass(WordChunk& word) {
   if (first == nullptr || first->next == nullptr) return false;
   const Letter* second = first->next;
   if (second->next == nullptr && FirstReadingIs(second, kClosingMark)) return false;
-  const int letters = WordLetterCount(word);
+  const int letters = LettersWithoutMarks(word);
   bool has_added = false;
   for (Letter* letter = first; letter->next != nullptr; letter = letter->next) {
     Letter* next = letter->next;
@@ -135,15 +152,19 @@ bool DigraphResplitPass(WordChunk& word) {
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
     if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
     if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
-    const bool stand_apart = StandApart(word, *letter, *next);
+    const bool may_be_cut = !StandApart(word, *letter, *next);
+    const bool may_be_broken = !IsWhole(*letter) && !IsWhole(*next);
     NewReadings for_letter, for_next;
     for (const Guess* a = letter->guesses; a != nullptr; a = a->next) {
       for (const Guess* b = next->guesses; b != nullptr; b = b->next) {
         if (a->Text().empty() || b->Text().empty()) continue;
         if (!IsNear(*a, *letter) || !IsNear(*b, *next)) continue;
         if (ends_in_g && a->Text().back() == 'i' && b->text[0] == 'n') continue;  // "ing"
-        const char whole =
-            JoinedFrom(a->Text().back(), b->text[0], stand_apart, letter == first, letters);
+        char whole = may_be_cut ? CutInto(a->Text().back(), b->text[0]) : '\0';
+        if (whole == 0 && may_be_broken) {
+          const bool starts_word = letter == first && a->IsSingleChar();
+          whole = BrokenInto(a->Text().back(), b->text[0], starts_word, letters);
+        }
         if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }
     }
@@ -194,7 +215,7 @@ bool OfferYForV(WordChunk& word) {
 
 // Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
 // arch of an n. Where such print was mended, some stand at the wrong end, and the letter reads
-// clearly as its twin. So only the word tells. Short ones prove little before others of the page
+// well as its twin. So only the word tells. Short ones prove little before others of the page
 // have shown that it lost some.
 struct Twin {
   char read, meant;
@@ -211,7 +232,7 @@ bool OfferTwin(Letter& letter, bool is_short) {
   const Twin* twin = std::ranges::find_if(kTwins, [&](const Twin& t) {
     return letter.Text() == std::string_view(&t.read, 1) && (t.in_short_words || !is_short);
   });
-  if (twin == std::end(kTwins)) return false;
+  if (twin == std::end(kTwins) || IsWhole(letter)) return false;
   const std::string_view meant(&twin->meant, 1);
   Guess* guess = LetterFindGuess(letter, meant);
   if (guess == nullptr) {
@@ -228,13 +249,11 @@ bool OfferTwin(Letter& letter, bool is_short) {
 bool RestoreHairlines(WordChunk& word) {
   constexpr int kLongWord = 5, kFaintPage = 3;
   if ((word.flags & kMatchedLexicon) != 0) return false;
-  int letters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     // "png-width" is no "pug-width".
     if (letter->guesses != nullptr && CharIsFlatStroke(letter->FirstCode())) return false;
-    letters += FirstReadingIs(letter, kLetterOrDigit);
   }
-  const bool is_short = letters < kLongWord;
+  const bool is_short = LettersWithoutMarks(word) < kLongWord;
   if (is_short && g_restored_words < kFaintPage) return false;
   bool is_offered = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

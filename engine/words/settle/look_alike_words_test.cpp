@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/runtime/reading_state.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/settle/digit_runs.h"
@@ -22,6 +24,17 @@ class LookAlikeWords : public testing::Test {
     SetRecognitionResolution(300, 300);
     reader_.SelectEnglish();
     ReadingState::ForgetAll();
+  }
+
+  // As worn print reads: well, but not as a drawn word does.
+  static void ReadWorn(WordChunk& word) {
+    constexpr int kWear = 150;
+    SegmentWord(word, kFirstRun);
+    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
+        GuessSetConfidence(*guess, std::max(guess->confidence - kWear, 0), 0);
+      }
+    }
   }
 
   testkit::WordReader reader_;
@@ -95,6 +108,20 @@ TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
                                                         {"png\x97width", "png\x97width"}};
   for (const auto& [read, text] : kWords) {
     MadeWord word = MadeWord::Of(read);
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(LookAlikeWords, WhatReadsClearlyHasLostNothing) {
+  const std::pair<Readings, const char*> kCases[] = {
+      {{"R 1000", "a 1000", "u 1000", "c 1000", "h 1000"}, "Rauch"},  // "Ranch"
+      {{"f 930", "c 780", "n 570", "t 780", "l 990"}, "fcntl"},       // "fend"
+      {{"l 1000 1 940", "1 950 l 950", "0 930 O 930", "n 720"}, "l10n"},
+      {{"I 720 l 720", "J 870", ". 900"}, "IJ."},
+      {{"I 720 l 720", "l 870", "a 790", "n 920", ", 900"}, "Ilan,"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
     VyConfusionPass(*word);
     EXPECT_EQ(word.Text(), text);
   }
@@ -199,7 +226,7 @@ TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *(line.word(0)->next != nullptr ? line.word(0)->next : line.word(0));
-    SegmentWord(word, kFirstRun);
+    ReadWorn(word);
     VyConfusionPass(word);
     EXPECT_EQ(DrawnLine::TextOf(word), text);
   }
@@ -326,7 +353,7 @@ TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *line.word(0);
-    SegmentWord(word, kFirstRun);
+    ReadWorn(word);
     VyConfusionPass(word);
     EXPECT_EQ(DrawnLine::TextOf(word), text);
   }
