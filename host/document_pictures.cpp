@@ -11,7 +11,6 @@
 #include "engine/document/page_document.h"
 #include "engine/runtime/rect.h"
 #include "engine/zones/page_record.h"
-#include "host/box_sides.h"
 #include "host/unread_ink.h"
 
 namespace dorvane {
@@ -291,7 +290,6 @@ void DropNoiseInPhotographs(PagePictures& host) try {
 std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
   const std::vector<Rect> photographs = PhotographsOfPage(host);
   for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
-  AddBoxSides(Page(), PlacesOfPictures());
   FindDrawings();
   std::vector<DocumentPicture> pictures;
   for (DocExtraZone& zone : Page().extra_zones) {

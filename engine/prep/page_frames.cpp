@@ -16,6 +16,7 @@
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -173,6 +174,20 @@ bool IsBlank(int zone) {
          RunShapeCountInk(*own.shape, PageView(CurrentPage()), {.y_shift = own.row_shift}) == 0;
 }
 
+// The masks of rules have no sides of tick boxes, or of those around single letters.
+void AddSides(const PageFrame& box) {
+  const auto& [left, top, right, bottom] = box.ink.box;
+  const int64_t length = 2 * (int64_t{right} - left + bottom - top);
+  const int32_t thickness = static_cast<int32_t>((RunShapeArea(box.ink) + length / 2) / length);
+  const int32_t half = thickness / 2;
+  for (const int32_t y : {top + half, bottom - half}) {
+    RuleLinesHorizontal().push_back({left, y, right, y, thickness});
+  }
+  for (const int32_t x : {left + half, right - half}) {
+    RuleLinesVertical().push_back({x, top, x, bottom, thickness});
+  }
+}
+
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
 void TreatBoxesAsText(const PageFrames& frames) {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
@@ -197,7 +212,7 @@ PageFrames FindPageFrames() {
   PageFrames frames;
   // A tick box, or one around a figure or a short word, which holds more than its own ink.
   const auto may_be_small_box = [&](const Rect& box, int64_t ink) {
-    return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 4 &&
+    return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
                                        5 * RectCountInk(box, page) > 6 * ink);
   };
   const auto may_be_frame = [&](const IpFoundComponent& found) {
@@ -244,7 +259,9 @@ Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page) {
 void ErasePageFrames(const PageFrames& frames) {
   if (frames.empty()) return;
   for (const PageFrame& frame : frames) {
-    if (!IsInPicture(frame.ink.box)) PageErase(frame.ink);
+    if (IsInPicture(frame.ink.box)) continue;
+    PageErase(frame.ink);
+    if (frame.rows.IsEmpty()) AddSides(frame);
   }
   TreatBoxesAsText(frames);
   ZoneLinesResetAll();

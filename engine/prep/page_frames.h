@@ -27,9 +27,10 @@ Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page);
 Bitmap FrameRulesMask(const PageFrames& frames, RunShape PageFrame::*rules, const Bitmap& like,
                       const ReductionShifts& scale);
 
-// Takes them out of the image that zones are made from, but for those that belong to a picture.
-// Zones without other text go. Boxed text is plain from then on, so that the fields of a form may
-// join their labels.
+// Takes them out of the image that zones are made from, but for those that belong to a picture. The
+// sides of tick boxes join the page's rule lines, which have those of others already. Zones without
+// other text go. Boxed text is plain from then on, so that the fields of a form may join their
+// labels.
 void ErasePageFrames(const PageFrames& frames);
 
 }  // namespace dorvane

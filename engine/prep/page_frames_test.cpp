@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/page_strips.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -111,16 +113,37 @@ TEST(PageFrames, OfCellsPartThem) {
 }
 
 TEST(PageFrames, AroundAFigureAreNoLetter) {
-  Bitmap drawn(300, 300);
-  RowsFillBox(drawn, {100, 100, 149, 136});
-  RowsClearBox(drawn, {103, 103, 146, 133});
-  {
-    const testkit::ZonedPage empty(BitmapClone(drawn));
-    EXPECT_TRUE(FindPageFrames().empty());
+  for (const Rect& box : {Rect{100, 100, 149, 136}, {100, 100, 179, 200}}) {
+    SCOPED_TRACE(box.Height());
+    Bitmap drawn(300, 300);
+    RowsFillBox(drawn, box);
+    RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
+    {
+      const testkit::ZonedPage empty(BitmapClone(drawn));
+      EXPECT_TRUE(FindPageFrames().empty());
+    }
+    RowsFillBox(drawn, {box.left + 10, box.top + 8, box.right - 11, box.bottom - 8});
+    const testkit::ZonedPage page(std::move(drawn));
+    EXPECT_EQ(FindPageFrames().size(), 1);
   }
-  RowsFillBox(drawn, {110, 108, 138, 128});
+}
+
+TEST(PageFrames, SidesOfTickBoxesAreRules) {
+  Bitmap drawn(300, 300);
+  RowsFillBox(drawn, {100, 100, 139, 139});
+  RowsClearBox(drawn, {103, 103, 136, 136});
   const testkit::ZonedPage page(std::move(drawn));
-  EXPECT_EQ(FindPageFrames().size(), 1);
+  ErasePageFrames(FindPageFrames());
+  const auto sides = [](EngineVector<RuleLine>& rules) {
+    std::vector<std::array<int32_t, 5>> found;
+    for (const RuleLine& r : rules) found.push_back({r.x0, r.y0, r.x1, r.y1, r.thickness});
+    return found;
+  };
+  const auto across = sides(RuleLinesHorizontal()), down = sides(RuleLinesVertical());
+  RuleLinesFree();
+  using Sides = std::vector<std::array<int32_t, 5>>;
+  EXPECT_EQ(across, (Sides{{100, 101, 139, 101, 3}, {100, 138, 139, 138, 3}}));
+  EXPECT_EQ(down, (Sides{{101, 100, 101, 139, 3}, {138, 100, 138, 139, 3}}));
 }
 
 TEST(PageFrames, SquareLettersAreNone) {
