@@ -190,13 +190,15 @@ class Planner {
   }
 
   // Lists have headings that go across from the entries to what they mean. The sides of one table
-  // have none.
+  // have none. Columns of prose may have one, too, but their lines are full.
   static bool AreLists(const TextCells& left, const TextCells& right) {
     constexpr ptrdiff_t kFewestEntries = 4;
     const auto is_list = [](const TextCells& side) {
-      return std::ranges::count_if(PlanRows(side), [](const TextCells& row) {
-               return row.size() > 1;
-             }) >= kFewestEntries;
+      TextCells entries;
+      for (const TextCells& row : PlanRows(side)) {
+        if (row.size() > 1) entries.push_back(row[0]);
+      }
+      return std::ssize(entries) >= kFewestEntries && !TextColumn(entries).runs_on;
     };
     const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
     return has_heading && is_list(left) && is_list(right);
