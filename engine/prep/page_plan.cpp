@@ -286,7 +286,20 @@ class Planner {
       });
       return cells;
     };
-    return judge_.Judge(shared(section.left), shared(section.right), is_of_lists);
+    const TextCells a = shared(section.left), b = shared(section.right);
+    if (AreInTurn(a, b)) return {false, "one below the other", {}};
+    return judge_.Judge(a, b, is_of_lists);
+  }
+
+  // The parts of a letter's head stand one below the other, now at the left and now at the right.
+  bool AreInTurn(const TextCells& left, const TextCells& right) const {
+    const auto is_beside = [&](const TextCell& a, const TextCell& b) {
+      return std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) < size_;
+    };
+    const bool are_beside = std::ranges::any_of(left, [&](const TextCell& a) {
+      return std::ranges::any_of(right, [&](const TextCell& b) { return is_beside(a, b); });
+    });
+    return !are_beside && !TextColumn(left).is_running && !TextColumn(right).is_running;
   }
 
   // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
