@@ -505,6 +505,27 @@ class Planner {
     return is_closer_below && has_columns ? "a heading" : std::string_view();
   }
 
+  // How many lines above columns are a title of all: they stand in the middle, which may be within
+  // one of three columns, and further from these than lines of a column do.
+  size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
+    size_t next = first;
+    while (next < last && rows[next].size() == 1) ++next;
+    if (next == first || next == last) return 0;
+    TextCells columns;
+    for (size_t i = next; i <= last; ++i) {
+      columns.insert(columns.end(), rows[i].begin(), rows[i].end());
+    }
+    const Rect text = BoundsOf(columns);
+    const auto is_in_middle = [&](const TextCells& row) {
+      return std::abs(row[0].box.MiddleX() - text.MiddleX()) <= size_;
+    };
+    const auto gap_below = [&rows](size_t row) {
+      return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
+    };
+    const bool is_apart = 2 * (gap_below(next - 1) - gap_below(next)) > size_;
+    return is_apart && std::all_of(&rows[first], &rows[next], is_in_middle) ? next - first : 0;
+  }
+
   // Goes up and down from a gap in a row.
   Section Grow(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t seed,
                Gutter gutter, Lines lines) const {
@@ -539,6 +560,10 @@ class Planner {
                                     last + 1 == rows.size() ? 1 : 2)) {
       --last;
       below = "a row of its own";
+    }
+    if (const size_t titles = CountTitles(rows, first, last); titles > 0) {
+      first += titles;
+      above = "a title";
     }
     if (above.empty()) above = "no text";
     if (below.empty()) below = "no text";
