@@ -242,7 +242,8 @@ std::vector<DocumentKind> MakeKinds() {
   for (size_t i = 0; i < 4; ++i) {
     const double left = 127.0 * static_cast<double>(i);
     std::string text = "Paul Marten";
-    for (size_t paragraph = 0; paragraph < 4; ++paragraph) {
+    const size_t paragraphs = i == 0 || i == 3 ? 3 : 4;
+    for (size_t paragraph = 0; paragraph < paragraphs; ++paragraph) {
       text += "\n" + Prose(7 * i + paragraph, 1);
     }
     story.parts.push_back(Column({left, 20, 114}, text));
