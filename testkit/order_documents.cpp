@@ -144,6 +144,11 @@ std::vector<DocumentKind> MakeKinds() {
       Page({At({205, 0, 85}, "Low Water", 1.6, "Bold"), At({212, 22, 70}, "A diary of 1903"),
             Column({0, 52, kThird}, Prose(0, 10)), Column({kMiddle, 52, kThird}, Prose(10, 10)),
             Column({kLast, 52, kThird}, Prose(20, 10))}));
+  add("authors over two columns",
+      Page({At({140, 0, 250}, "The Ferry and Its Harbour", 1.8, "Bold"),
+            At({120, 34, 100}, "Paul Marten\nLower Town School"),
+            At({300, 34, 100}, "Clara Winter\nIsland Museum"), Column({0, 84, kHalf}, Prose(0, 10)),
+            Column({kSecond, 84, kHalf}, Prose(10, 10))}));
   add("heading across the middle",
       Page({Column({0, 0, kHalf}, Prose(0, 8)), Column({kSecond, 0, kHalf}, Prose(8, 8)),
             At({0, 168, 495}, "The Second Winter", 1.5, "Bold"),

@@ -505,25 +505,19 @@ class Planner {
     return is_closer_below && has_columns ? "a heading" : std::string_view();
   }
 
-  // How many lines above columns are a title of all: they stand in the middle, which may be within
-  // one of three columns, and further from these than lines of a column do.
+  // How many rows above columns are a title of all, or its authors: they stand in the middle, which
+  // may be within one of three columns, and further from these than lines of a column do.
   size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
-    size_t next = first;
-    while (next < last && rows[next].size() == 1) ++next;
-    if (next == first || next == last) return 0;
-    TextCells columns;
-    for (size_t i = next; i <= last; ++i) {
-      columns.insert(columns.end(), rows[i].begin(), rows[i].end());
-    }
-    const Rect text = BoundsOf(columns);
-    const auto is_in_middle = [&](const TextCells& row) {
-      return std::abs(row[0].box.MiddleX() - text.MiddleX()) <= size_;
-    };
     const auto gap_below = [&rows](size_t row) {
       return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
     };
-    const bool is_apart = 2 * (gap_below(next - 1) - gap_below(next)) > size_;
-    return is_apart && std::all_of(&rows[first], &rows[next], is_in_middle) ? next - first : 0;
+    size_t next = first + 1;
+    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_) ++next;
+    if (next >= last) return 0;
+    Rect title, columns;
+    for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, BoundsOf(rows[i]));
+    const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
+    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
   }
 
   // Goes up and down from a gap in a row.
