@@ -140,6 +140,15 @@ std::vector<DocumentKind> MakeKinds() {
       Page({At({0, 0, 495}, "What the River Left Behind", 2.4, "Bold"),
             Column({0, 40, kThird}, Prose(0, 10)), Column({kMiddle, 40, kThird}, Prose(10, 10)),
             Column({kLast, 40, kThird}, Prose(20, 10))}));
+  add("title over the middle one of three columns",
+      Page({At({205, 0, 85}, "Low Water", 1.6, "Bold"), At({212, 22, 70}, "A diary of 1903"),
+            Column({0, 52, kThird}, Prose(0, 10)), Column({kMiddle, 52, kThird}, Prose(10, 10)),
+            Column({kLast, 52, kThird}, Prose(20, 10))}));
+  add("authors over two columns",
+      Page({At({140, 0, 250}, "The Ferry and Its Harbour", 1.8, "Bold"),
+            At({120, 34, 100}, "Paul Marten\nLower Town School"),
+            At({300, 34, 100}, "Clara Winter\nIsland Museum"), Column({0, 84, kHalf}, Prose(0, 10)),
+            Column({kSecond, 84, kHalf}, Prose(10, 10))}));
   add("heading across the middle",
       Page({Column({0, 0, kHalf}, Prose(0, 8)), Column({kSecond, 0, kHalf}, Prose(8, 8)),
             At({0, 168, 495}, "The Second Winter", 1.5, "Bold"),
@@ -166,6 +175,11 @@ std::vector<DocumentKind> MakeKinds() {
             At({0, 140, 250}, "2 October 2019"), At({0, 170, 250}, "Dear Mrs. Winter,"),
             Column({0, 190, 495}, Prose(0, 9)),
             At({0, 290, 250}, "Yours sincerely,\nPaula Marten")}));
+  add("letter from an address at the right",
+      Page({At({360, 0, 135}, "Marten & Daughters\nLanding 4, Lower Town\nTelephone 555 0117"),
+            At({0, 50, 250}, "Mrs. Clara Winter\n18 Orchard Street\nUpper Town"),
+            At({360, 100, 135}, "2 October 2019"), At({0, 125, 250}, "The mooring at Mill Stairs"),
+            At({0, 150, 250}, "Dear Mrs. Winter,"), Column({0, 170, 495}, Prose(0, 9))}));
   Document notes = Page({});
   for (size_t i = 0; i < 4; ++i) {
     constexpr const char* kNotes[] = {"Early service", "Storms of 1911 and what they cost",
@@ -229,6 +243,17 @@ std::vector<DocumentKind> MakeKinds() {
             Column({0, 155, 490}, Prose(2, 3))},
            "Liberation Sans"));
   add("newspaper", Newspaper());
+  Document story = Page({At({0, 0, 240}, "Passengers were saved by the pilots", 1, "Italic")});
+  for (size_t i = 0; i < 4; ++i) {
+    const double left = 127.0 * static_cast<double>(i);
+    std::string text = "Paul Marten";
+    const size_t paragraphs = i == 0 || i == 3 ? 3 : 4;
+    for (size_t paragraph = 0; paragraph < paragraphs; ++paragraph) {
+      text += "\n" + Prose(7 * i + paragraph, 1);
+    }
+    story.parts.push_back(Column({left, 20, 114}, text));
+  }
+  add("heading over two of four columns", story);
   const std::vector<double> tabs = {0, -160};
   Document receipts =
       Page({Rows({0, 0, 170}, tabs,

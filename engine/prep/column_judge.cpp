@@ -42,7 +42,8 @@ double PitchOf(const TextCells& cells) {
   return pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
 }
 
-// The columns of one side, by most of its rows: a few lines may reach over several.
+// The columns of one side, by most of its rows: a few lines may reach over several, and belong to
+// none.
 void AddColumns(const TextCells& side, EngineVector<TextColumn>& columns) {
   EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
   EngineVector<int32_t> lines;
@@ -71,6 +72,10 @@ void AddColumns(const TextCells& side, EngineVector<TextColumn>& columns) {
     const auto is_left = [&cell](const Gutter& gutter) {
       return gutter.left + gutter.right < 2 * cell.box.MiddleX();
     };
+    const auto is_covered = [&cell](const Gutter& gutter) {
+      return cell.box.left < gutter.left && cell.box.right > gutter.right;
+    };
+    if (std::ranges::any_of(gutters, is_covered)) continue;
     parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
   }
   for (TextCells& part : parts) {

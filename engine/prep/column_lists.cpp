@@ -114,7 +114,8 @@ bool AreOfOtherKinds(const TextColumn& names, const TextColumn& figures) {
 
 size_t PeriodOf(std::span<const TextColumn> table) {
   const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
-    return a.holds_figures == b.holds_figures && a.length < 1.5 * b.length &&
+    const bool have_one_edge = a.holds_figures || a.is_flush_right == b.is_flush_right;
+    return a.holds_figures == b.holds_figures && have_one_edge && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };
   for (size_t period = 2; 2 * period <= table.size(); ++period) {

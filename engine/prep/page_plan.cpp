@@ -190,13 +190,15 @@ class Planner {
   }
 
   // Lists have headings that go across from the entries to what they mean. The sides of one table
-  // have none.
+  // have none. Columns of prose may have one, too, but their lines are full.
   static bool AreLists(const TextCells& left, const TextCells& right) {
     constexpr ptrdiff_t kFewestEntries = 4;
     const auto is_list = [](const TextCells& side) {
-      return std::ranges::count_if(PlanRows(side), [](const TextCells& row) {
-               return row.size() > 1;
-             }) >= kFewestEntries;
+      TextCells entries;
+      for (const TextCells& row : PlanRows(side)) {
+        if (row.size() > 1) entries.push_back(row[0]);
+      }
+      return std::ssize(entries) >= kFewestEntries && !TextColumn(entries).runs_on;
     };
     const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
     return has_heading && is_list(left) && is_list(right);
@@ -284,7 +286,20 @@ class Planner {
       });
       return cells;
     };
-    return judge_.Judge(shared(section.left), shared(section.right), is_of_lists);
+    const TextCells a = shared(section.left), b = shared(section.right);
+    if (AreInTurn(a, b)) return {false, "one below the other", {}};
+    return judge_.Judge(a, b, is_of_lists);
+  }
+
+  // The parts of a letter's head stand one below the other, now at the left and now at the right.
+  bool AreInTurn(const TextCells& left, const TextCells& right) const {
+    const auto is_beside = [&](const TextCell& a, const TextCell& b) {
+      return std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) < size_;
+    };
+    const bool are_beside = std::ranges::any_of(left, [&](const TextCell& a) {
+      return std::ranges::any_of(right, [&](const TextCell& b) { return is_beside(a, b); });
+    });
+    return !are_beside && !TextColumn(left).is_running && !TextColumn(right).is_running;
   }
 
   // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
@@ -490,6 +505,21 @@ class Planner {
     return is_closer_below && has_columns ? "a heading" : std::string_view();
   }
 
+  // How many rows above columns are a title of all, or its authors: they stand in the middle, which
+  // may be within one of three columns, and further from these than lines of a column do.
+  size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
+    const auto gap_below = [&rows](size_t row) {
+      return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
+    };
+    size_t next = first + 1;
+    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_) ++next;
+    if (next >= last) return 0;
+    Rect title, columns;
+    for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, BoundsOf(rows[i]));
+    const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
+    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
+  }
+
   // Goes up and down from a gap in a row.
   Section Grow(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t seed,
                Gutter gutter, Lines lines) const {
@@ -524,6 +554,10 @@ class Planner {
                                     last + 1 == rows.size() ? 1 : 2)) {
       --last;
       below = "a row of its own";
+    }
+    if (const size_t titles = CountTitles(rows, first, last); titles > 0) {
+      first += titles;
+      above = "a title";
     }
     if (above.empty()) above = "no text";
     if (below.empty()) below = "no text";

@@ -119,6 +119,49 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
+TEST(PagePlan, TablesOfManyFiguresStayWhole) {
+  struct Part {
+    const char* text;
+    double left, top = 0, width = 0;  // with a width, its lines end together
+  };
+  const struct {
+    const char* what;
+    std::vector<Part> parts;
+  } kCases[] = {
+      {"below lines that reach over two columns",
+       {{"Savings Bank\nIngrid Bergstrom\nAccount 4471 2290", 0, 3},
+        {"Statement 11, page 1 of 2\n1 June to 30 June 2019", 330, 0, 130},
+        {"Date\n1 June\n3 June\n4 June\n7 June\n11 June\n17 June\n28 June", 0, 50},
+        {"Details\nBROUGHT FORWARD\nWATER\nCARD PAYMENT\nRENT\nCASH\nREFUND\nSALARY", 50, 50},
+        {"Paid out\n\n31.17\n64.08\n100.00\n50.00", 270, 50, 50},
+        {"Paid in\n\n\n\n\n\n18.99\n2,411.15", 340, 50, 50},
+        {"Balance\n1,311.07\n1,279.90\n1,215.82\n1,115.82\n1,065.82\n1,084.81\n3,495.96", 410, 50,
+         50}}},
+      {"with losses in brackets",
+       {{"Post 34\nTax 77\nRent 4\nPhone 28\nWages 96\nTravel 48", 0},
+        {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
+        {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
+        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}}};
+  for (const auto& [what, parts] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const auto& [part, left, top, width] : parts) {
+      blocks.push_back(
+          {.runs = {{part, {.points = 9}}},
+           .left = left,
+           .top = top,
+           .width = width,
+           .line_spacing = 1.5,
+           .alignment = width > 0 ? testkit::Alignment::kRight : testkit::Alignment::kLeft});
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 500, .height = 190, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0) << what;
+    PagePlanFree();
+  }
+}
+
 // Days and sums stand beside the middle of two lines.
 TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
   const std::vector<testkit::TextBlock> blocks = {
