@@ -61,11 +61,11 @@ std::optional<Place> PlaceOf(char reading) {
 // --- Shapes ---
 
 // How far the ink reaches to both sides of its stem's middle, from top to bottom, as parts of its
-// height; and its height, as a part of the line's small letters.
+// height; and its height, as a part of small letters' (SetSizes).
 constexpr size_t kBands = 8;
 using Shape = std::array<float, 2 * kBands + 1>;
 
-Shape ShapeOf(const WordChunk& word, const Letter& letter, const Rect& box) {
+Shape ShapeOf(const Letter& letter, const Rect& box) {
   const EngineVector<InkExtent> rows = LetterRowExtents(letter, box);
   EngineVector<int> middles;
   for (size_t row = rows.size() / 3; row < rows.size() * 2 / 3; ++row) {
@@ -84,8 +84,6 @@ Shape ShapeOf(const WordChunk& word, const Letter& letter, const Rect& box) {
     ++counts[band];
   }
   for (size_t i = 0; i < 2 * kBands; ++i) shape[i] /= std::max(counts[i / 2], 1.0f);
-  const int32_t x_height = word.line != nullptr ? word.line->references.x_height : 0;
-  shape.back() = x_height > 0 ? height / static_cast<float>(x_height) : 0;
   return shape;
 }
 
@@ -175,8 +173,7 @@ Character CharacterOf(const WordChunk& word, const Letter& letter, size_t part) 
   // Its dot makes an i, but a zero may have one, too.
   if (character.IsOf(kStrokes) && letter.piece_count > text.size()) character.place.reset();
   if (!character.place) return character;
-  if (letter.HasInk()) character.shape = ShapeOf(word, letter, box);
-  if (character.shape && character.IsOf(kTwins)) character.shape->back() = 0;  // all equally high
+  if (letter.HasInk()) character.shape = ShapeOf(letter, box);
   const std::string_view forms = FormsOf(character.place->family);
   for (size_t form = 0; form < forms.size(); ++form) {
     const Guess* guess = LetterFindGuess(letter, std::string(text.size(), forms[form]));
@@ -234,28 +231,65 @@ bool IsProof(std::span<const Character> run, std::string_view text) {
 }
 
 void AddRun(Word& word, size_t begin, size_t end, bool is_typed) {
-  constexpr size_t kEnough = 60, kShortestProof = 3, kMostLitres = 3;  // characters
   if (begin == end) return;
-  const std::span<const Character> characters(&word.characters[begin], end - begin);
-  std::string text;
-  for (const Character& character : characters) text += character.reading;
-  const bool is_proof = IsProof(characters, text);
-  const bool may_end_in_litres =
-      !is_typed && IsNumber(text) && text.size() <= kMostLitres;  // "51" or "5l"
+  std::string text = word.text.substr(begin, end - begin);
   for (char& character : text) {
     if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
   }
-  const Origin origin = {std::hash<std::string_view>()(text), is_typed};
+  word.runs.push_back({begin, end, {std::hash<std::string_view>()(text), is_typed}});
+}
+
+void AddProof(const Word& word, const Run& run) {
+  constexpr size_t kEnough = 60, kShortestProof = 3, kMostLitres = 3;  // characters
+  const size_t length = run.end - run.begin;
+  const std::span<const Character> characters(&word.characters[run.begin], length);
+  const std::string_view text = std::string_view(word.text).substr(run.begin, length);
+  if (!IsProof(characters, text)) return;
+  const bool may_end_in_litres =
+      !run.origin.is_typed && IsNumber(text) && length <= kMostLitres;  // "51" or "5l"
   for (const Character& character : characters) {
-    if (!is_proof || !character.shape) continue;
-    if (character.IsOf(kTwins) && end - begin < kShortestProof) continue;  // "MS" may be "M5"
+    if (!character.shape) continue;
+    if (character.IsOf(kTwins) && length < kShortestProof) continue;  // "MS" may be "M5"
     const auto [family, form] = *character.place;
     ++g_judge.seen[family][form];
     if (family == kStrokes && may_end_in_litres && &character == &characters.back()) continue;
     EngineVector<ProvenShape>& shapes = g_judge.proven[family][form];
-    if (shapes.size() < kEnough) shapes.push_back({*character.shape, origin});
+    if (shapes.size() < kEnough) shapes.push_back({*character.shape, run.origin});
   }
-  word.runs.push_back({begin, end, origin});
+}
+
+// Lines without small letters take their capitals for such. Others of the page tell how high small
+// letters are beside these.
+int32_t XHeightOf(const Word& word, bool is_typed) {
+  constexpr float kLeastRise = 1.15f, kSame = 1;
+  const EngineVector<TypeHeights>& heights = g_judge.heights[is_typed];
+  const auto measured = static_cast<size_t>(std::max(word.x_height, 1));
+  const auto has_small = [&heights](size_t size) {
+    return heights[size].capitals.Mean() > kLeastRise * static_cast<float>(size);
+  };
+  if (measured >= heights.size() || heights[measured].capitals.count == 0 || has_small(measured)) {
+    return word.x_height;
+  }
+  size_t best = measured;
+  float most = 0;
+  for (size_t size = 1; size < measured; ++size) {
+    const Heights& capitals = heights[size].capitals;
+    if (capitals.count <= most || !has_small(size)) continue;
+    if (std::abs(capitals.Mean() - heights[measured].capitals.Mean()) > kSame) continue;
+    most = capitals.count;
+    best = size;
+  }
+  return static_cast<int32_t>(best);
+}
+
+void SetSizes(Word& word) {
+  if (word.runs.empty()) return;
+  word.x_height = XHeightOf(word, word.runs[0].origin.is_typed);
+  for (Character& character : word.characters) {
+    if (!character.shape || character.IsOf(kTwins) || word.x_height <= 0) continue;
+    character.shape->back() =
+        static_cast<float>(character.box.Height()) / static_cast<float>(word.x_height);
+  }
 }
 
 // --- Prices ---
@@ -670,12 +704,19 @@ void NoteLookAlikes(const WordChunk& word) {
   AddRun(noted, begin, noted.characters.size(), is_typed);
   const bool is_open = std::ranges::any_of(
       noted.characters, [](const Character& character) { return character.place.has_value(); });
-  if (!is_open) noted.characters.clear();
+  if (!is_open) {
+    noted.characters.clear();
+    noted.runs.clear();
+  }
   g_judge.words.push_back(std::move(noted));
 }
 
 EngineVector<SettledCharacter> JudgeLookAlikes() {
   EngineVector<SettledCharacter> settled;
+  for (Word& word : g_judge.words) {
+    SetSizes(word);
+    for (const Run& run : word.runs) AddProof(word, run);
+  }
   const PageShapes page = ShapesOfPage();
   const std::string blanks(LookAlikeNet::kNeighbours, ' ');
   std::ranges::stable_sort(g_judge.words, {}, &Word::Order);

@@ -27,7 +27,7 @@ class LookAlikeJudge : public testing::Test {
   void Read(std::string_view printed, std::string_view readings) {
     testkit::Font font({.font = testkit::InstalledFont(family_), .points = 14}, 300);
     MadeWord word = MadeWord::Of(readings);
-    word.line().references.x_height = 27;
+    word.line().references.x_height = x_height_;
     word.line().spacing.is_typed = is_typed_;
     testkit::PrintLetters(word, printed, font, seed_, testkit::kCleanScan);
     NoteLookAlikes(*word);
@@ -43,6 +43,7 @@ class LookAlikeJudge : public testing::Test {
   const char* family_ = "Liberation Serif";
   bool is_typed_ = false;
   int seed_ = 0;
+  int x_height_ = 27;
 };
 
 TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
@@ -232,6 +233,17 @@ TEST_F(LookAlikeJudge, FindsCharactersOnTheSkewedPage) {
   const EngineVector<SettledCharacter> settled = JudgeLookAlikes();
   ASSERT_EQ(settled.size(), 1U);
   EXPECT_EQ(settled[0].box, BoxOnPage(*word, word.letter(1).box));
+}
+
+// A line without small letters takes its capitals for such, which mustn't make its characters
+// strange.
+TEST_F(LookAlikeJudge, CapitalsAloneAreComparedWithOtherLines) {
+  for (const char* word : {"HEAD", "2030", "4060", "Olive", "Orange", "Order", "Some", "hold"}) {
+    Read(word, word);
+  }
+  x_height_ = 38;
+  Read("YO13", "Y013");
+  EXPECT_EQ(Settled(), "0 is O\n");
 }
 
 }  // namespace
