@@ -10,7 +10,6 @@
 #include <random>
 #include <set>
 
-#include "engine/bitmap/shape_drawing.h"
 #include "hostkit/host_setup.h"
 #include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
@@ -70,11 +69,11 @@ TEST(Reading, NamesInATableMayBeginWithAnUnderscore) {
   const auto at = [](double points) { return static_cast<int32_t>((34 + points) * kScale); };
   for (int row = 0; row <= 3; ++row) {
     const int32_t y = at(row * kRowHeight);
-    RowsFillBox(page.image, {at(0), y, at(2 * kColumnWidth), y + 3});
+    page.image.Fill({at(0), y, at(2 * kColumnWidth), y + 3});
   }
   for (int column = 0; column <= 2; ++column) {
     const int32_t x = at(column * kColumnWidth);
-    RowsFillBox(page.image, {x, at(0), x + 3, at(3 * kRowHeight)});
+    page.image.Fill({x, at(0), x + 3, at(3 * kRowHeight)});
   }
   const std::string text = testkit::ReadPage(testkit::ScanOf(page.image, 300)).text;
   for (const char* name : {"_exit", "_start"}) EXPECT_NE(text.find(name), text.npos) << text;
