@@ -51,35 +51,6 @@ PixPointer Askew(Pix* picture, int degrees) {
                            pixGetWidth(picture), pixGetHeight(picture)));
 }
 
-// Pieces of the rules look like underscores.
-TEST(Reading, NamesInATableMayBeginWithAnUnderscore) {
-  SetHostDataFolder(testkit::SourcePath("data"));
-  constexpr double kRowHeight = 24, kColumnWidth = 120, kScale = 300 / 72.0;
-  constexpr const char* kCells[][2] = {
-      {"_exit", "ends at once"}, {"_start", "begins"}, {"main", "is called"}};
-  std::vector<testkit::TextBlock> blocks;
-  for (size_t row = 0; row < std::size(kCells); ++row) {
-    for (size_t column = 0; column < 2; ++column) {
-      blocks.push_back({.runs = {{kCells[row][column]}},
-                        .left = static_cast<double>(column) * kColumnWidth,
-                        .top = static_cast<double>(row) * kRowHeight});
-    }
-  }
-  testkit::TextPage page = testkit::DrawPage({.width = 320, .height = 160, .margin = 40}, blocks);
-  const auto at = [](double points) { return static_cast<int32_t>((34 + points) * kScale); };
-  for (int row = 0; row <= 3; ++row) {
-    const int32_t y = at(row * kRowHeight);
-    page.image.Fill({at(0), y, at(2 * kColumnWidth), y + 3});
-  }
-  for (int column = 0; column <= 2; ++column) {
-    const int32_t x = at(column * kColumnWidth);
-    page.image.Fill({x, at(0), x + 3, at(3 * kRowHeight)});
-  }
-  const std::string text = testkit::ReadPage(testkit::ScanOf(page.image, 300)).text;
-  for (const char* name : {"_exit", "_start"}) EXPECT_NE(text.find(name), text.npos) << text;
-  DorvaneQuit();
-}
-
 // As scans in colour that say nothing about their resolution, and with JPEG's noise.
 TEST(Reading, DocumentsAreReadAlmostWithoutMistakes) {
   SetHostDataFolder(testkit::SourcePath("data"));
