@@ -81,7 +81,6 @@ bool MayBeginUnit(const Letter* before, const Letter& letter) {
 void SettlePlusMinus(WordChunk& word) {
   if (VietnameseEnabled()) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || letter->piece_count < 2) continue;
     const std::string parts = BarsAndDots(*letter);
     if (parts == ".-. -" || parts == ".-.-") ReadAs(*letter, kPlusMinusSign);
     if (parts == ". - ." && HasDivisionSign()) ReadAs(*letter, kDivisionSign);

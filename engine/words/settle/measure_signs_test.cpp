@@ -21,6 +21,15 @@ TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
   }
 }
 
+// Small print runs together, and then no classifier knows it at all.
+TEST(MeasureSigns, ThePlusMayTouchItsBar) {
+  testkit::WordReader reader;
+  testkit::TextPage page = testkit::DrawText("± 2 degrees", {.points = 11});
+  const Rect& sign = page.chars[0].box;
+  page.image.Fill({sign.MiddleX() - 1, sign.MiddleY(), sign.MiddleX() + 1, sign.bottom});
+  EXPECT_EQ(reader.ReadTrueLines(page), "± 2 degrees\n");
+}
+
 // Its bowl may have lost the top.
 TEST(MeasureSigns, AWornPWithinAWordIsNoMicro) {
   testkit::WordReader reader;
