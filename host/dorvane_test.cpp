@@ -280,11 +280,14 @@ TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
                          .letters = &letters,
                          .has_dots = false,
                          .finds_zones = true};
-    const testkit::FailingHeap heap(n);
-    if (RecognisePage(job) == 0) {
-      EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    bool is_read = false, is_refused = false;
+    {
+      const testkit::FailingHeap heap(n);
+      is_read = RecognisePage(job) == 0;
+      is_refused = heap.Refused();
     }
-    if (!heap.Refused()) break;
+    if (is_read) EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    if (!is_refused) break;
   }
 }
 
