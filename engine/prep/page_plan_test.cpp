@@ -12,6 +12,15 @@
 namespace dorvane {
 namespace {
 
+// How many gutters part columns, with a zone for each block of the page.
+ptrdiff_t ColumnsApart(const testkit::TextPage& text) {
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  const ptrdiff_t count = std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns);
+  PagePlanFree();
+  return count;
+}
+
 TEST(PagePlan, ListsThatStandSideBySideAreParted) {
   constexpr char kHeading[] = "The keys of the editor";
   constexpr char kKeys[] = "C-a\nC-e\nC-k\nC-y\nC-s", kMeanings[] = "back\nend\ncut\npaste\nfind";
@@ -77,12 +86,7 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     }
     const testkit::TextPage text =
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);
-    const testkit::ZonedPage page(text.image);
-    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns),
-              columns_apart)
-        << what;
-    PagePlanFree();
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
 
@@ -110,12 +114,7 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
          .alignment = testkit::Alignment::kRight}};
     const testkit::TextPage text =
         testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
-    const testkit::ZonedPage page(text.image);
-    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns),
-              columns_apart)
-        << what;
-    PagePlanFree();
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
 
