@@ -67,10 +67,6 @@ constexpr int32_t kBeside = 4;     // pixels from the middle of a thin rule to t
 constexpr int32_t kLittle = 6;     // the paper's ink is so small a part of the rule's
 constexpr int32_t kWidestGap = 3;  // heights of text
 
-struct Crossing {
-  int32_t along_row, along_column;
-};
-
 // Rows that have much more ink than those beside them, with short gaps alone.
 std::vector<Rule> ThinRules(LevelInk& ink, int32_t text_height) {
   const int32_t shortest = 8 * text_height, widest_gap = kWidestGap * text_height;
@@ -138,6 +134,11 @@ void FillGaps(LevelInk& level, const Rule& rule, const std::vector<int32_t>& cro
   }
 }
 
+// Where a row and a column cross, as a place in each of them.
+struct Crossing {
+  int32_t along_row, along_column;
+};
+
 // Whether a rule runs on beside those that it crosses at these places. Letters that stand in a line
 // keep away from rules.
 bool RunsOn(LevelInk& level, const Rule& rule, const std::vector<int32_t>& crossings,
@@ -175,7 +176,8 @@ std::optional<double> SlopeOfRules(const std::vector<ShapeBox>& shapes, Pix* ink
 }  // namespace
 
 bool MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
-  if (text_height < 3 * kBeside) return false;  // its lines are as thin as rules
+  constexpr int32_t kFewestOfColumn = 6, kFewestOfRow = 3;  // sides of crossings with ink
+  if (text_height < 3 * kBeside) return false;              // its lines are as thin as rules
   const std::optional<double> slope = SlopeOfRules(shapes, ink);
   if (!slope) return false;
   LevelInk level(ink, *slope);
@@ -185,7 +187,6 @@ bool MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* in
   LevelInk upright(turned.get(), *slope);
   std::vector<Rule> down = ThinRules(upright, text_height);
 
-  // Where a row and a column cross, if they do: along the row, and along the column.
   const int32_t bottom = pixGetHeight(ink) - 1;
   const auto crossing = [&](const Rule& row, const Rule& column) -> std::optional<Crossing> {
     double x = column.row, y = 0;
@@ -220,9 +221,10 @@ bool MendRules(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* in
     const auto [first, last] = std::ranges::minmax(places);
     const int32_t dirt = kWidestGap * text_height;  // beyond the ends
     return first > column.from + dirt || last < column.to - dirt ||
-           !RunsOn(upright, column, places, 6);
+           !RunsOn(upright, column, places, kFewestOfColumn);
   });
-  std::erase_if(across, [&](const Rule& row) { return !RunsOn(level, row, along_row(row), 3); });
+  std::erase_if(across,
+                [&](const Rule& row) { return !RunsOn(level, row, along_row(row), kFewestOfRow); });
   if (across.empty() || down.empty()) return false;
 
   const PixPointer columns = Checked(pixCreateTemplate(turned.get()));

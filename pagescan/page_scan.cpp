@@ -202,10 +202,10 @@ class ScanMaker {
   }
 
   // Thin rules of a table break up, in part or into hundreds of dashes. Most pages have none, and
-  // needn't be searched.
+  // needn't be searched. Lengths are in heights of text, but for the dashes' own height.
   bool HasPiecesOfRules(int32_t text_height) const {
-    constexpr int32_t kHighestDash = 6;
-    const int32_t length = 8 * text_height;
+    constexpr int32_t kHighestDash = 6, kLongRule = 8, kManyDashes = 100;
+    const int32_t length = kLongRule * text_height;
     bool is_across = false, is_down = false;
     int64_t dashes = 0;  // their widths
     for (const auto& [left, top, width, height] : shapes_) {
@@ -213,7 +213,7 @@ class ScanMaker {
       is_down |= height > length;
       if (height <= kHighestDash && width > 2 * height) dashes += width;
     }
-    return (is_across && is_down) || dashes > 100 * text_height;
+    return (is_across && is_down) || dashes > kManyDashes * text_height;
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it.
