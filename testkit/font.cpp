@@ -9,8 +9,11 @@
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
 #include <stdexcept>
+
+#include "testkit/source_path.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -65,22 +68,13 @@ struct InkTarget {
   }
 };
 
-}  // namespace
+bool IsFontPath(const std::filesystem::path& path) {
+  const std::string type = path.extension();
+  return type == ".ttf" || type == ".otf" || type == ".ttc" || type == ".pfb";
+}
 
-std::vector<FontFile> FindFonts(const std::string& folder) {
-  std::vector<std::string> paths;
-  std::error_code error;
-  for (std::filesystem::recursive_directory_iterator
-           entry(folder, std::filesystem::directory_options::follow_directory_symlink, error),
-       end;
-       !error && entry != end; entry.increment(error)) {
-    const std::string type = entry->path().extension();
-    if (type == ".ttf" || type == ".otf" || type == ".ttc" || type == ".pfb") {
-      paths.push_back(entry->path());
-    }
-  }
+std::vector<FontFile> FontsIn(std::vector<std::string> paths) {
   std::sort(paths.begin(), paths.end());
-
   std::vector<FontFile> fonts;
   for (const std::string& path : paths) {
     for (FT_Long index = 0, faces = 1; index < faces; ++index) {
@@ -103,6 +97,36 @@ std::vector<FontFile> FindFonts(const std::string& folder) {
   return fonts;
 }
 
+// What every machine has that ./install-packages prepared.
+const std::vector<FontFile>& ListedFonts() {
+  static const std::vector<FontFile> fonts = [] {
+    std::vector<std::string> paths;
+    std::ifstream packages(SourcePath("testkit/packages.txt"));
+    for (std::string package; std::getline(packages, package);) {
+      std::ifstream files("/var/lib/dpkg/info/" + package + ".list");
+      for (std::string path; std::getline(files, path);) {
+        if (IsFontPath(path)) paths.push_back(path);
+      }
+    }
+    return FontsIn(std::move(paths));
+  }();
+  return fonts;
+}
+
+}  // namespace
+
+std::vector<FontFile> FindFonts(const std::string& folder) {
+  std::vector<std::string> paths;
+  std::error_code error;
+  for (std::filesystem::recursive_directory_iterator
+           entry(folder, std::filesystem::directory_options::follow_directory_symlink, error),
+       end;
+       !error && entry != end; entry.increment(error)) {
+    if (IsFontPath(entry->path())) paths.push_back(entry->path());
+  }
+  return FontsIn(std::move(paths));
+}
+
 const std::vector<FontFile>& InstalledFonts() {
   static const std::vector<FontFile> fonts = FindFonts("/usr/share/fonts");
   return fonts;
@@ -113,10 +137,11 @@ const FontFile& InstalledFont(std::string_view family, std::string_view style) {
     return name == style ||
            (style == "Regular" && (name == "Book" || name == "Roman" || name == "Normal"));
   };
-  for (const FontFile& font : InstalledFonts()) {
+  for (const FontFile& font : ListedFonts()) {
     if (font.family == family && same_style(font.style)) return font;
   }
-  throw std::runtime_error("font not installed: " + std::string(family) + " " + std::string(style));
+  throw std::runtime_error("no package of testkit/packages.txt has the font " +
+                           std::string(family) + " " + std::string(style));
 }
 
 struct Font::Face {

@@ -1,7 +1,5 @@
 #include "testkit/reading_pages.h"
 
-#include <algorithm>
-
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -127,8 +125,6 @@ std::vector<ReadingPage> DrawHardPages() {
   };
   std::vector<ReadingPage> pages;
   for (const HardPage& hard : kHardPages) {
-    const auto is_its_font = [&](const FontFile& font) { return font.family == hard.family; };
-    if (std::ranges::none_of(InstalledFonts(), is_its_font)) continue;
     TextStyle style = hard.letters;
     style.font = InstalledFont(hard.family, hard.style);
     const char* text = hard.group == Group::kTyped ? kTypedText : kText;

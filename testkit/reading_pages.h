@@ -37,8 +37,7 @@ TextPage DrawFullReadingPage();
 // With `all`, every size of every font; otherwise a few pages that show most of it.
 std::vector<ReadingPage> DrawReadingPages(bool all);
 
-// Hard print as scans of old pages show it: groups kTyped and below. Some of its fonts come with
-// datakit/packages.txt; pages whose font isn't installed are left out.
+// Hard print as scans of old pages show it: groups kTyped and below.
 std::vector<ReadingPage> DrawHardPages();
 
 }  // namespace dorvane::testkit
