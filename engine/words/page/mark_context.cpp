@@ -223,7 +223,9 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 9, kOther = -0.7;  // "1.2" is a section, too
+  constexpr double kInRoundAmount = 9, kEnglishDecimals = -2.5;
+  constexpr double kOther = -0.7;  // "1.2" is a section, too
+  if (place == InNumber::kBeginsDecimals && LanguageIsEnglish()) return kEnglishDecimals;
   return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : kOther;
 }
 

@@ -36,7 +36,7 @@ struct PageMark {
   double odds = 0;   // by everything
 };
 
-constexpr double kClearTail = 0.07;     // how deep one hangs that is no accident
+constexpr double kClearTail = 0.08;     // how deep one hangs that is no accident
 constexpr double kProvenFullStop = -2;  // by its words
 
 EngineVector<PageMark> g_marks;  // of the lines so far
@@ -194,10 +194,12 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
 
 // Where the tails are whole, a mark without one is no comma. How far that holds: 0 on worn pages, 1
 // on clean ones. Worn tails leave stumps. Where one has left nothing, the words must ask for it,
-// and only prose does: a list may hold "ca. small", but no ends of sentences.
+// and only prose does: a list may hold "ca. small", but no ends of sentences. Nor do they count
+// where some tails are whole: "2 in. wide" asks, too.
 double TrustInTails(std::span<const PageMark> marks, double without_tail) {
-  constexpr double kStump = 0.04, kWhole = 0.14, kAsksForComma = 1;
-  constexpr double kOfWorn = 2, kUsual = 4;  // the second for pages that have few
+  constexpr double kStump = 0.07, kWhole = 0.14, kAsksForComma = 1;
+  constexpr double kOfWorn = 2, kSomeWhole = 3;
+  constexpr double kUsual = 4;  // for pages that have few
   double stumps = 0, whole = kUsual, asked = 0, sentences = 0;
   for (const PageMark& mark : marks) {
     const double depth = mark.depth - without_tail;
@@ -207,6 +209,7 @@ double TrustInTails(std::span<const PageMark> marks, double without_tail) {
     stumps += kStump < depth && depth < kWhole && !ends_sentence;
     asked += depth <= kStump && mark.words_odds >= kAsksForComma;
   }
+  if (whole >= kUsual + kSomeWhole) asked = 0;
   return std::max(1 - kOfWorn * (stumps + std::min(asked, sentences)) / whole, 0.0);
 }
 

@@ -295,8 +295,10 @@ LetterComb* FindPieceAside(const Letter& letter) {
 // semicolon or a colon. Those aren't as high as capitals.
 bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
   const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
-  const std::optional<int32_t> baseline = BaselineUnder(line, letter);
+  std::optional<int32_t> baseline = BaselineUnder(line, letter);
   if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
+  // Behind "()" the first is the foot of the brackets.
+  if (line.references.is_known) baseline = std::min(*baseline, line.references.baseline);
   // A line of few letters may know one of the two badly.
   const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
   const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
