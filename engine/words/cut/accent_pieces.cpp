@@ -244,10 +244,9 @@ std::string TextAround(const WordChunk& word, const Letter& letter, int code) {
   return text;
 }
 
-// Pieces that may touch tell less than the lexicons.
+// Pieces and heights tell less than the lexicons.
 bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
-  return HasTouchingPieces(letter) &&
-         LexiconsAcceptString(TextAround(word, letter, letter.FirstCode())) &&
+  return LexiconsAcceptString(TextAround(word, letter, letter.FirstCode())) &&
          !LexiconsAcceptString(TextAround(word, letter, code));
 }
 
@@ -307,7 +306,10 @@ void PreferFormsOfTheirPieces(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int code = FormOfItsPieces(word, *letter);
     if (code != 0 && !IsKnownOnlyWithout(code, word, *letter)) PreferForm(*letter, code);
-    if (const int accented = FormOfItsHeight(word, *letter)) PreferForm(*letter, accented);
+    const int accented = FormOfItsHeight(word, *letter);
+    if (accented != 0 && !IsKnownOnlyWithout(accented, word, *letter)) {
+      PreferForm(*letter, accented);
+    }
   }
 }
 

@@ -5,12 +5,14 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <string>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -234,6 +236,23 @@ bool TellsItsSize(const WordChunk& word) {
   return letter != nullptr;
 }
 
+// "JavaScript" has a capital within, as "Script" is a word, but "accOrding" only a speck.
+bool IsSmallWithin(const WordChunk& word, const Letter& letter) {
+  if (!FirstReadingIs(letter.next, kSmallLetter)) return false;
+  std::string text, rest;
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (FirstReadingIs(other, kLetterClass)) {
+      text += other->Text();
+      if (!rest.empty() || other == &letter) rest += other->Text();
+    } else if (rest.empty()) {
+      text.clear();
+    } else {
+      break;
+    }
+  }
+  return LexiconsAcceptString(text) && !LexiconsAcceptString(rest);
+}
+
 void JudgeWord(WordChunk& word, const Heights& of_line) {
   constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
@@ -263,6 +282,7 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
         is_meant = rise > kWithinWord;
       }
     }
+    is_meant = is_meant && !(FirstReadingIs(before, kSmallLetter) && IsSmallWithin(word, *letter));
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }

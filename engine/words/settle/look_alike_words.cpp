@@ -87,6 +87,25 @@ constexpr BrokenLetter kBrokenLetters[] = {
     {'I', 'J', 'U', 3}, {'l', 'J', 'U', 3}, {'\\', 'V', 'W'}, {'(', ')', 'o'},
 };
 
+// The bar of a worn H is the first to go. Its stems stand farther apart than those of "IIa".
+bool AreStemsOfH(const Letter& left, const Letter& right) {
+  const auto is_stem = [](const Letter& letter) {
+    return letter.piece_count == 1 && (letter.Text() == "I" || letter.Text() == "l");
+  };
+  const Rect &a = left.box, &b = right.box;
+  return is_stem(left) && is_stem(right) && StandAlike(a, b, a.Height() / 8) &&
+         20 * (b.MiddleX() - a.MiddleX()) >= 11 * a.Height();
+}
+
+// The letter that two are whose ink lies as no two letters do; 0 for none.
+char OneByItsInk(const Letter& left, const Letter& right) {
+  const bool is_in_text = right.next == nullptr || FirstReadingIs(right.next, kLetterClass);
+  if (is_in_text && AreStemsOfH(left, right)) return 'H';  // "$11.50" has none
+  const bool is_stroke_of_w = left.Text() == "w" && right.Text() == "r" &&
+                              3 * right.box.Width() <= left.box.Width();  // no r is so narrow
+  return is_stroke_of_w ? 'w' : '\0';
+}
+
 // "incl." is no "ind.": a letter that broke shows less white there than two letters between them.
 bool StandApart(const WordChunk& word, const Letter& left, const Letter& right) {
   const int32_t gap = right.box.left - left.box.right;
@@ -139,6 +158,7 @@ bool IsDottedAlone(const Letter& letter) {
 }
 
 bool DigraphResplitPass(WordChunk& word) {
+  constexpr int kFewestLetters = 4;  // "IIa" is no "Ha"
   Letter* first = word.letters;
   if (first == nullptr || first->next == nullptr) return false;
   const Letter* second = first->next;
@@ -168,6 +188,8 @@ bool DigraphResplitPass(WordChunk& word) {
         if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }
     }
+    const char one = letters >= kFewestLetters ? OneByItsInk(*letter, *next) : '\0';
+    if (one != 0) AddJoined(*letter->guesses, *next->guesses, one, for_letter, for_next);
     Insert(*letter, for_letter);
     Insert(*next, for_next);
     has_added |= !for_letter.empty();
@@ -316,6 +338,16 @@ bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
          5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
 }
 
+// Whether the bracket stands in the word or before it.
+bool IsOpened(const WordChunk* word, std::string_view bracket) {
+  for (; word != nullptr; word = word->previous) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (letter->Text() == bracket) return true;
+    }
+  }
+  return false;
+}
+
 // The stem and the bow of a worn capital D. Brackets reach below the line, and were opened.
 bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) {
   if ((stem.Text() != "I" && stem.Text() != "l") || bow.Text() != ")") return false;
@@ -328,13 +360,14 @@ bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) 
   for (const Letter* letter = word.letters; letter != &stem; letter = letter->next) {
     if (!FirstReadingIs(letter, kCapital)) return false;
   }
-  const auto opens_bracket = [](const Letter* letter) {
-    while (letter != nullptr && letter->Text() != "(") letter = letter->next;
-    return letter != nullptr;
-  };
-  const WordChunk* before = word.previous;
-  while (before != nullptr && !opens_bracket(before->letters)) before = before->previous;
-  return before == nullptr;
+  return !IsOpened(word.previous, "(");
+}
+
+// A y whose arms parted from its tail. Lexicons know "the}'", as they pass over marks.
+bool AreHalvesOfY(const WordChunk& word, const Letter& before, const Letter& arms,
+                  const Letter& tail) {
+  return FirstReadingIs(&before, kSmallLetter) && arms.Text() == "}" &&
+         (tail.Text() == "'" || tail.Text() == "\x92") && !IsOpened(&word, "{");
 }
 
 // All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
@@ -453,6 +486,15 @@ void RejoinHalvesOfD(WordChunk& word) {
   }
 }
 
+void RejoinHalvesOfY(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
+       letter = letter->next) {
+    Letter *arms = letter->next, *tail = arms->next;
+    if (tail == nullptr || !AreHalvesOfY(word, *letter, *arms, *tail)) continue;
+    WordMergeLettersAs(word, arms, tail, "y", arms->guesses->confidence);
+  }
+}
+
 void RejoinCutLetters(WordChunk& word) {
   const LetterLimits limits = LetterLimitsFor(word, kFinalRun);
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
@@ -460,6 +502,13 @@ void RejoinCutLetters(WordChunk& word) {
     Letter *left = *link, *right = left->next;
     if (AreHalvesOfK(*left, *right)) {
       WordMergeLettersAs(word, left, right, "k", right->guesses->confidence);
+      continue;
+    }
+    // Names that no lexicon knows: "IIamid".
+    if (left == word.letters && left->Text() == "I" && right->Text() == "I" &&
+        FirstReadingIs(right->next, kSmallLetter) &&
+        FirstReadingIs(right->next->next, kSmallLetter) && AreStemsOfH(*left, *right)) {
+      WordMergeLettersAs(word, left, right, "H", left->guesses->confidence);
       continue;
     }
     if (AreHalvesOfW(*left, *right)) {

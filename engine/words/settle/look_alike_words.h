@@ -12,8 +12,11 @@ void VyConfusionPass(WordChunk& word);
 // "I)." is a worn "D.", though lexicons know the I.
 void RejoinHalvesOfD(WordChunk& word);
 
-// For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better, a
-// W "VV", and a k whose arms stand apart "l<".
+// "the}'" is they, where no brace was opened.
+void RejoinHalvesOfY(WordChunk& word);
+
+// For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
+// a W "VV", and a k whose arms stand apart "l<".
 void RejoinCutLetters(WordChunk& word);
 
 // Capitals behind a word's first letter become the small letters that look the same.

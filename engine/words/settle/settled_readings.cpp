@@ -42,6 +42,7 @@ constexpr Settling kSettlings[] = {
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"halves of D", RejoinHalvesOfD},                       // "I)."
+    {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?

@@ -39,6 +39,21 @@ ReadLetter AsRead(Letter& letter, int word_height) {
   return {&letter, letter.guesses->text[0], may_be_letter && letter.guesses->confidence < kWeak};
 }
 
+// An i without its dot, and an r or t without its arm, look like an old-style 1.
+void ForgetOnesAmongLetters(ReadLetters& letters) {
+  constexpr size_t kShortest = 4;
+  if (letters.size() < kShortest) return;
+  const auto is_of = [](const ReadLetter& letter, uint32_t classes) {
+    return CharClassTest(static_cast<uint8_t>(letter.reading), classes);
+  };
+  for (size_t i = 1; i + 1 < letters.size(); ++i) {
+    if (letters[i].reading == '1' && is_of(letters[i - 1], kLetterClass) &&
+        is_of(letters[i + 1], kSmallLetter)) {
+      letters[i] = {letters[i].letter, kUnread, true};
+    }
+  }
+}
+
 // The letters of a word without the marks around it. None in one with a hyphen or with letters that
 // were read as several.
 ReadLetters LettersOfWord(const WordChunk& word) {
@@ -50,6 +65,7 @@ ReadLetters LettersOfWord(const WordChunk& word) {
     if (letters.size() == 1 && letters[0].IsMark()) letters.clear();
   }
   while (!letters.empty() && letters.back().IsMark()) letters.pop_back();
+  ForgetOnesAmongLetters(letters);
   return letters;
 }
 
