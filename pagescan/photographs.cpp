@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <numeric>
 
 namespace dorvane {
@@ -27,6 +28,35 @@ bool HasManyGreys(Pix* grey, int fewest) {
   }
   return std::ranges::count_if(
              counts, [=](int32_t count) { return count > kShare * width * height; }) >= fewest;
+}
+
+// The shadow at the spine of a book runs along the whole page, and gets darker from one side, or
+// from both, as evenly at its head as at its foot. `page` and `part` have a pixel a place.
+bool IsShadowOfSpine(Pix* page, Pix* part) {
+  constexpr int32_t kWhole = 90, kAlike = 75;  // percent
+  constexpr int32_t kGrain = 12;               // greys
+  const bool is_upright = pixGetWidth(part) < pixGetHeight(part);
+  const int32_t length = is_upright ? pixGetHeight(page) : pixGetWidth(page);
+  const PixPointer upright = Checked(pixRotateOrth(part, is_upright ? 0 : 1));
+  const int32_t width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
+  if (100 * height < kWhole * length) return false;
+  const PixRows rows(upright.get());
+  std::vector<int32_t> greys, column(static_cast<size_t>(height));
+  int64_t alike = 0;
+  for (int32_t x = 0; x < width; ++x) {
+    for (int32_t y = 0; y < height; ++y) column[static_cast<size_t>(y)] = GET_DATA_BYTE(rows[y], x);
+    const auto middle = column.begin() + height / 2;
+    std::ranges::nth_element(column, middle);
+    greys.push_back(*middle);
+    alike += std::ranges::count_if(
+        column, [usual = *middle](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
+  }
+  if (100 * alike < kAlike * int64_t{width} * height) return false;
+  const auto darkest = std::ranges::min_element(greys);
+  const auto gets_lighter = [](int32_t a, int32_t b) { return b > a + kGrain / 4; };
+  const auto gets_darker = [=](int32_t a, int32_t b) { return gets_lighter(b, a); };
+  return std::adjacent_find(greys.begin(), darkest, gets_lighter) == darkest &&
+         std::adjacent_find(darkest, greys.end(), gets_darker) == greys.end();
 }
 
 }  // namespace
@@ -58,9 +88,10 @@ std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search)
   std::vector<ShapeBox> found;
   for (const auto& [shape, left, top] : ConnectedShapes(covered.get(), 8, kSmallest, kSmallest)) {
     const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
+    const PixPointer part = Clipped(lightest.get(), left, top, width, height);
     if (CoveredShare(shape.get()) < search.least_covered ||
-        !HasManyGreys(Clipped(lightest.get(), left, top, width, height).get(),
-                      search.fewest_greys)) {
+        !HasManyGreys(part.get(), search.fewest_greys) ||
+        IsShadowOfSpine(lightest.get(), part.get())) {
       continue;
     }
     found.push_back({scale * left, scale * top, scale * width, scale * height});

@@ -116,26 +116,58 @@ std::array<Side, 4> SidesOf(Pix* small) {
   return sides;
 }
 
-// Text beside a box is part of the page that the box belongs to. `contrast` has the difference
-// between the lightest and the darkest grey of some pixels.
-bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
+// What lies outside the sheet, and where there is print. `contrast` has the difference between the
+// lightest and the darkest grey of some pixels.
+template <class Visit>
+int32_t ForEachPrintOutside(Pix* contrast, const PictureCorners& corners, Visit visit) {
   constexpr int32_t kPrint = 60, kEdge = 3;  // a grey, and pixels
-  constexpr int32_t kMost = 200;             // a part of what is outside
   const int32_t width = pixGetWidth(contrast), height = pixGetHeight(contrast);
   const PictureMap to_sheet = PictureMap::OfCorners(1, 1, corners).Back();
   const double aside = kEdge / Distance(corners[0], corners[1]);
   const double above = kEdge / Distance(corners[0], corners[3]);
-  int32_t outside = 0, print = 0;
+  int32_t outside = 0;
   for (int32_t y = 0; y < height; ++y) {
     const l_uint32* row = PixRow(contrast, y);
     for (int32_t x = 0; x < width; ++x) {
-      const auto [across, down] = to_sheet({1.0 * x, 1.0 * y});
+      const PicturePoint place = to_sheet({1.0 * x, 1.0 * y});
+      const auto [across, down] = place;
       if (across > -aside && across < 1 + aside && down > -above && down < 1 + above) continue;
       ++outside;
-      print += GET_DATA_BYTE(row, x) > kPrint;
+      if (GET_DATA_BYTE(row, x) > kPrint) visit(place);
     }
   }
+  return outside;
+}
+
+// Text beside a box is part of the page that the box belongs to.
+bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
+  constexpr int32_t kMost = 200;  // a part of what is outside
+  int32_t print = 0;
+  const int32_t outside = ForEachPrintOutside(contrast, corners, [&](PicturePoint) { ++print; });
   return kMost * print > outside;
+}
+
+// A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has print.
+std::optional<PictureCorners> WithDarkPanels(Pix* contrast, const PictureCorners& corners) {
+  constexpr double kWidest = 0.7;   // for one of the rest
+  constexpr double kMargin = 0.02;  // beside its print
+  double left = 0, right = 1, top = 0, bottom = 1;
+  ForEachPrintOutside(contrast, corners, [&](PicturePoint place) {
+    const auto [across, down] = place;
+    if (down > 0 && down < 1) {
+      left = std::min(left, across - kMargin);
+      right = std::max(right, across + kMargin);
+    } else if (across > 0 && across < 1) {
+      top = std::min(top, down - kMargin);
+      bottom = std::max(bottom, down + kMargin);
+    }
+  });
+  if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
+  const PictureMap from_sheet = PictureMap::OfCorners(1, 1, corners);
+  const PictureCorners all = {from_sheet({left, top}), from_sheet({right, top}),
+                              from_sheet({right, bottom}), from_sheet({left, bottom})};
+  if (HasPrintOutside(contrast, all)) return std::nullopt;
+  return all;
 }
 
 // A grey picture at places that are no whole pixels, some in a row at a time.
@@ -237,8 +269,8 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;      // pixels are enough for the longer side
   constexpr int32_t kLetter = 5;       // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;    // pixels
-  constexpr double kSeen = 0.5;        // of each side: in places, the table is as light
-  constexpr double kSeenOfAll = 0.8;   // sides together
+  constexpr double kSeen = 0.45;       // of each side: in places, the table is as light
+  constexpr double kSeenOfAll = 0.7;   // sides together
   constexpr double kWithinEdge = 2.5;  // pixels
   if (!HasDarkRim(grey)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
@@ -261,7 +293,11 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     points += sides[i]->points;
   }
   if (points < kSeenOfAll * around) return std::nullopt;
-  if (HasPrintOutside(small.contrast.get(), corners)) return std::nullopt;
+  if (HasPrintOutside(small.contrast.get(), corners)) {
+    const std::optional<PictureCorners> all = WithDarkPanels(small.contrast.get(), corners);
+    if (!all) return std::nullopt;
+    corners = *all;
+  }
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {
     x = (x + 0.5 + std::copysign(kWithinEdge, middle.x - x)) * scale;
