@@ -77,6 +77,10 @@ struct ZoneGroup {
   int32_t size = 0;  // of its letters
 };
 
+bool IsGone(int zone) {
+  return ZoneGetBox(zone).IsEmpty();
+}
+
 bool IsPlain(int zone) {
   return ZoneGetType(zone) == ZoneType::kPlain;
 }
@@ -139,6 +143,26 @@ void Join(ZoneSet zones) {
     }
   }
   ZonesMerge(zones, {});
+}
+
+bool IsBefore(int zone, int other) {
+  const Rect a = ZoneGetBox(zone), b = ZoneGetBox(other);
+  const int32_t width = std::min(a.right, b.right) - std::max(a.left, b.left);
+  const int32_t height = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+  if (2 * height > std::min(a.Height(), b.Height())) return a.left < b.left;
+  return 2 * width > std::min(a.Width(), b.Width()) && a.top < b.top;
+}
+
+// Zones that can't be joined, as polygons and those of the host, follow what stands at their left
+// and above them.
+ZoneSet Ordered(ZoneSet zones) {
+  for (auto next = zones.begin(); next != zones.end(); ++next) {
+    const auto first = std::find_if(next, zones.end(), [&](int zone) {
+      return std::none_of(next, zones.end(), [zone](int other) { return IsBefore(other, zone); });
+    });
+    if (first != zones.end()) std::rotate(next, first, std::next(first));
+  }
+  return zones;
 }
 
 struct PlannedZone {
@@ -211,15 +235,17 @@ void ZonesFollowPlan() {
   }
   EngineVector<PlannedZone> zones;
   for (const PlanPart& part : parts) {
-    for (const ZoneGroup& group : GroupsIn(part.cells)) {
+    for (ZoneGroup& group : GroupsIn(part.cells)) {
       Join(group.zones);
-      for (const int zone : group.zones) {
-        const bool is_there = !ZoneGetBox(zone).IsEmpty();
+      std::erase_if(group.zones, IsGone);
+      for (const int zone : Ordered(std::move(group.zones))) {
         const bool is_known = std::ranges::find(zones, zone, &PlannedZone::zone) != zones.end();
-        if (is_there && !is_known) zones.push_back({zone, part.group, part.column});
+        if (!is_known) zones.push_back({zone, part.group, part.column});
       }
     }
   }
+  // One that couldn't be cut may have been joined to those of a later part.
+  std::erase_if(zones, [](const PlannedZone& zone) { return IsGone(zone.zone); });
   OrderZones(zones);
   WriteGroups(zones);
 }

@@ -26,8 +26,8 @@ double SlopeOf(const TextCells& cells) {
   return Median(slopes);
 }
 
-// Lines in large type that belong together.
-struct LargeBlock {
+// Lines that belong together, in large type or with columns that run around them.
+struct Block {
   Rect box;
   int32_t size;
   bool is_inset = false;  // columns run around it
@@ -92,20 +92,21 @@ class Planner {
 
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
-    EngineVector<LargeBlock> blocks = FindLargeBlocks(cells);
+    EngineVector<Block> blocks = FindBlocks(cells, rows);
     while (PartLines(cells, FindNarrowGutter(rows, blocks))) {
       rows = PlanRows(cells);
-      blocks = FindLargeBlocks(cells);
+      blocks = FindBlocks(cells, rows);
     }
     EngineVector<PlanGutter> refused;
-    const std::optional<Section> columns = FindColumns(rows, blocks, place.is_of_lists, refused);
+    std::optional<Section> columns = FindColumns(rows, blocks, place.is_of_lists, refused);
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
+    ReleaseHead(*columns);
     PartColumns(*columns, place);
   }
 
   // The tallest of those side by side. Gutters that part none are refused.
-  std::optional<Section> FindColumns(const TextRows& rows, const EngineVector<LargeBlock>& blocks,
+  std::optional<Section> FindColumns(const TextRows& rows, const EngineVector<Block>& blocks,
                                      bool is_of_lists, EngineVector<PlanGutter>& refused) const {
     std::optional<Section> best;
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -131,6 +132,36 @@ class Planner {
       }
     }
     return best;
+  }
+
+  // The date line of a newspaper, or a running head, may stand as close above columns as their own
+  // headings. It is set to both edges of the page and far apart, and no column begins where its
+  // last part does.
+  void ReleaseHead(Section& section) const {
+    constexpr int32_t kLeastGap = 3;
+    TextCells text = section.left;
+    text.insert(text.end(), section.right.begin(), section.right.end());
+    const TextCells head = PlanRows(text)[0];
+    const Rect page = BoundsOf(text);
+    const TextCell& last = head.back();
+    const auto is_close = [this](const TextCell& a, const TextCell& b) {
+      return b.box.left - a.box.right < kLeastGap * size_;
+    };
+    const auto begins_there = [&](const TextCell& cell) {
+      return cell.line != last.line && std::abs(cell.box.left - last.box.left) < size_;
+    };
+    if (head.size() < 2 || head[0].box.left > page.left + size_ ||
+        last.box.right < page.right - size_ ||
+        std::ranges::adjacent_find(head, is_close) != head.end() ||
+        std::ranges::any_of(text, begins_there)) {
+      return;
+    }
+    const auto is_of_head = [&head](const TextCell& cell) {
+      return std::ranges::find(head, cell.first_letter, &TextCell::first_letter) != head.end();
+    };
+    std::erase_if(section.left, is_of_head);
+    std::erase_if(section.right, is_of_head);
+    section.above.insert(section.above.end(), head.begin(), head.end());
   }
 
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
@@ -243,7 +274,7 @@ class Planner {
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
   // other word spaces, theirs stand below one another. Answers the letters behind them.
   EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows,
-                                                 const EngineVector<LargeBlock>& blocks) const {
+                                                 const EngineVector<Block>& blocks) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
@@ -315,14 +346,66 @@ class Planner {
 
   bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
 
+  // In large type, and what else columns run around: the caption of a picture between them.
+  EngineVector<Block> FindBlocks(const TextCells& cells, const TextRows& rows) const {
+    EngineVector<Block> blocks = FindLargeBlocks(cells);
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (const TextCell& cell : rows[row]) {
+        if (IsLarge(cell)) continue;
+        const std::optional<Gutter> space = SpaceAround(rows, row, cell);
+        if (space && IsClosedOver(rows, row, cell, *space, -1) &&
+            IsClosedOver(rows, row, cell, *space, 1)) {
+          blocks.push_back({cell.box, cell.size, true});
+        }
+      }
+    }
+    return blocks;
+  }
+
+  // Between the lines at the cell's left and right. Those of columns needn't be level.
+  std::optional<Gutter> SpaceAround(const TextRows& rows, size_t row, const TextCell& cell) const {
+    constexpr size_t kNear = 2;
+    Gutter space = {INT32_MIN, INT32_MAX};
+    for (size_t i = row - std::min(row, kNear); i < std::min(row + kNear + 1, rows.size()); ++i) {
+      for (const TextCell& other : rows[i]) {
+        const Rect& box = other.box;
+        if (IsLarge(other) || box.top >= cell.box.bottom || box.bottom <= cell.box.top) continue;
+        if (box.right < cell.box.left) space.left = std::max(space.left, box.right);
+        if (box.left > cell.box.right) space.right = std::min(space.right, box.left);
+      }
+    }
+    if (space.left == INT32_MIN || space.right == INT32_MAX) return std::nullopt;
+    return space;
+  }
+
+  // Whether further up or down the lines on both sides reach over the cell, as those of columns do
+  // that make way for it, and none goes across before.
+  bool IsClosedOver(const TextRows& rows, size_t row, const TextCell& cell, const Gutter& space,
+                    int direction) const {
+    int32_t left = cell.box.left, right = cell.box.right;  // how far they reach
+    // Above the first row the index is beyond the last one.
+    for (size_t i = row + direction; i < rows.size(); i += direction) {
+      for (const TextCell& other : rows[i]) {
+        const bool is_left = other.box.left < space.left;
+        const bool is_right = other.box.right > space.right;
+        const bool is_inside = other.box.right > space.left && other.box.left < space.right;
+        if (is_inside && ((is_left && is_right) || IsLarge(other))) return false;
+        if (is_left) left = std::max(left, other.box.right);
+        if (is_right) right = std::min(right, other.box.left);
+      }
+      if (left > cell.box.left && right < cell.box.right) return left < right;
+    }
+    return false;
+  }
+
   // Quotations in the midst of columns. A heading over columns looks the same, but stands closer to
   // the text that it heads, and no text makes way for it.
-  EngineVector<LargeBlock> FindLargeBlocks(const TextCells& cells) const {
-    EngineVector<LargeBlock> blocks;
+  EngineVector<Block> FindLargeBlocks(const TextCells& cells) const {
+    EngineVector<Block> blocks;
     for (const TextCell& cell : cells) {
       if (!IsLarge(cell)) continue;
-      LargeBlock joined = {cell.box, cell.size};
-      const auto is_near = [&joined](const LargeBlock& block) {
+      Block joined = {cell.box, cell.size};
+      const auto is_near = [&joined](const Block& block) {
         const auto [smaller, larger] = std::minmax(joined.size, block.size);
         return RectsOverlap(RectGrown(joined.box, 0, larger), block.box) &&
                3 * larger <= 4 * smaller;
@@ -334,11 +417,11 @@ class Planner {
       }
       blocks.push_back(joined);
     }
-    for (LargeBlock& block : blocks) block.is_inset = IsInset(block, cells);
+    for (Block& block : blocks) block.is_inset = IsInset(block, cells);
     return blocks;
   }
 
-  bool IsInset(const LargeBlock& block, const TextCells& cells) const {
+  bool IsInset(const Block& block, const TextCells& cells) const {
     const Rect& box = block.box;
     const auto overlap_across = [](const Rect& a, const Rect& b) {
       return a.left <= b.right && b.left <= a.right;
@@ -363,10 +446,11 @@ class Planner {
     return lines_above >= kFewestRows && below->box.top - box.bottom >= box.top - above->box.bottom;
   }
 
-  const LargeBlock* InsetOf(const TextCell& cell, const EngineVector<LargeBlock>& blocks) const {
-    if (!IsLarge(cell)) return nullptr;
-    const auto found = std::ranges::find_if(blocks, [&cell](const LargeBlock& block) {
-      return block.is_inset && RectIntersection(block.box, cell.box) == cell.box;
+  // The box around large lines may also hold lines of the columns.
+  const Block* InsetOf(const TextCell& cell, const EngineVector<Block>& blocks) const {
+    const auto found = std::ranges::find_if(blocks, [&](const Block& block) {
+      return block.is_inset && RectIntersection(block.box, cell.box) == cell.box &&
+             (IsLarge(cell) || block.box == cell.box);
     });
     return found != blocks.end() ? &*found : nullptr;
   }
@@ -393,8 +477,8 @@ class Planner {
   }
 
   // Takes what the row covers out of the gutter. False if too little of it is left.
-  bool Pass(Gutter& gutter, const TextCells& row, const EngineVector<LargeBlock>& blocks,
-            Lines lines, EngineVector<const Fragment*>& starts) const {
+  bool Pass(Gutter& gutter, const TextCells& row, const EngineVector<Block>& blocks, Lines lines,
+            EngineVector<const Fragment*>& starts) const {
     const double narrowest = kNarrowestGutter * size_;
     Gutter rest = Leaning(gutter, row);
     const Fragment* start = nullptr;
@@ -470,8 +554,8 @@ class Planner {
   }
 
   // What ends the columns between two rows; empty if they go on.
-  std::string_view EndBetween(const TextRows& rows, const EngineVector<LargeBlock>& blocks,
-                              size_t upper, const Gutter& gutter) const {
+  std::string_view EndBetween(const TextRows& rows, const EngineVector<Block>& blocks, size_t upper,
+                              const Gutter& gutter) const {
     const auto is_inset = [&](const TextCell& cell) { return InsetOf(cell, blocks) != nullptr; };
     if (std::ranges::all_of(rows[upper], is_inset) ||
         std::ranges::all_of(rows[upper + 1], is_inset)) {
@@ -521,8 +605,8 @@ class Planner {
   }
 
   // Goes up and down from a gap in a row.
-  Section Grow(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t seed,
-               Gutter gutter, Lines lines) const {
+  Section Grow(const TextRows& rows, const EngineVector<Block>& blocks, size_t seed, Gutter gutter,
+               Lines lines) const {
     size_t first = seed, last = seed;
     Section found;
     gutter = Upright(gutter, rows[seed]);
@@ -565,11 +649,11 @@ class Planner {
     return found;
   }
 
-  void Share(const TextRows& rows, const EngineVector<LargeBlock>& blocks, size_t first,
-             size_t last, const Gutter& upright, Section& found) const {
+  void Share(const TextRows& rows, const EngineVector<Block>& blocks, size_t first, size_t last,
+             const Gutter& upright, Section& found) const {
     Gutter gutter = upright;
     const auto is_across = [&](const TextCell& cell) {
-      const LargeBlock* const inset = InsetOf(cell, blocks);
+      const Block* const inset = InsetOf(cell, blocks);
       return inset != nullptr && inset->box.left < gutter.right && inset->box.right > gutter.left;
     };
     size_t left_rows = 0, right_rows = 0;

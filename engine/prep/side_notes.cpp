@@ -1,6 +1,7 @@
 #include "engine/prep/side_notes.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 
 namespace dorvane {
@@ -10,36 +11,46 @@ struct Note {
   ptrdiff_t first, last;  // of the notes' lines
 };
 
-EngineVector<Note> NotesIn(const TextColumn& column, const TextColumn& text) {
+// How close the lines of its paragraphs are set. There may be more white between these.
+int32_t ClosestPitch(const TextColumn& text) {
+  int32_t closest = INT32_MAX;
+  for (ptrdiff_t i = 1; i < text.size(); ++i) {
+    const int32_t pitch = text.lines[i].baseline - text.lines[i - 1].baseline;
+    if (pitch >= text.letter_size) closest = std::min(closest, pitch);
+  }
+  return closest;
+}
+
+bool GoesOn(const TextColumn& column, ptrdiff_t line, int32_t pitch) {
+  return line > 0 && 4 * int64_t{column.lines[line].baseline - column.lines[line - 1].baseline} <=
+                         5 * int64_t{pitch};
+}
+
+EngineVector<Note> NotesIn(const TextColumn& column, int32_t pitch) {
   EngineVector<Note> notes;
   for (ptrdiff_t i = 0; i < column.size(); ++i) {
-    const bool goes_on = i > 0 && 4 * (column.lines[i].baseline - column.lines[i - 1].baseline) <=
-                                      5 * text.pitch * text.letter_size;
-    if (!goes_on) notes.push_back({i, i});
+    if (!GoesOn(column, i, pitch)) notes.push_back({i, i});
     notes.back().last = i;
   }
   return notes;
 }
 
-// After a line that ends early, or indented. Ragged lines may all end a little early.
-bool BeginsParagraph(const TextColumn& text, ptrdiff_t line) {
-  if (line == 0) return true;
+// After a line that ends early, or indented, or with white above it. Ragged lines may all end a
+// little early.
+bool BeginsParagraph(const TextColumn& text, ptrdiff_t line, int32_t pitch) {
+  if (!GoesOn(text, line, pitch)) return true;
   const TextCell &above = text.lines[line - 1], &own = text.lines[line];
   return above.box.right + own.first_word.Width() + text.letter_size < text.box.right ||
          2 * (own.box.left - above.box.left) > text.letter_size;
 }
 
-// Where a paragraph of several lines begins on the same line; -1 if none does. Single ones are the
-// rows of a table.
-ptrdiff_t ParagraphBeside(const TextCell& note, const TextColumn& text) {
-  for (ptrdiff_t i = 0; i < text.size(); ++i) {
-    const double baseline = text.lines[i].BaselineAt(note.box.MiddleX());
-    if (2 * std::abs(baseline - note.baseline) < text.letter_size) {
-      const bool goes_on = i + 1 < text.size() && !BeginsParagraph(text, i + 1);
-      return goes_on && BeginsParagraph(text, i) ? i : -1;
-    }
-  }
-  return -1;
+// The text's line beside a note; -1 if there is none.
+ptrdiff_t LineBeside(const TextCell& note, const TextColumn& text) {
+  const auto line = std::ranges::find_if(text.lines, [&](const TextCell& other) {
+    const double baseline = other.BaselineAt(note.box.MiddleX());
+    return 2 * std::abs(baseline - note.baseline) < text.letter_size;
+  });
+  return line != text.lines.end() ? line - text.lines.begin() : -1;
 }
 
 }  // namespace
@@ -48,28 +59,42 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
   const bool are_behind = right.box.Width() < left.box.Width();
   const TextColumn &text = are_behind ? left : right, &column = are_behind ? right : left;
   if (!text.is_running || column.is_running || 2 * column.box.Width() > text.box.Width()) return {};
-  const EngineVector<Note> notes = NotesIn(column, text);
+  const int32_t pitch = ClosestPitch(text);
+  const EngineVector<Note> notes = NotesIn(column, pitch);
   const bool are_lines =
       std::ranges::all_of(notes, [](const Note& note) { return note.first == note.last; });
   if (notes.size() < 2 || (are_lines && !are_behind)) return {};
   EngineVector<ptrdiff_t> starts;
-  size_t beside = 0;
+  TextCells lines;
+  size_t beside = 0, uneven = 0;  // in a table each line of one has its line of the other
   for (const Note& note : notes) {
-    const ptrdiff_t start = ParagraphBeside(column.lines[note.first], text);
-    if (start < 0) continue;
-    ++beside;
+    const TextCell& first = column.lines[note.first];
+    const ptrdiff_t start = LineBeside(first, text);
+    if (start < 0) {
+      // A heading of the notes that follow has nothing beside it.
+      const auto is_beside = [&first](const TextCell& line) {
+        return line.box.top < first.box.bottom && line.box.bottom > first.box.top;
+      };
+      if (note.first > 0 && std::ranges::none_of(text.lines, is_beside)) lines.push_back(first);
+      continue;
+    }
+    beside += BeginsParagraph(text, start, pitch);
+    ptrdiff_t end = start + 1;
+    while (end < text.size() && GoesOn(text, end, pitch)) ++end;
+    const bool runs_on = start + 1 < text.size() && !BeginsParagraph(text, start + 1, pitch);
+    uneven += are_lines ? runs_on : end - start != note.last - note.first + 1;
     starts.push_back(start);
     if (!are_behind) continue;
     ptrdiff_t next = start + 1;
     while (next < text.size() && (text.lines[next].box.top < column.lines[note.last].box.bottom ||
-                                  !BeginsParagraph(text, next))) {
+                                  !BeginsParagraph(text, next, pitch))) {
       ++next;
     }
     if (next < text.size()) starts.push_back(next);
   }
-  if (4 * beside < 3 * notes.size()) return {};
+  if (4 * (beside + lines.size()) < 3 * notes.size() || uneven < 2 || 5 * uneven < beside)
+    return {};
   std::ranges::sort(starts);
-  TextCells lines;
   for (const ptrdiff_t start : starts) {
     const bool is_known = !lines.empty() && lines.back().line == text.lines[start].line;
     if (start > 0 && !is_known) lines.push_back(text.lines[start]);
