@@ -35,6 +35,7 @@
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
+#include "pagescan/table_rules.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -86,6 +87,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  RemoveTableRules(picture.get());
   RemovePaleRules(picture.get());
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;

@@ -33,6 +33,16 @@ void AddPlacesOfDots(const std::vector<ShapeBox>& shapes, Pix* places) {
   }
 }
 
+// Where full stops and decimal points are: close behind a letter, at its foot.
+void AddPlacesOfStops(const std::vector<ShapeBox>& shapes, int32_t text_height, int32_t largest,
+                      Pix* places) {
+  for (const auto& [left, top, width, height] : shapes) {
+    if (3 * height < 2 * text_height || height > 2 * text_height) continue;
+    pixRasterop(places, left + width, top + height - 2 - largest, text_height / 2, 3 + largest,
+                PIX_SET, nullptr, 0, 0);
+  }
+}
+
 bool IsIn(const ShapeBox& shape, Pix* places) {
   l_uint32 is_in = 0;
   pixGetPixel(places, shape.left, shape.top, &is_in);
@@ -140,6 +150,7 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
   AddPlacesOfDots(shapes, places.get());
   // Small type has dots of a single pixel.
   if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
+  if (largest > 1) AddPlacesOfStops(shapes, text_height, largest, places.get());
   for (const ShapeBox& shape : shapes) {
     if (LongestSide(shape) <= largest && !IsIn(shape, places.get())) MakePaper(shape, ink, even);
   }

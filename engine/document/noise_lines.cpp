@@ -37,6 +37,7 @@ class LineProof {
   // Short lines are often in doubt, like "* * *" and "£5". Among others they stay.
   bool IsText(bool is_among_text) const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
+    if (count_ <= kSplinters && !has_digit_ && sureness_ < kFair * count_) return false;
     if (count_ < kFew) {
       constexpr int64_t kHardly = 20;
       return is_among_text || has_digit_ || sureness_ >= kHardly * count_;
@@ -49,8 +50,9 @@ class LineProof {
   }
 
  private:
-  static constexpr int64_t kFair = 60;  // percent
-  static constexpr int32_t kFew = 5;    // "- 8 -" is the number of a page
+  static constexpr int64_t kFair = 60;      // percent
+  static constexpr int32_t kSplinters = 2;  // what dust, creases and rules leave behind
+  static constexpr int32_t kFew = 5;        // "- 8 -" is the number of a page
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
 

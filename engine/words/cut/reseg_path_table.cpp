@@ -44,6 +44,20 @@ bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
+// No figure has a dash that stands clear of it: that's the minus before it, or a hyphen.
+bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
+  if (!CharClassTest(chunk.letter->guesses->FirstCode(), kDigit)) return false;
+  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
+    if (context.Cut(cut).ink_rows > 0) continue;
+    const ResegChunk* start = FindChunk(context, chunk.first_cut, cut);
+    if (start != nullptr && LetterTopConfidence(start->letter) > 0 &&
+        start->letter->guesses->FirstCode() == '-') {
+      return true;
+    }
+  }
+  return false;
+}
+
 // A mark may touch the letters around it, but most that were cut off are pieces of one.
 bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
   const int code = chunk.letter->guesses->FirstCode();
@@ -96,6 +110,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
     if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
+    if (HoldsMinus(context, chunk)) factor = 0;
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};

@@ -1,0 +1,304 @@
+#include "pagescan/table_rules.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kStrip = 16;  // pixels along a rule whose mean grey tells it from grain
+constexpr int32_t kReach = 8;   // pixels from the middle of a rule to its ground
+
+// A picture whose rows or columns are followed: `along` them, and `across` from one to the next.
+class Ways {
+ public:
+  Ways(Pix* grey, bool are_rows)
+      : rows_(grey),
+        along_(are_rows ? pixGetWidth(grey) : pixGetHeight(grey)),
+        across_(are_rows ? pixGetHeight(grey) : pixGetWidth(grey)),
+        are_rows_(are_rows) {}
+
+  int32_t along() const { return along_; }
+  int32_t across() const { return across_; }
+  int32_t Grey(int32_t at, int32_t way) const {
+    return are_rows_ ? GET_DATA_BYTE(rows_[way], at) : GET_DATA_BYTE(rows_[at], way);
+  }
+  void Set(int32_t at, int32_t way, int32_t grey) const {
+    if (are_rows_) {
+      SET_DATA_BYTE(rows_[way], at, grey);
+    } else {
+      SET_DATA_BYTE(rows_[at], way, grey);
+    }
+  }
+
+  // The greys of a strip, summed up along each way.
+  void Sum(int32_t strip, std::vector<int32_t>& sums) const {
+    sums.assign(static_cast<size_t>(across_), 0);
+    const int32_t first = strip * kStrip;
+    if (are_rows_) {
+      for (int32_t way = 0; way < across_; ++way) {
+        const uint8_t* const greys = rows_.Plain(way) + first;  // whole words, in any order
+        int32_t sum = 0;
+        for (int32_t i = 0; i < kStrip; ++i) sum += greys[i];
+        sums[static_cast<size_t>(way)] = sum;
+      }
+    } else {
+      for (int32_t at = first; at < first + kStrip; ++at) {
+        const uint32_t* const row = rows_[at];
+        for (int32_t way = 0; way < across_; ++way) {
+          sums[static_cast<size_t>(way)] += GET_DATA_BYTE(row, way);
+        }
+      }
+    }
+  }
+
+ private:
+  PixRows rows_;
+  int32_t along_, across_;
+  bool are_rows_;
+};
+
+// Where a strip has something thin and dark. Greys are means.
+struct Dip {
+  int32_t strip;
+  float way;            // its middle
+  float ground, depth;  // how bright it is beside it, and how much darker there
+  int32_t reach;        // pixels from its middle to the ground
+  bool is_taken = false;
+};
+
+constexpr float kLeastDepth = 14;
+
+std::vector<Dip> DipsOf(int32_t strip, const std::vector<int32_t>& sums) {
+  std::vector<Dip> dips;
+  const auto size = static_cast<int32_t>(sums.size());
+  const auto at = [&sums](int32_t way) { return sums[static_cast<size_t>(way)]; };
+  constexpr int32_t kLeast = static_cast<int32_t>(kLeastDepth) * kStrip;
+  for (int32_t way = kReach; way < size - kReach; ++way) {
+    const int32_t here = at(way);
+    if (here > at(way - 1) || here >= at(way + 1) || here > at(way - 2) || here > at(way + 2)) {
+      continue;
+    }
+    int32_t depth = 0, reach = 0;
+    for (int32_t r = 2; r <= kReach; ++r) {
+      const int32_t beside = std::min(at(way - r), at(way + r)) - here;
+      if (beside > depth + depth / 16) {
+        depth = beside;
+        reach = r;
+      }
+    }
+    if (depth < kLeast) continue;
+    const int32_t ground = here + depth;
+    int64_t weight = 0, moment = 0;
+    for (int32_t r = -reach; r <= reach; ++r) {
+      const int32_t dark = std::max(ground - at(way + r), 0);
+      weight += dark;
+      moment += int64_t{dark} * r;
+    }
+    const float middle =
+        static_cast<float>(way) + static_cast<float>(moment) / static_cast<float>(weight);
+    dips.push_back({strip, middle, static_cast<float>(ground) / kStrip,
+                    static_cast<float>(depth) / kStrip, reach});
+  }
+  return dips;
+}
+
+using Course = std::vector<Dip>;
+
+// Follows a rule from its first dip on. Letters that touch it may hide some.
+Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
+  constexpr size_t kKnown = 6;  // dips that tell the slope
+  constexpr size_t kBack = 24;  // the slope is that of so many
+  constexpr int32_t kFewHidden = 2, kMostHidden = 24;
+  constexpr float kSteepest = 0.035f;  // pixels
+  Course course = {first};
+  std::vector<Dip*> taken = {&first};
+  for (auto strip = static_cast<size_t>(first.strip) + 1; strip < strips.size(); ++strip) {
+    const Dip& last = course.back();
+    const bool is_known = course.size() >= kKnown;
+    const int32_t ahead = static_cast<int32_t>(strip) - last.strip;
+    if (ahead > 1 + (is_known ? kMostHidden : kFewHidden)) break;
+    const Dip& back = course[course.size() - std::min(course.size(), kBack)];
+    const float slope =
+        is_known ? (last.way - back.way) / static_cast<float>(last.strip - back.strip) : 0;
+    const float expected = last.way + slope * static_cast<float>(ahead);
+    const float most = is_known ? 0.8f + 0.04f * static_cast<float>(ahead)
+                                : 0.4f + kSteepest * kStrip * static_cast<float>(ahead);
+    const float usual = course[course.size() / 2].depth;  // letters make some darker
+    Dip* next = nullptr;
+    for (Dip& dip : strips[strip]) {
+      const float off = std::abs(dip.way - expected);
+      if (off > most || dip.depth > 2 * usual || 2 * dip.depth < usual) continue;
+      if (next == nullptr || off < std::abs(next->way - expected)) next = &dip;
+    }
+    if (next == nullptr) continue;
+    course.push_back(*next);
+    taken.push_back(next);
+  }
+  for (Dip* const dip : taken) dip->is_taken = true;
+  return course;
+}
+
+float Median(std::vector<float> values) {
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// A rule is the same all along; what differs is touched by letters.
+class Rule {
+ public:
+  Rule(const Ways& ways, Course course) : ways_(ways), course_(std::move(course)) {
+    std::vector<float> depths;
+    for (const Dip& dip : course_) depths.push_back(dip.depth);
+    depth_ = Median(depths);
+    std::erase_if(course_,
+                  [this](const Dip& dip) { return std::abs(dip.depth - depth_) > depth_ / 4; });
+  }
+
+  bool IsOne() const {
+    constexpr size_t kFewest = 8;
+    constexpr int32_t kLongestGap = 6;
+    if (course_.size() < kFewest) return false;
+    if (depth_ > kPalest * course_.front().ground) return false;
+    const int32_t first = course_.front().strip * kStrip, end = (course_.back().strip + 1) * kStrip;
+    const int32_t reach = std::ranges::max(course_, {}, &Dip::reach).reach;
+    int32_t gap = 0, gaps = 0, bare = 0;
+    for (int32_t at = first; at < end; ++at) {
+      const Place place = PlaceAt(at);
+      const auto way = static_cast<int32_t>(std::lround(place.way));
+      const auto darkness = [&](int32_t beside) {
+        const int32_t clamped = std::clamp(way + beside, 0, ways_.across() - 1);
+        return place.ground - static_cast<float>(ways_.Grey(at, clamped));
+      };
+      const float dark = darkness(0);
+      gap = 2 * dark < depth_ ? gap + 1 : 0;
+      if (gap > kLongestGap) return false;
+      gaps += gap > 0;
+      bare += gap == 0 && dark < 1.6f * depth_ &&
+              2 * std::max(darkness(-reach), darkness(reach)) < depth_;
+    }
+    return 12 * gaps < end - first && 3 * bare > end - first;
+  }
+
+  void Remove() const {
+    const std::vector<float> profile = Profile();
+    int32_t first = course_.front().strip * kStrip, end = (course_.back().strip + 1) * kStrip;
+    first = std::max(first - kStrip, 0);
+    end = std::min(end + kStrip, ways_.along());
+    for (int32_t at = first; at < end; ++at) {
+      const Place place = PlaceAt(at);
+      const auto middle = static_cast<int32_t>(std::lround(place.way));
+      for (int32_t way = std::max(middle - kReach, 0);
+           way <= std::min(middle + kReach, ways_.across() - 1); ++way) {
+        const float dark = DarknessAt(profile, static_cast<float>(way) - place.way);
+        if (dark <= 0) continue;
+        const auto grey = static_cast<float>(ways_.Grey(at, way));
+        const float of_rule = place.ground - dark, print = place.ground * kPrint;
+        // Where print covers a part of a pixel, the rule has only the rest.
+        const float share = std::clamp((grey - print) / (of_rule - print), 0.0f, 1.0f);
+        const float without = std::max(grey, std::min(grey + dark * share, place.ground));
+        ways_.Set(at, way, std::min(static_cast<int32_t>(std::lround(without)), 255));
+      }
+    }
+  }
+
+ private:
+  static constexpr float kPalest = 0.45f;  // parts of the ground's grey
+  static constexpr float kPrint = 0.15f;
+  static constexpr int32_t kParts = 4;  // of a pixel
+
+  struct Place {
+    float way, ground;
+  };
+
+  Place PlaceAt(int32_t at) const {
+    const float strip = (static_cast<float>(at) + 0.5f) / kStrip - 0.5f;
+    auto next = std::ranges::upper_bound(
+        course_, strip, {}, [](const Dip& dip) { return static_cast<float>(dip.strip); });
+    if (next == course_.begin()) ++next;
+    if (next == course_.end()) --next;
+    // Neighbours that are far apart tell the slope best.
+    const Dip& a = *(next - 1);
+    const Dip& b = *next;
+    const float share =
+        (strip - static_cast<float>(a.strip)) / static_cast<float>(b.strip - a.strip);
+    return {a.way + share * (b.way - a.way), std::min(a.ground, b.ground)};
+  }
+
+  // How dark the rule is at each distance from its middle, in parts of a pixel.
+  std::vector<float> Profile() const {
+    std::vector<float> sums(2 * kReach * kParts + 1), counts(sums.size());
+    std::vector<int32_t> greys;
+    for (const Dip& dip : course_) {
+      const auto middle = static_cast<int32_t>(std::lround(dip.way));
+      for (int32_t way = std::max(middle - kReach, 0);
+           way <= std::min(middle + kReach, ways_.across() - 1); ++way) {
+        float grey = 0;
+        for (int32_t i = 0; i < kStrip; ++i)
+          grey += static_cast<float>(ways_.Grey(dip.strip * kStrip + i, way));
+        const auto part =
+            std::lround((static_cast<float>(way) - dip.way) * kParts) + kReach * kParts;
+        if (part < 0 || part >= static_cast<long>(sums.size())) continue;
+        sums[static_cast<size_t>(part)] += dip.ground - grey / kStrip;
+        ++counts[static_cast<size_t>(part)];
+      }
+    }
+    // Print may stand close beside it.
+    for (const ptrdiff_t step : {-1, 1}) {
+      float least = depth_;
+      for (ptrdiff_t i = kReach * kParts + step; i >= 0 && i < static_cast<ptrdiff_t>(sums.size());
+           i += step) {
+        const auto part = static_cast<size_t>(i);
+        if (counts[part] > 0) least = std::min(least, sums[part] / counts[part]);
+        if (16 * least < depth_) least = 0;
+        sums[part] = least;
+      }
+    }
+    sums[kReach * kParts] = depth_;
+    return sums;
+  }
+
+  static float DarknessAt(const std::vector<float>& profile, float off) {
+    const auto part = std::lround(off * kParts) + kReach * kParts;
+    return part < 0 || part >= static_cast<long>(profile.size())
+               ? 0
+               : profile[static_cast<size_t>(part)];
+  }
+
+  const Ways& ways_;
+  Course course_;
+  float depth_ = 0;
+};
+
+}  // namespace
+
+void RemoveTableRules(Pix* grey) {
+  for (const bool are_rows : {true, false}) {
+    const Ways ways(grey, are_rows);
+    std::vector<std::vector<Dip>> strips;
+    std::vector<int32_t> sums;
+    for (int32_t strip = 0; strip < ways.along() / kStrip; ++strip) {
+      ways.Sum(strip, sums);
+      strips.push_back(DipsOf(strip, sums));
+    }
+    for (auto& strip : strips) {
+      for (Dip& dip : strip) {
+        if (dip.is_taken) continue;
+        const Rule rule(ways, Follow(strips, dip));
+        if (rule.IsOne()) rule.Remove();
+      }
+    }
+  }
+}
+
+}  // namespace dorvane

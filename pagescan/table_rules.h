@@ -1,0 +1,16 @@
+// Tables have thin grey rules under their rows. On a scan that lies a little askew these slope, and
+// half of their pixels would become ink: dashes and dots that look like marks beside the figures.
+#ifndef DORVANE_PAGESCAN_TABLE_RULES_H_
+#define DORVANE_PAGESCAN_TABLE_RULES_H_
+
+#include "pictures/pix_pointer.h"
+
+namespace dorvane {
+
+// `grey` has 8 bits a pixel. Long thin lines across and down that are paler than print become what
+// lies beside them, however they slope. Print that touches them stays.
+void RemoveTableRules(Pix* grey);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_PAGESCAN_TABLE_RULES_H_
