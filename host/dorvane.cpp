@@ -1,11 +1,24 @@
 #include "host/dorvane.h"
 
+#include <utility>
+
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
 #include "host/host_log.h"
 #include "host/page_driver.h"
 
 using dorvane::HostResult;
+
+namespace {
+
+// The host's callback may call back while its page is in work.
+struct PageInWork {
+  bool is_there = false;
+  bool ends_engine = false;  // once the page is done
+};
+PageInWork g_page;
+
+}  // namespace
 
 uint32_t DorvaneInit() noexcept {
   return 0;
@@ -18,19 +31,30 @@ uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                       "hPage=%p,hChk=%p,pCallBack=%p,pContext=%p,pLC=%p,bDot=%i,tradeoff=%i", page,
                       static_cast<void*>(checker), reinterpret_cast<void*>(callback), context,
                       static_cast<void*>(letters), dot_matrix, trade_off);
+  if (g_page.is_there) {
+    return static_cast<uint32_t>(
+        dorvane::TraceErrorReturn("DorvaneRec", HostResult::kStartFailed));
+  }
+  g_page.is_there = true;
   const uint32_t result = dorvane::RecognisePage({.page = page,
                                                   .checker = checker,
                                                   .callback = callback,
                                                   .context = context,
                                                   .letters = letters,
                                                   .has_dots = dot_matrix != 0});
+  g_page.is_there = false;
+  if (std::exchange(g_page.ends_engine, false)) dorvane::RunGuarded(dorvane::StopEngine);
   dorvane::TraceReturn("DorvaneRec", static_cast<HostResult>(result));
   return result;
 }
 
 uint32_t DorvaneQuit() noexcept {
   dorvane::TraceEntry("DorvaneQuit", "void");
-  dorvane::RunGuarded(dorvane::StopEngine);
+  if (g_page.is_there) {
+    g_page.ends_engine = true;
+  } else {
+    dorvane::RunGuarded(dorvane::StopEngine);
+  }
   dorvane::TraceReturn("DorvaneQuit", HostResult::kOk);
   return 0;
 }

@@ -53,15 +53,24 @@ constexpr char kTooLarge[] = "needs more memory than there is";
   throw std::runtime_error(path + " " + reason);
 }
 
-// What can only be read once, as a pipe, is copied to a file that goes away with the program.
+// What can only be read once, as a pipe, is copied to a file that goes away with the program. Of what
+// is no image, its beginning is enough to tell so.
 std::FILE* OpenSeekable(const std::string& path) {
   std::FILE* file =
       path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
   if (file == nullptr || std::fseek(file, 0, SEEK_SET) == 0) return file;
   std::FILE* copy = std::tmpfile();
   char block[1 << 14];
+  bool is_start = true;
   for (size_t read; copy != nullptr && (read = std::fread(block, 1, sizeof(block), file)) > 0;) {
-    if (std::fwrite(block, 1, read, copy) == read) continue;
+    if (std::fwrite(block, 1, read, copy) == read) {
+      l_int32 format = IFF_UNKNOWN;
+      if (std::exchange(is_start, false) && read == sizeof(block)) {
+        findFileFormatBuffer(reinterpret_cast<const l_uint8*>(block), &format);
+        if (format == IFF_UNKNOWN) break;
+      }
+      continue;
+    }
     std::fclose(copy);
     copy = nullptr;
   }

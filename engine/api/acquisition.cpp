@@ -321,7 +321,7 @@ int PageSkewGet(PageSkew& skew) {
 
 int PageRotateBy(int32_t angle) {
   if (const int refused = ApiStateCheck(ApiCall::kRotatePage)) return refused;
-  if (std::abs(angle) > kIpMaxRotation) return Result(EngineError::kBadArgument);
+  if (angle < -kIpMaxRotation || angle > kIpMaxRotation) return Result(EngineError::kBadArgument);
   return RunPreparation([angle] {
     if (!PageRotate(angle)) return Result(EngineError::kPreprocessingFailed);
     PrepPageReplaced();

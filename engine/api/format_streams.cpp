@@ -74,7 +74,7 @@ int FaStateLoad(EngineStream& stream) {
   g_streams.import = &stream;
   FaStateRead(ImportGetByte);
   g_streams.import = nullptr;
-  return 0;
+  return StateHasAny(EngineState::kFatalError) ? Result(EngineError::kMalformedData) : 0;
 }
 
 }  // namespace dorvane

@@ -118,6 +118,7 @@ int LoadPageText(EngineStream& stream, bool starts_page) {
   for (int byte = 0; !is_complete && (byte = stream.GetByte()) >= 0;) {
     is_complete = VeldTextRead(static_cast<uint8_t>(byte));
   }
+  if (StateHasAny(EngineState::kFatalError)) return Result(EngineError::kMalformedData);
   return is_complete ? 0 : 1;
 }
 

@@ -157,7 +157,7 @@ int RecognizeZoneLines(ZoneSource zones) {
   if (const int error = PrepareZones(ZonesRefreshAfterLoad)) return error;
   return RecognitionWorker([zones = std::move(zones)] {
     for (int zone = zones(); zone > 0; zone = zones()) {
-      if (ZoneCheck(zone) > 0) return zone;
+      if (ZoneGetClass(zone) == ZoneClass::kText) return zone;
     }
     return 0;
   });

@@ -482,7 +482,7 @@ void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
   if (lines_beside_initial_ > 0) {
     text_.HtmlDivOpen(font);
   } else {
-    OpenTextAt(font, line.left, line, line.main_font);
+    OpenTextAt(font, line.true_left, line, line.main_font);
   }
 }
 

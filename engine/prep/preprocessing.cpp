@@ -5,6 +5,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
+#include "engine/prep/box_zones.h"
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_plan.h"
@@ -247,6 +248,7 @@ void PrepPageReplaced() {
 }
 
 void PrepPageDataFree() {
+  BoxZoneMasksFree();  // a processor fault leaves them behind
   PagePlanFree();
   ZoningLabelTableFree();
   RuleLinesFree();

@@ -134,8 +134,19 @@ Score ScoreUpsideDown(WordChunk& word, RunMode mode) {
   const TurnedWord turned(word);
   WordChunk* reference = &word;
   WordRecognizeStage(reference, mode);
-  const auto [characters, confidence] = WordReadingScore(word);
-  return {-characters, -confidence};
+  return WordReadingScore(word);
+}
+
+// Figures become letters when they are turned, as a 1 becomes a T, but no longer read as well: what
+// counts in a word are only the characters of the way up in which it reads better.
+Score VoteOf(WordChunk& word, RunMode mode) {
+  const Score upright = WordReadingScore(word);
+  // A leader keeps but one of its dots when it is read. It looks the same upside down.
+  if ((word.marks & kLeaderWord) != 0) return upright;
+  const Score upside_down = ScoreUpsideDown(word, mode);
+  const int32_t characters = upright.characters - upside_down.characters;
+  const int32_t confidence = upright.confidence - upside_down.confidence;
+  return {int64_t{characters} * confidence > 0 ? characters : 0, confidence};
 }
 
 // A line of numbers or capitals may read well either way, and turning a page for it loses all.
@@ -164,13 +175,8 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
   if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
-  for (const WordChunk* other = line->first_word; other != nullptr; other = other->next) {
-    g_vote += WordReadingScore(*other);
-  }
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
-    // A leader keeps but one of its dots when it is read. It looks the same upside down.
-    if ((other->marks & kLeaderWord) != 0) continue;
-    g_vote += ScoreUpsideDown(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
+    g_vote += VoteOf(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
   Decide(false);
 }
