@@ -32,8 +32,11 @@ uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                       static_cast<void*>(checker), reinterpret_cast<void*>(callback), context,
                       static_cast<void*>(letters), dot_matrix, trade_off);
   if (g_page.is_there) {
+    return static_cast<uint32_t>(dorvane::TraceErrorReturn("DorvaneRec", HostResult::kStartFailed));
+  }
+  if (letters == nullptr) {
     return static_cast<uint32_t>(
-        dorvane::TraceErrorReturn("DorvaneRec", HostResult::kStartFailed));
+        dorvane::TraceErrorReturn("DorvaneRec", HostResult::kPageTextFailed));
   }
   g_page.is_there = true;
   const uint32_t result = dorvane::RecognisePage({.page = page,

@@ -12,9 +12,10 @@ extern "C" {
 uint32_t DorvaneInit() noexcept;
 
 // Reads the zones of a page that are meant for this engine and adds their letters to `letters`.
-// Answers a dorvane::HostResult, or the callback's answer when that stopped the page. `checker` and
-// `callback` may be null. `dot_matrix` is not 0 for print that is made of dots. `trade_off` changes
-// nothing.
+// Answers a dorvane::HostResult, or the callback's answer when that stopped the page. After an
+// error the first letters of the page may have been added: another try needs a new container.
+// `checker` and `callback` may be null. `dot_matrix` is not 0 for print that is made of dots.
+// `trade_off` changes nothing.
 uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                     dorvane::ProgressCallback callback, void* context,
                     dorvane::CLetterCont* letters, int32_t dot_matrix, int32_t trade_off) noexcept;

@@ -116,6 +116,11 @@ std::array<Side, 4> SidesOf(Pix* small) {
   return sides;
 }
 
+// The lightest grey of each square of pixels, and by how much the darkest one differs from it.
+struct Squares {
+  PixPointer lightest, contrast;
+};
+
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the
 // lightest and the darkest grey of some pixels.
 template <class Visit>
@@ -147,12 +152,18 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   return kMost * print > outside;
 }
 
-// A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has print.
-std::optional<PictureCorners> WithDarkPanels(Pix* contrast, const PictureCorners& corners) {
+// A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
+// print: where print is dark, the sheet is a box on a page.
+std::optional<PictureCorners> WithDarkPanels(const Squares& small, const PictureCorners& corners) {
   constexpr double kWidest = 0.7;   // for one of the rest
   constexpr double kMargin = 0.02;  // beside its print
+  constexpr int32_t kLight = 128;   // a grey
+  Pix* const contrast = small.contrast.get();
+  const PixPointer light_print = Checked(pixCopy(nullptr, contrast));
+  const PixPointer dark = Checked(pixThresholdToBinary(small.lightest.get(), kLight));
+  pixSetMasked(light_print.get(), dark.get(), 0);
   double left = 0, right = 1, top = 0, bottom = 1;
-  ForEachPrintOutside(contrast, corners, [&](PicturePoint place) {
+  ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
     const auto [across, down] = place;
     if (down > 0 && down < 1) {
       left = std::min(left, across - kMargin);
@@ -231,10 +242,6 @@ class GreyBetweenPixels {
   int32_t last_x_, last_y_;
 };
 
-// The lightest grey of each square of pixels, and by how much the darkest one differs from it.
-struct Squares {
-  PixPointer lightest, contrast;
-};
 Squares SquaresOf(Pix* grey, int32_t side) {
   const int32_t width = pixGetWidth(grey) / side, height = pixGetHeight(grey) / side;
   Squares squares = {Checked(pixCreate(width, height, 8)), Checked(pixCreate(width, height, 8))};
@@ -294,7 +301,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   }
   if (points < kSeenOfAll * around) return std::nullopt;
   if (HasPrintOutside(small.contrast.get(), corners)) {
-    const std::optional<PictureCorners> all = WithDarkPanels(small.contrast.get(), corners);
+    const std::optional<PictureCorners> all = WithDarkPanels(small, corners);
     if (!all) return std::nullopt;
     corners = *all;
   }

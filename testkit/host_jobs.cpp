@@ -1,5 +1,8 @@
 #include "testkit/host_jobs.h"
 
+#include <utility>
+#include <vector>
+
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -84,18 +87,19 @@ HostJob TickBoxes() {
 }
 
 HostJob CroppedTable() {
-  return {"a table cropped to its text",
-          CroppedToItsText(DrawPage(
-              {.margin = 0},
-              {{.runs = {{"Apples and pears from the garden\nBread, baked this morning\n"
-                          "Cheese of the mountain farms\nEggs, a dozen, brown or white\n"
-                          "Flour, two pounds, stone ground\nHoney of the lime trees\n"
-                          "Milk, whole, in glass bottles\nPotatoes, a sack of ten pounds"}},
-                .line_spacing = 1.7},
-               {.runs = {{"12.50\n3.20\n18.75\n4.10\n2.95\n9.80\n1.65\n6.40"}},
-                .width = 300,
-                .line_spacing = 1.7,
-                .alignment = Alignment::kRight}})),
+  constexpr std::pair<const char*, const char*> kRows[] = {
+      {"Apples and pears from the garden", "12.50"}, {"Bread, baked this morning", "3.20"},
+      {"Cheese of the mountain farms", "18.75"},     {"Eggs, a dozen, brown or white", "4.10"},
+      {"Flour, two pounds, stone ground", "2.95"},   {"Honey of the lime trees", "9.80"},
+      {"Milk, whole, in glass bottles", "1.65"},     {"Potatoes, a sack of ten pounds", "6.40"}};
+  std::vector<TextBlock> blocks;
+  double top = 0;
+  for (const auto& [goods, price] : kRows) {
+    blocks.push_back({.runs = {{goods}}, .top = top});
+    blocks.push_back({.runs = {{price}}, .top = top, .width = 300, .alignment = Alignment::kRight});
+    top += 19;
+  }
+  return {"a table cropped to its text", CroppedToItsText(DrawPage({.margin = 0}, blocks)),
           {kFindAll}};
 }
 

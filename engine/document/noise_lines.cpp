@@ -37,7 +37,10 @@ class LineProof {
   // Short lines are often in doubt, like "* * *" and "£5". Among others they stay.
   bool IsText(bool is_among_text) const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
-    if (count_ <= kSplinters && !has_digit_ && sureness_ < kFair * count_) return false;
+    const bool ends_listing = is_among_text && first_code_ == '}';
+    if (count_ <= kSplinters && !has_digit_ && !ends_listing && sureness_ < kFair * count_) {
+      return false;
+    }
     if (count_ < kFew) {
       constexpr int64_t kHardly = 20;
       return is_among_text || has_digit_ || sureness_ >= kHardly * count_;

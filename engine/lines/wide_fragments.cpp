@@ -16,10 +16,15 @@ namespace {
 constexpr int32_t kLeastPieceWidth = 3;
 
 // False when the fragment is to stay whole. Where the serifs of a word touch, they look like the
-// underline of a short one; only its line can tell.
+// underline of a short one; only its line can tell. A clean bar that stands alone is a blank to be
+// filled in.
 bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFeet& feet,
                        const BarSizes& sizes, RunGraph& graph) {
-  const int32_t least_width = std::max(sizes.bar_run, builder.params.x_resolution * 2 / 5);
+  const int64_t area = int64_t{fragment.box.Width()} * fragment.box.Height();
+  const bool is_bar =
+      16 * fragment.box.Height() <= sizes.bar_run && 4 * fragment.pixel_count > 3 * area;
+  const int32_t least_width =
+      is_bar ? sizes.bar_run : std::max(sizes.bar_run, builder.params.x_resolution * 2 / 5);
   if (fragment.box.Width() < least_width || !WideFragmentHasBar(fragment, sizes) ||
       !WideFragmentAnalyse(fragment, sizes, graph)) {
     return false;

@@ -31,6 +31,7 @@
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_direction.h"
 #include "engine/prep/text_masks.h"
+#include "engine/prep/zone_forms.h"
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
@@ -431,7 +432,10 @@ PassResult PreprocessPage(const PageRecord& page, PrepOption options, PrepPass p
   if (!resolution) return {.error = Result(EngineError::kPreprocessingRefused)};
   if (!HasAny(options, kFindZones)) return Pass(page, page, options, *resolution).Run(pass);
   const ZoningImage image;
-  return Pass(image.page(), CurrentPage(), options, *resolution).Run(pass);
+  BoxFormScope boxes;
+  const PassResult result = Pass(image.page(), CurrentPage(), options, *resolution).Run(pass);
+  boxes.Finish();
+  return result;
 }
 
 }  // namespace dorvane

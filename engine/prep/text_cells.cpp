@@ -76,7 +76,7 @@ class CellMaker {
       const Rect& box = (*fragment)->box;
       const bool starts_word = word != line.word_starts.end() && *word == fragment;
       if (starts_word) ++word;
-      const int32_t gap = letters_.empty() ? 0 : box.left - cell_.box.right;
+      const int32_t gap = letters_.empty() ? 0 : WhiteBefore(box);
       const bool is_apart =
           !letters_.empty() && (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
                                 std::ranges::find(starts, fragment->get()) != starts.end());
@@ -98,6 +98,24 @@ class CellMaker {
   }
 
  private:
+  // The widest white between the cell and a letter: a blank that is to be filled in is none.
+  int32_t WhiteBefore(const Rect& letter) const {
+    EngineVector<std::pair<int32_t, int32_t>> blanks;
+    for (const auto& rule : line_.rules) {
+      const FragmentBox& box = rule->box;
+      if (box.left > cell_.box.right && box.right < letter.left) {
+        blanks.emplace_back(box.left, box.right);
+      }
+    }
+    std::ranges::sort(blanks);
+    int32_t widest = 0, end = cell_.box.right;
+    for (const auto& [left, right] : blanks) {
+      widest = std::max(widest, left - end);
+      end = std::max(end, right);
+    }
+    return std::max(widest, letter.left - end);
+  }
+
   // Whether other type begins there, as beside a quotation: lines of small letters have narrower
   // gaps between columns.
   bool IsOtherType(int32_t gap, FragmentList::const_iterator letter) const {

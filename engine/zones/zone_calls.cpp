@@ -68,18 +68,6 @@ ZoneOutline ImageOutline() {
   return EngineVector<Point>{{left, top}, {right, top}, {right, bottom}, {left, bottom}};
 }
 
-// The boxes that hold what the polygon covers of any page. None when it covers nothing.
-RectList BoxesOfPolygon(std::span<const Point> corners) {
-  constexpr int32_t kMargin = 1;  // scan conversion has its own ways at an image's edges
-  constexpr int32_t kSide = kMaxPageSide + 2 * kMargin;
-  RectList spans;
-  PolygonScanConvert(corners, {.x0 = -kMargin, .y0 = -kMargin}, kSide, kSide,
-                     [&spans](ShapeRun columns, int32_t row) {
-                       spans.push_back({columns.first, row, columns.last, row});
-                     });
-  return RunShapeToRectList(RectListToRunShape(spans), 0, 0, -kMargin, -kMargin);
-}
-
 int AddImageZone(ZoneClass zone_class, ZoneView view) {
   const int zone =
       ZoneUpdate(kNewZone, {{ZoneProperty::kClass, zone_class}, {ZoneProperty::kDrawingOrder, -1}},

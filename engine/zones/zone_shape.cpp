@@ -55,6 +55,17 @@ RectList ZoneRectListCopy(int zone) {
   return RectList(boxes.begin(), boxes.end());
 }
 
+RectList BoxesOfPolygon(std::span<const Point> corners) {
+  constexpr int32_t kMargin = 1;  // scan conversion has its own ways at an image's edges
+  constexpr int32_t kSide = kMaxPageSide + 2 * kMargin;
+  RectList spans;
+  PolygonScanConvert(corners, {.x0 = -kMargin, .y0 = -kMargin}, kSide, kSide,
+                     [&spans](ShapeRun columns, int32_t row) {
+                       spans.push_back({columns.first, row, columns.last, row});
+                     });
+  return RunShapeToRectList(RectListToRunShape(spans), 0, 0, -kMargin, -kMargin);
+}
+
 bool ZonesHaveBoxes() {
   return StatusGet(StatusWord::kZoneShapeForm) == static_cast<int32_t>(ZoneShapeForm::kBoxes);
 }

@@ -24,6 +24,9 @@ bool ZoneOutlinesUnion(int a, int b, int target);
 std::span<const Rect> ZoneRectList(int zone);
 RectList ZoneRectListCopy(int zone);
 
+// The boxes that hold what the polygon covers of any page. None when it covers nothing.
+RectList BoxesOfPolygon(std::span<const Point> corners);
+
 // Whether the engine was started for zones of boxes, or for ones with polygons.
 bool ZonesHaveBoxes();
 

@@ -236,12 +236,16 @@ bool TellsItsSize(const WordChunk& word) {
   return letter != nullptr;
 }
 
-// "JavaScript" has a capital within, as "Script" is a word, but "accOrding" only a speck.
+// "JavaScript" has a capital within, as "Script" is a word, but "accOrding" only a speck. Capitals
+// before it may be those of a word in small capitals.
 bool IsSmallWithin(const WordChunk& word, const Letter& letter) {
   if (!FirstReadingIs(letter.next, kSmallLetter)) return false;
   std::string text, rest;
   for (const Letter* other = word.letters; other != nullptr; other = other->next) {
     if (FirstReadingIs(other, kLetterClass)) {
+      if (!text.empty() && rest.empty() && other != &letter && FirstReadingIs(other, kCapital)) {
+        return false;
+      }
       text += other->Text();
       if (!rest.empty() || other == &letter) rest += other->Text();
     } else if (rest.empty()) {

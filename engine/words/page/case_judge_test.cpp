@@ -85,7 +85,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
   } kCases[] = {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
-      {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
+      {"maPs", "xxpx", "maps"},          {"mavs", "xxXx", "maVs"},
       {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
       {"\xCAvo", "Xxx", "\xCAvo"},

@@ -621,9 +621,27 @@ float PriceOfCapitalO(std::string_view before, char form, std::string_view behin
   return is_word ? kWord : kNoWord;
 }
 
+// "S8TA0WKN". What is usual between neighbours tells nothing there, so the classifiers decide where
+// the page proves no such character.
+bool IsUnprovenInCode(const Character& character, const Word& word) {
+  constexpr int kFewestCapitals = 2;
+  const size_t family = character.place->family;
+  if (std::ranges::any_of(g_judge.seen[family], std::identity())) return false;
+  int capitals = 0;
+  bool has_figure = false;
+  for (const Character& other : word.characters) {
+    // A name may have an O that reads 0.
+    has_figure |= IsFigure(other.reading) && !(other.IsOf(kRounds) && character.IsOf(kRounds));
+    if (other.place && !other.IsOf(kTwins)) continue;
+    if (CharClassTest(static_cast<uint8_t>(other.reading), kSmallLetter)) return false;
+    capitals += IsCapital(other.reading);
+  }
+  return has_figure && capitals >= kFewestCapitals;
+}
+
 // Each of them with each form of the next character.
 Readings WithNext(const Readings& readings, const Character& character, const Prices& of_look,
-                  std::string_view behind) {
+                  bool has_context, std::string_view behind) {
   const size_t family = character.place->family;
   std::string forms, plain;  // in its own alphabet, and as the network knows them
   for (size_t form = 0; form < kFamilies[family].size(); ++form) {
@@ -635,8 +653,8 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
   for (const Reading& reading : readings) {
     // The network has only learnt languages that write an O as English does.
     const std::array<float, kMostForms> of_context =
-        forms == plain ? PricesOfContext(reading.text, plain, behind)
-                       : std::array<float, kMostForms>();
+        forms == plain && has_context ? PricesOfContext(reading.text, plain, behind)
+                                      : std::array<float, kMostForms>();
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kFamilies[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
@@ -657,6 +675,7 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
     const Character& character = word.characters[place];
     if (character.place) {
       readings = WithNext(readings, character, PricesOfLook(character, run->origin, page, word),
+                          !IsUnprovenInCode(character, word),
                           text.substr(word.begin + place + 1, LookAlikeNet::kNeighbours));
     } else {
       for (Reading& reading : readings) reading.text += character.reading;
