@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
@@ -238,7 +239,7 @@ const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSampl
   constexpr float kOdd = 0.04f, kClear = 3;
   WordOddness own(word, samples, kOdd, 0);
   for (const PageWord& other : words) {
-    if (!MayBeSame(word, other) || HasFigure(other) || (word.is_known && !other.is_known) ||
+    if (!MayBeSame(word, other) || HasFigure(other) || LosesWord(word.text, other.text) ||
         !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
       continue;
     }

@@ -9,10 +9,10 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -236,25 +236,27 @@ bool TellsItsSize(const WordChunk& word) {
   return letter != nullptr;
 }
 
-// "JavaScript" has a capital within, as "Script" is a word, but "accOrding" only a speck. Capitals
-// before it may be those of a word in small capitals.
-bool IsSmallWithin(const WordChunk& word, const Letter& letter) {
-  if (!FirstReadingIs(letter.next, kSmallLetter)) return false;
-  std::string text, rest;
+// Whether a lexicon knows its word only with a capital there, or only with a small letter:
+// "JavaScript" has one within, but not "accOrding". What both make words of, or none, its height
+// tells.
+Case CaseOfWord(const WordChunk& word, const Letter& letter) {
+  std::string text;
+  size_t place = text.npos;
   for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (other == &letter) place = text.size();
     if (FirstReadingIs(other, kLetterClass)) {
-      if (!text.empty() && rest.empty() && other != &letter && FirstReadingIs(other, kCapital)) {
-        return false;
-      }
       text += other->Text();
-      if (!rest.empty() || other == &letter) rest += other->Text();
-    } else if (rest.empty()) {
+    } else if (place == text.npos) {
       text.clear();
     } else {
       break;
     }
   }
-  return LexiconsAcceptString(text) && !LexiconsAcceptString(rest);
+  std::string in_other_case = text;
+  in_other_case[place] = static_cast<char>(CharAltCode(letter.FirstCode()));
+  const bool is_known = IsKnownWord(text);
+  if (is_known == IsKnownWord(in_other_case)) return Case::kNone;
+  return is_known == FirstReadingIs(&letter, kCapital) ? Case::kCapital : Case::kSmall;
 }
 
 void JudgeWord(WordChunk& word, const Heights& of_line) {
@@ -286,7 +288,9 @@ void JudgeWord(WordChunk& word, const Heights& of_line) {
         is_meant = rise > kWithinWord;
       }
     }
-    is_meant = is_meant && !(FirstReadingIs(before, kSmallLetter) && IsSmallWithin(word, *letter));
+    const Case of_word =
+        FirstReadingIs(before, kSmallLetter) ? CaseOfWord(word, *letter) : Case::kNone;
+    if (of_word != Case::kNone) is_meant = of_word == Case::kCapital;
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }

@@ -85,7 +85,8 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
   } kCases[] = {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
-      {"maPs", "xxpx", "maps"},          {"mavs", "xxXx", "maVs"},
+      {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maps"},
+      {"mavs", "xxXx", "maVs"},
       {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
       {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
       {"\xCAvo", "Xxx", "\xCAvo"},

@@ -15,6 +15,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
@@ -204,16 +205,6 @@ bool IsFigure(char character) {
 
 bool IsCapital(char character) {
   return CharClassTest(static_cast<uint8_t>(character), kCapital);
-}
-
-// "word", "Word" or "WORD"
-bool HasUsualCase(std::string_view run) {
-  const auto capitals = static_cast<size_t>(std::ranges::count_if(run, IsCapital));
-  return capitals == 0 || capitals == run.size() || (capitals == 1 && IsCapital(run[0]));
-}
-
-bool IsKnownWord(std::string_view run) {
-  return !std::ranges::all_of(run, IsFigure) && HasUsualCase(run) && LexiconsAcceptString(run);
 }
 
 // A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
@@ -667,6 +658,7 @@ Readings WithNext(const Readings& readings, const Character& character, const Pr
 
 void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCharacter>& settled) {
   constexpr size_t kMostReadings = 8;
+  constexpr float kLostWord = 2;
   const std::string_view text = g_judge.text;
   Readings readings(1);
   readings[0].text = text.substr(word.begin - LookAlikeNet::kNeighbours, LookAlikeNet::kNeighbours);
@@ -682,8 +674,11 @@ void JudgeWord(const Word& word, const PageShapes& page, EngineVector<SettledCha
     }
     if (run != word.runs.end() && place + 1 == run->end) {
       for (Reading& reading : readings) {
-        const std::string_view read = reading.text;
-        reading.price += PriceOfRun(read.substr(LookAlikeNet::kNeighbours + run->begin));
+        const std::string_view meant =
+            std::string_view(reading.text).substr(LookAlikeNet::kNeighbours + run->begin);
+        const bool is_lost =
+            LosesWord(std::string_view(word.text).substr(run->begin, meant.size()), meant);
+        reading.price += PriceOfRun(meant) + (is_lost ? kLostWord : 0);
       }
       ++run;
     }

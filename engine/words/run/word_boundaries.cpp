@@ -1,13 +1,16 @@
 #include "engine/words/run/word_boundaries.h"
 
 #include <algorithm>
+#include <string>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/figure_style.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/runtime/median.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/host_words/host_words.h"
@@ -164,18 +167,67 @@ bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
          slash.next->Text() == "/";
 }
 
-bool AreOneWord(const WordChunk& left, const WordChunk& right) {
+bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
   // An initial stands apart without any.
-  const double blank = left.blank_behind.value_or(0);
-  if (blank <= 0 || left.letters == nullptr || right.letters == nullptr ||
-      ((left.marks | right.marks) & kLeaderWord) != 0 || IsHostsWord(left) || IsHostsWord(right)) {
-    return false;
-  }
+  return left.blank_behind.value_or(0) > 0 && left.letters != nullptr && right.letters != nullptr &&
+         ((left.marks | right.marks) & kLeaderWord) == 0 && !IsHostsWord(left) &&
+         !IsHostsWord(right);
+}
+
+bool AreOneWord(const WordChunk& left, const WordChunk& right) {
+  if (!MayBeOneWord(left, right)) return false;
   if (AreOfAddress(left, right)) return true;
   const Letter& last = *LastLetter(left);
   double free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
   if (last.Text() != ".") free *= 2.0 / 3;  // an f, or the l before its word is known
-  return blank < free + LeanOfApostrophe(left, right);
+  return *left.blank_behind < free + LeanOfApostrophe(left, right);
+}
+
+// --- Torn words ---
+
+double UsualBlank(const TextLineRec& line) {
+  EngineVector<double> blanks;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (word->blank_behind) blanks.push_back(*word->blank_behind);
+  }
+  return blanks.empty() ? 0 : Median(blanks);
+}
+
+// Without the marks behind them; nothing where others stand among them.
+std::string LettersOf(const WordChunk& word) {
+  std::string text;
+  const Letter* letter = word.letters;
+  for (; FirstReadingIs(letter, kLetterClass); letter = letter->next) text += letter->Text();
+  while (FirstReadingIs(letter, kPunctuation)) letter = letter->next;
+  return letter == nullptr ? text : std::string();
+}
+
+// "wa s", "n o w": loosely set letters. The last word of those that lexicons only know together,
+// or null. Between them there is less white than this.
+WordChunk* EndOfTornWord(WordChunk& first, double narrowest_blank) {
+  std::string text = LettersOf(first);
+  bool is_torn = !IsKnownWord(text);
+  WordChunk* end = nullptr;
+  for (WordChunk* word = &first; !text.empty() && word->next != nullptr; word = word->next) {
+    const std::string part = LettersOf(*word->next);
+    if (part.empty() || !MayBeOneWord(*word, *word->next) ||
+        *word->blank_behind >= narrowest_blank ||
+        !FirstReadingIs(LastLetter(*word), kLetterClass)) {
+      break;
+    }
+    text += part;
+    is_torn |= !IsKnownWord(part);
+    if (is_torn && IsKnownWord(text)) end = word->next;
+  }
+  return end;
+}
+
+void JoinThrough(WordChunk& word, const WordChunk& end) {
+  for (bool is_end = false; !is_end;) {
+    WordChunk* next = word.next;
+    is_end = next == &end;
+    WordJoinKeepFont(word, next);
+  }
 }
 
 }  // namespace
@@ -186,6 +238,10 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
       WordChunk* next = word->next;
       WordJoinKeepFont(*word, next);
     }
+  }
+  const double narrowest_blank = UsualBlank(line) / 3;
+  for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (const WordChunk* end = EndOfTornWord(*word, narrowest_blank)) JoinThrough(*word, *end);
   }
 }
 

@@ -12,7 +12,8 @@ namespace dorvane {
 void WordLetterPass(WordChunk*& word, RunMode mode);
 
 // In a finished line: words are one where the white between them comes from a 1, which is narrower
-// than its place, or from a slanted apostrophe: "No.1", "log10", "don't".
+// than its place, or from a slanted apostrophe: "No.1", "log10", "don't"; and where lexicons know
+// no part of a loosely set word, but the whole: "wa s".
 void JoinWordsWithoutBlank(TextLineRec& line);
 
 }  // namespace dorvane

@@ -64,6 +64,7 @@ struct Cuts {
   bool stands_out = false;       // wider than the gaps to the words beside
   bool behind_overhang = false;  // the only one, and hidden by the letter before it
   int least_word = 0;            // narrow: only words of such a length on all sides make it one
+  bool may_be_names = false;     // "of Kessab": what begins with a capital counts as a word, too
 };
 
 // What the lexicons say of the pieces.
@@ -76,6 +77,8 @@ struct PieceVerdicts {
   int single_letters = 0;
   bool has_unread_letter = false;
   int words = 0;  // and not only what fits a pattern, as of numbers
+  int names = 0;  // that no lexicon knows
+  bool has_single_capital = false;
 };
 
 // As a part of the height. Narrower white parts words only, unless it stands out in the line or
@@ -175,6 +178,9 @@ class SplitTrial {
                           (verdict.verification_flags & kLostCapital) == 0;
     const bool may_stand_alone = is_single && CharClassTest(first.FirstCode(), kStandsAlone) &&
                                  !IsSingleStroke(first) && !DotMatrixFlag();
+    verdicts_.names +=
+        !is_known && FirstReadingIs(&first, kCapital) && FirstReadingIs(first.next, kSmallLetter);
+    verdicts_.has_single_capital |= is_single && FirstReadingIs(&first, kCapital);
     if (!is_known && !may_stand_alone) return;
 
     const auto classes = static_cast<uint32_t>(verdict.word_class);
@@ -202,7 +208,9 @@ class SplitTrial {
     if (starts_alone || (v.short_pieces > 1 && mode_ != kFinalRun)) needed = cuts + 1;
 
     if (cuts_.least_word > 0) {
-      return v.words > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word;
+      const int names = cuts_.may_be_names && v.words > 0 ? v.names : 0;
+      return v.words + names > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word &&
+             !v.has_single_capital;  // "A ram" is Aram
     }
     // "pdf latex", "f stat": in a name, too, there may be a word.
     if (v.words <= (is_clear_ ? 0 : cuts) && !cuts_.stands_out) return false;
@@ -495,25 +503,30 @@ bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   return SplitTrial(word, cuts, mode).Run();
 }
 
-// Justified lines of old print have blanks of several widths, and the narrow ones count as gaps
-// between letters. But they are clearly wider than all others of their word.
+// Justified lines have blanks of several widths, and the narrow ones count as gaps between letters.
+// But they are clearly wider than all others of their word.
 bool SplitAtClearWhite(WordChunk& word, RunMode mode) {
-  constexpr double kNarrowestBlank = 0.4, kLeastStep = 0.08;  // of the height
-  constexpr int kFewestLetters = 6;
+  constexpr double kNarrowestBlank = 0.4, kLeastStep = 0.06;  // of the height
   const int height = TallestLetter(word);
-  if (height == 0 || WordLetterCount(word) < kFewestLetters || WordIsItalic(word)) return false;
+  if (height == 0 || WordIsItalic(word)) return false;
   Cuts cuts;
   double narrowest_cut = 1, widest_gap = 0;
   for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next) {
+    // Marks have more white beside them.
+    if (!FirstReadingIs(letter->next, kLetterClass) ||
+        !(FirstReadingIs(letter, kLetterClass) || letter->Text() == ",")) {
+      continue;
+    }
     const double white = WhiteBetween(*letter, *letter->next, height);
-    const bool is_cut = white >= kNarrowestBlank && FirstReadingIs(letter->next, kLetterClass);
+    const bool is_cut = white >= kNarrowestBlank;
     if (is_cut && cuts.IsFull()) return false;
     if (is_cut) cuts.Add(letter);
     double& nearest = is_cut ? narrowest_cut : widest_gap;
     nearest = is_cut ? std::min(nearest, white) : std::max(nearest, white);
   }
   if (cuts.count == 0 || narrowest_cut - widest_gap < kLeastStep) return false;
-  cuts.least_word = 2;
+  cuts.least_word = 1;
+  cuts.may_be_names = true;
   return SplitTrial(word, cuts, mode).Run();
 }
 

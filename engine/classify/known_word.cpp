@@ -1,0 +1,48 @@
+#include "engine/classify/known_word.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/word_list.h"
+
+namespace dorvane {
+namespace {
+
+bool IsFigure(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kDigit);
+}
+
+bool IsCapital(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kCapital);
+}
+
+// "JavaScript" has a capital within, as both its parts are words.
+bool HasUsualCase(std::string_view text) {
+  constexpr size_t kShortestPart = 2;
+  const auto capitals = static_cast<size_t>(std::ranges::count_if(text, IsCapital));
+  if (capitals == 0 || capitals == text.size()) return true;
+  // Lexicons know "II" and "ix", but nobody prints "Ii" or "Ix".
+  if (text[0] == 'I' && text.find_first_not_of("Iivx") == text.npos) return false;
+  size_t last = text.size() - 1;
+  while (!IsCapital(text[last])) --last;
+  if (last == 0) return true;
+  return last >= kShortestPart && text.size() - last >= kShortestPart &&
+         IsKnownWord(text.substr(0, last)) && LexiconsAcceptString(text.substr(last));
+}
+
+}  // namespace
+
+bool IsKnownWord(std::string_view text) {
+  return std::ranges::none_of(text, IsFigure) && LexiconsAcceptString(text) &&
+         (HasUsualCase(text) || WordListHas(text));
+}
+
+bool LosesWord(std::string_view read, std::string_view meant) {
+  return read.size() > 1 && !std::ranges::all_of(meant, IsFigure) && !IsKnownWord(meant) &&
+         IsKnownWord(read);
+}
+
+}  // namespace dorvane
