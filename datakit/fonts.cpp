@@ -52,6 +52,10 @@ constexpr std::string_view kTraining[] = {
 constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
 // Program text in mathematical manuals: its %, f and m are unlike those of all others.
 constexpr std::string_view kProgramText[] = {"CMU Typewriter Text"};
+constexpr std::string_view kBooks[] = {
+    "Old Standard TT",    "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
+    "Romande ADF Std", "GFS Didot", "URW Bookman",           "Prociono",    "EB Garamond",
+};
 // Templates don't know these, so they show how sure the engine may be of letters.
 constexpr std::string_view kUnknown[] = {
     "Gentium Plus", "Cardo", "Prociono",   "Quattrocento", "Yrsa",
@@ -118,6 +122,11 @@ std::vector<FontFile> ProgramTextFonts() {
 std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();
   std::erase_if(fonts, [](const FontFile& font) { return !font.fixed_width; });
+  return fonts;
+}
+std::vector<FontFile> BookFonts() {
+  std::vector<FontFile> fonts = FacesOf(kBooks);
+  std::erase_if(fonts, [](const FontFile& font) { return font.bold; });
   return fonts;
 }
 std::vector<FontFile> UnknownFonts() {

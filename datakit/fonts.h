@@ -25,6 +25,7 @@ std::vector<testkit::FontFile> TypewriterFonts();
 
 // Neither: fonts that show what the engine makes of letters that it doesn't know.
 std::vector<testkit::FontFile> UnknownFonts();
+std::vector<testkit::FontFile> BookFonts();  // faces as books of about 1900 have them
 
 }  // namespace dorvane::datakit
 

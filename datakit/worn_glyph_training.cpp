@@ -31,6 +31,8 @@ struct Task {
   double most_spread;
   int hidden;
   int epochs;
+  int examples;
+  int of_books;  // in worn print
 };
 
 Task LetterTask() {
@@ -44,7 +46,9 @@ Task LetterTask() {
       .least_spread = -0.5,
       .most_spread = 1.4,
       .hidden = 120,
-      .epochs = 12};
+      .epochs = 12,
+      .examples = 130'000,
+      .of_books = 170'000};
 }
 
 // Signs that stand in numbers must be left as they are.
@@ -62,7 +66,9 @@ Task DigitTask() {
           .least_spread = -0.1,
           .most_spread = 1.5,
           .hidden = 120,
-          .epochs = 20};
+          .epochs = 20,
+          .examples = 250'000,
+          .of_books = 0};
 }
 
 class Random {
@@ -96,11 +102,16 @@ ByteMap CutOut(const DrawnText& drawn, const PageImage& print) {
   return testkit::GlyphFromImage(print.Crop({left, core.top, right, core.bottom}));
 }
 
+// How far edges stray at most, and how much the ink's spread changes within a letter.
+struct Edges {
+  double roughness = 0.28, unevenness = 0.4;
+};
+
 // Calls use(input, answer) for about `count` characters of the fonts, from small print at 150 dots
 // an inch to large type at 300, from broken to filled in.
 template <typename Use>
 void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts, int count,
-                  Use use) {
+                  Use use, Edges edges = {}) {
   constexpr int kPerFont = 10, kMargin = 4;
   constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 36;
   Random random(1);
@@ -126,8 +137,8 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
       const testkit::Wear wear = {
           .blur = random.Between(0.4, 0.9),
           .spread = random.Between(task.least_spread, task.most_spread) * em / 24,
-          .roughness = random.Between(0.08, 0.28),
-          .unevenness = random.Between(0, 0.4),
+          .roughness = random.Between(0.08, edges.roughness),
+          .unevenness = random.Between(0, edges.unevenness),
           .patch = 15};
       const ByteMap glyph = CutOut(drawn, Worn(drawn.ink, wear, random.Below(1U << 31)));
       if (!glyph.IsEmpty()) use(WornGlyphInput(glyph), task.answer_for(text[1]));
@@ -152,11 +163,12 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
 }
 
 void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
-  constexpr int kExamples = 250'000;
+  constexpr Edges kWornEdges = {.roughness = 0.45, .unevenness = 0.9};
   const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
   Examples examples(kWornGlyphInputs);
-  DrawExamples(task, fonts, kExamples,
-               [&](const NnValues& input, int answer) { examples.Add(input, answer); });
+  const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
+  DrawExamples(task, fonts, task.examples, add);
+  DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWornEdges);
   report << examples.size() << " examples" << std::endl;
 
   const testkit::Network network =

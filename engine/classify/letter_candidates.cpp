@@ -35,7 +35,7 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
 // In small print the thin strokes are the first to go. Pieces on trial are left alone: to the
 // network any ink is some letter.
 bool MayBeWorn(const Letter& letter, LetterOrigin origin) {
-  constexpr int kPerInch = 12;
+  constexpr int kPerInch = 8;
   return PageIsCoarse() ||
          (origin == LetterOrigin::kWord && kPerInch * letter.box.Height() <= CurrentResolution().y);
 }

@@ -181,6 +181,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);
   if (DigitNetGate(letter)) DigitNetPass(letter);
   SettleWornDigit(letter);
+  SettleWornLetter(letter);
   BhDecision(letter);
   EDecision(letter);
   CommaPeriodDecision(letter);

@@ -114,6 +114,30 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
   ScaleConfidences(candidates, best / static_cast<float>(highest));
 }
 
+void SettleWornLetter(Letter& letter) {
+  constexpr int kWellRead = 900;
+  constexpr float kSure = 0.9f, kHardlyAny = 0.05f;
+  Guess* const first = letter.guesses;
+  if (first == nullptr || !first->IsSingleChar() || first->confidence > kWellRead ||
+      first->style.italic == kMarkYes || first->FirstCode() < 'A') {
+    return;
+  }
+  const size_t own = WornLetterOf(first->FirstCode());
+  if (own == kWornLetters.npos) return;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (glyph.IsEmpty()) return;
+  const auto votes = Vote<kWornLetters.size()>(g_letter_net, glyph);
+  const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
+  const char shown = kWornLetters[best];
+  if (votes[best] < kSure || votes[own] > kHardlyAny || shown < 'A' || shown == 'l') return;
+  Guess* seen = first;
+  while (seen != nullptr && !(seen->IsSingleChar() && WornLetterOf(seen->FirstCode()) == best)) {
+    seen = seen->next;
+  }
+  LetterPreferGuess(letter, seen, first, seen != nullptr ? seen->FirstCode() : shown);
+}
+
 size_t BestDigit(const DigitVotes& votes) {
   return static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
 }

@@ -30,6 +30,10 @@ size_t WornLetterOf(int code);
 // looks like a character at all is for the templates to say.
 void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
 
+// A letter takes the reading that the network is sure of when that sees nothing of its own: what a
+// page has taught mixes up c and e, or b and h, where many of them are worn. It knows no italics.
+void SettleWornLetter(Letter& letter);
+
 // --- Digits ---
 
 // What speaks for each digit, and last for a sign that is none: 1 in all.
