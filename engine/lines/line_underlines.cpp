@@ -7,6 +7,7 @@
 
 #include "engine/lines/bar_cut.h"
 #include "engine/lines/fragment_split.h"
+#include "engine/lines/letters_by_column.h"
 #include "engine/lines/line_passes.h"
 #include "engine/runtime/median.h"
 
@@ -119,7 +120,8 @@ LetterReferences ReferencesOfLetters(const LineBuilder& builder, const LineRecor
 // touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
 std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, const LineRecord& line,
                                                  FragmentList::const_iterator place,
-                                                 int32_t letter_width) {
+                                                 int32_t letter_width,
+                                                 std::optional<LetterReferences>& references) {
   const int32_t x_height = line.references.x_height;
   const FragmentBox& box = (*place)->box;
   UnderlineSizes sizes = {.least_run = letter_width, .piece_width = x_height / 6, .flatness = 6};
@@ -131,9 +133,9 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   }
   const int32_t widest_letter = letter_width * 3 / 2;
   if (box.Width() < widest_letter) return std::nullopt;
-  const LetterReferences references = ReferencesOfLetters(builder, line, widest_letter);
-  if (box.Height() < references.height) return std::nullopt;
-  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + references.baseline_step;
+  if (!references) references = ReferencesOfLetters(builder, line, widest_letter);
+  if (box.Height() < references->height) return std::nullopt;
+  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + references->baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;
@@ -147,16 +149,18 @@ void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
   if (letter_width < kNarrowestLetter) return;
   const LetterFeet feet(builder, line.main);
   FragmentList pieces;
+  std::optional<LetterReferences> references;  // of the letters that are left
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
     if (fragment.box.Width() < letter_width) continue;
-    const auto sizes = FindShortUnderline(builder, line, place, letter_width);
+    const auto sizes = FindShortUnderline(builder, line, place, letter_width, references);
     FragmentList bars;
     if (!sizes || !UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars)) continue;
     for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);
+    references.reset();
   }
   if (pieces.empty()) return;
   line.main.splice(line.main.end(), pieces);
@@ -290,13 +294,18 @@ class UnderlineStrokes {
       if (strokes >= kFewest && kMostMissing * missing <= strokes) stretches_.push_back(stretch);
       strokes = missing = missing_last = 0;
     };
+    LettersByColumn free_strokes;
+    for (const SmartFragmentPointer& fragment : line_.main) {
+      if (IsStroke(fragment->box)) free_strokes.Add(*fragment);
+    }
     for (auto place = line_.main.begin(); place != line_.main.end(); ++place) {
       const FragmentBox& box = (*place)->box;
       if (!IsLetter(box)) continue;
-      const auto is_own_stroke = [&](const SmartFragmentPointer& other) {
-        return IsStroke(other->box) && std::abs(other->box.MiddleX() - box.MiddleX()) < box.Width();
+      const int32_t middle = box.MiddleX(), width = box.Width();
+      const auto is_own = [=](const Fragment& stroke) {
+        return std::abs(stroke.box.MiddleX() - middle) < width;
       };
-      if (HoldsStroke(**place) || std::ranges::any_of(line_.main, is_own_stroke)) {
+      if (free_strokes.AnyOf(middle - width, middle + width, is_own) || HoldsStroke(**place)) {
         if (strokes++ == 0) stretch.first = box.left;
         stretch.last = box.right;
         missing_last = 0;

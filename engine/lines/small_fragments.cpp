@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "engine/lines/fragment_split.h"
+#include "engine/lines/letters_by_column.h"
 #include "engine/lines/line_grouping.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
@@ -15,59 +16,73 @@ namespace {
 
 constexpr int32_t kAccentReach = 2;  // rows that an accent may stand outside of its line's claim
 
-bool StandsOver(const Fragment& accent, const Fragment& letter) {
-  const int32_t half_width = accent.box.Across() / 2;
-  return letter.box.left <= accent.box.left && accent.box.right <= half_width + letter.box.right;
+bool StandsOverAny(const Fragment& accent, const LettersByColumn& letters) {
+  const FragmentBox& box = accent.box;
+  return letters.AnyOf(box.left, box.left, [&box](const Fragment& letter) {
+    return letter.box.left <= box.left && box.right <= box.Across() / 2 + letter.box.right;
+  });
 }
+
+struct Place {
+  explicit Place(LineRecord& l) : line(&l), letters(l.main) {}
+
+  FragmentList* TakeAsText(const Fragment& fragment) {
+    letters.Add(fragment);
+    return &line->main;
+  }
+
+  LineRecord* line;
+  LettersByColumn letters;
+};
 
 // Underscores reach as far down as the next line may begin. They have places of their own right
 // beside letters of their line, while rules go on below the letters.
-bool IsUnderscoreOf(const LineRecord& line, const Fragment& fragment) {
+bool IsUnderscoreOf(const LettersByColumn& line, const Fragment& fragment) {
   constexpr int32_t kFlatness = 4;
   const FragmentBox& box = fragment.box;
   if (box.Width() < kFlatness * box.Height()) return false;
-  bool is_beside = false;
-  for (const SmartFragmentPointer& letter : line.main) {
-    const int32_t gap = std::max(letter->box.left - box.right, box.left - letter->box.right);
-    if (gap <= 0) return false;
-    is_beside |= 4 * gap <= box.Width();
-  }
-  return is_beside;
+  const auto is_within = [&box](const Fragment& letter, int32_t gap) {
+    return std::max(letter.box.left - box.right, box.left - letter.box.right) <= gap;
+  };
+  const int32_t near = box.Width() / 4;
+  return line.AnyOf(box.left - near, box.right + near, [&](const Fragment& letter) {
+    return is_within(letter, near);
+  }) && !line.AnyOf(box.left, box.right, [&](const Fragment& letter) {
+    return is_within(letter, 0);
+  });
 }
 
 // Right behind a letter and on its baseline. The dot of an i stands over letters of the next line.
-bool IsFullStopOf(const LineRecord& line, const LineRecord& next, const Fragment& dot) {
-  const auto is_before = [&dot](const SmartFragmentPointer& letter) {
-    const int32_t gap = dot.box.left - letter->box.right;
+bool IsFullStopOf(const LettersByColumn& line, const LettersByColumn& next, const Fragment& dot) {
+  const auto is_before = [&dot](const Fragment& letter) {
+    const int32_t gap = dot.box.left - letter.box.right;
     return gap > 0 && gap <= dot.box.Width() &&
-           std::abs(letter->box.bottom - dot.box.bottom) <= kAccentReach;
+           std::abs(letter.box.bottom - dot.box.bottom) <= kAccentReach;
   };
-  const auto is_under = [&dot](const SmartFragmentPointer& letter) {
-    return StandsOver(dot, *letter);
-  };
-  return std::ranges::any_of(line.main, is_before) && std::ranges::none_of(next.main, is_under);
+  return line.AnyOf(dot.box.left - dot.box.Width(), dot.box.left, is_before) &&
+         !StandsOverAny(dot, next);
 }
 
 // The list of a line that is to take the fragment, or null.
-FragmentList* FindPlace(ZoneLineList& lines, const Fragment& fragment) {
+FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
-  const auto line = std::ranges::find_if(
-      lines, [=](const LineRecord& l) { return centre < l.claim.bottom - kAccentReach; });
-  if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->claim.bottom &&
-      IsUnderscoreOf(*std::prev(line), fragment)) {
-    return &std::prev(line)->main;
+  const int32_t top = DeskewedRows(fragment).top;
+  const auto place = std::ranges::find_if(
+      places, [=](const Place& p) { return centre < p.line->claim.bottom - kAccentReach; });
+  Place* const above = place == places.begin() ? nullptr : &*std::prev(place);
+  if (above != nullptr && top <= above->line->claim.bottom &&
+      IsUnderscoreOf(above->letters, fragment)) {
+    return above->TakeAsText(fragment);
   }
-  if (line == lines.end()) return nullptr;
-  if (line != lines.begin() && DeskewedRows(fragment).top <= std::prev(line)->text.bottom &&
-      IsFullStopOf(*std::prev(line), *line, fragment)) {
-    return &std::prev(line)->main;
+  if (place == places.end()) return nullptr;
+  if (above != nullptr && top <= above->line->text.bottom &&
+      IsFullStopOf(above->letters, place->letters, fragment)) {
+    return above->TakeAsText(fragment);
   }
-  if (centre > line->claim.top) return &line->secondary;
-  if (line->claim.top - centre > kAccentReach) return nullptr;
-  const bool is_accent = std::ranges::any_of(line->main, [&](const SmartFragmentPointer& letter) {
-    return StandsOver(fragment, *letter);
-  });
-  return is_accent ? &line->main : &line->secondary;
+  LineRecord& line = *place->line;
+  if (centre > line.claim.top) return &line.secondary;
+  if (line.claim.top - centre > kAccentReach) return nullptr;
+  return StandsOverAny(fragment, place->letters) ? place->TakeAsText(fragment) : &line.secondary;
 }
 
 // --- Dense bands ---
@@ -228,13 +243,6 @@ struct SpeckSize {
   }
 };
 
-bool IsDotInLine(const Fragment& speck, const LineRecord& line) {
-  return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
-    return IsDotOfStem(speck.box, {letter->box, letter->pixel_count, letter->run_count},
-                       line.references.x_height);
-  });
-}
-
 void ClearSpeck(LineRecord& line, FragmentList::iterator place) {
   Fragment& speck = **place;
   speck.type = FragmentType::kNone;
@@ -260,6 +268,7 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
   // The baseline is that of the middle of the line. Towards the ends, skewed text stands elsewhere.
   const auto middle = std::next(line.main.begin(), static_cast<ptrdiff_t>(line.main.size() / 2));
   const int32_t middle_offset = (*middle)->row_offset;
+  const LettersByColumn letters(line.main);
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
@@ -267,7 +276,7 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
     const bool is_outside =
         fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
-    if (!IsDotInLine(fragment, line)) ClearSpeck(line, place);
+    if (!IsDotOfAny(fragment, letters, references.x_height)) ClearSpeck(line, place);
   }
 }
 
@@ -334,11 +343,12 @@ void CollectMarks(LineRecord& line) {
 }  // namespace
 
 void LineBuilderAssignSmall(LineBuilder& builder) {
+  EngineVector<Place> places(builder.lines.begin(), builder.lines.end());
   bool is_any_placed = false;
   for (auto next = builder.working.begin(); next != builder.working.end();) {
     const auto fragment = next++;
     if ((*fragment)->box.Height() >= builder.params.min_text_height) continue;
-    FragmentList* const place = FindPlace(builder.lines, **fragment);
+    FragmentList* const place = FindPlace(places, **fragment);
     if (place == nullptr) continue;
     place->splice(place->end(), builder.working, fragment);
     is_any_placed = true;

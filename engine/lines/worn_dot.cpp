@@ -14,15 +14,11 @@ bool IsStem(const LetterInk& letter, int32_t x_height) {
   return has_one_stroke && 5 * letter.pixels <= 3 * letter.runs * x_height;
 }
 
-void AddDots(const FragmentList& marks, const LineRecord& line, EngineVector<int32_t>& inks) {
-  const int32_t x_height = line.references.x_height;
+void AddDots(const FragmentList& marks, const LettersByColumn& letters, int32_t x_height,
+             EngineVector<int32_t>& inks) {
   for (const SmartFragmentPointer& mark : marks) {
-    if (2 * mark->box.Height() > x_height) continue;
-    const bool is_dot = std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
-      return IsDotOfStem(mark->box, {letter->box, letter->pixel_count, letter->run_count},
-                         x_height);
-    });
-    if (is_dot) inks.push_back(static_cast<int32_t>(mark->pixel_count));
+    if (2 * mark->box.Height() > x_height || !IsDotOfAny(*mark, letters, x_height)) continue;
+    inks.push_back(static_cast<int32_t>(mark->pixel_count));
   }
 }
 
@@ -56,14 +52,21 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height) {
          2 * gap <= x_height && IsStem(letter, x_height);
 }
 
+bool IsDotOfAny(const Fragment& speck, const LettersByColumn& letters, int32_t x_height) {
+  return letters.AnyOf(speck.box.left, speck.box.left, [&](const Fragment& letter) {
+    return IsDotOfStem(speck.box, {letter.box, letter.pixel_count, letter.run_count}, x_height);
+  });
+}
+
 int32_t LeastInkOfDots(const ZoneLineList& lines) {
   constexpr size_t kFewestDots = 10, kFewestFullStops = 5;
   constexpr double kLighterDots = 0.1;  // nearly every dot has more
   constexpr double kOtherMarks = 0.75;  // of those at a letter's foot, as dirt is lighter
   EngineVector<int32_t> dots, full_stops;
   for (const LineRecord& line : lines) {
-    AddDots(line.main, line, dots);
-    AddDots(line.secondary, line, dots);
+    const LettersByColumn letters(line.main);
+    AddDots(line.main, letters, line.references.x_height, dots);
+    AddDots(line.secondary, letters, line.references.x_height, dots);
     AddFullStops(line, full_stops);
   }
   if (dots.size() < kFewestDots) return 0;

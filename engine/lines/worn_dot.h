@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "engine/lines/letters_by_column.h"
 #include "engine/lines/line_record.h"
 #include "engine/runtime/rect.h"
 
@@ -18,6 +19,8 @@ struct LetterInk {
 // Whether the speck is the dot of a letter as high as an x, which may be the i of a typewriter: its
 // stem stands on a foot as wide as other letters.
 bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
+
+bool IsDotOfAny(const Fragment& speck, const LettersByColumn& letters, int32_t x_height);
 
 // The ink that nearly every dot of an i has in these lines, and the full stops with them. 0 when
 // they have few.

@@ -171,6 +171,20 @@ void PartRows(LineBuilder& builder) {
   }
 }
 
+// Noise makes lines of more fragments than they have columns. No text is so dense, and later steps
+// would take minutes over them.
+bool IsNoise(const LineRecord& line) {
+  constexpr int32_t kMany = 1000;
+  return std::ssize(line.main) > std::max(BoundingBox(line.main).Width(), kMany);
+}
+
+void DropNoise(ZoneLineList& lines) {
+  lines.remove_if([](const LineRecord& line) {
+    return line.letters_beside != nullptr && IsNoise(*line.letters_beside);
+  });
+  lines.remove_if(IsNoise);
+}
+
 // The order matters: each pass relies on what the ones before it have done.
 void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query, ZoneText& text) {
   ZoneLineList& lines = text.lines;
@@ -182,6 +196,7 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
   WideFragmentPass(builder);
   FindTextLines(builder);
   PartRows(builder);
+  DropNoise(lines);
   for (LineRecord& line : lines) {
     line.zone_id = zone;
     line.course = course;

@@ -58,14 +58,14 @@ class Planner {
   }
 
  private:
-  // Dust is smaller than any type, or a thousand single marks. A table of so many is read row by
-  // row, too.
+  // Dust is smaller than any type, or a thousand single marks, or more than a large newspaper page
+  // has lines. A table of so many is read row by row, too.
   bool IsDust(const TextCells& cells) const {
     constexpr int32_t kSmallestTypes = 18;  // of four points, in an inch
-    constexpr ptrdiff_t kManyMarks = 1000;
+    constexpr ptrdiff_t kManyMarks = 1000, kManyCells = 3000;
     const ptrdiff_t marks = std::ranges::count_if(
         cells, [](const TextCell& cell) { return cell.box.Width() <= cell.size; });
-    return size_ * kSmallestTypes < CurrentPage().y_resolution ||
+    return size_ * kSmallestTypes < CurrentPage().y_resolution || std::ssize(cells) > kManyCells ||
            (marks > kManyMarks && 2 * marks > std::ssize(cells));
   }
 
