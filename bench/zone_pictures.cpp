@@ -14,7 +14,7 @@
 #include "bench/scan_image.h"
 #include "engine/api/acquisition.h"
 #include "engine/api/session.h"
-#include "engine/prep/page_plan.h"
+#include "engine/plan/page_plan.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_calls.h"

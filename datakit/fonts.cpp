@@ -53,7 +53,7 @@ constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
 // Program text in mathematical manuals: its %, f and m are unlike those of all others.
 constexpr std::string_view kProgramText[] = {"CMU Typewriter Text"};
 constexpr std::string_view kBooks[] = {
-    "Old Standard TT",    "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
+    "Old Standard TT", "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
     "Romande ADF Std", "GFS Didot", "URW Bookman",           "Prociono",    "EB Garamond",
 };
 // Templates don't know these, so they show how sure the engine may be of letters.

@@ -110,8 +110,8 @@ struct Edges {
 // Calls use(input, answer) for about `count` characters of the fonts, from small print at 150 dots
 // an inch to large type at 300, from broken to filled in.
 template <typename Use>
-void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts, int count,
-                  Use use, Edges edges = {}) {
+void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts, int count, Use use,
+                  Edges edges = {}) {
   constexpr int kPerFont = 10, kMargin = 4;
   constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 36;
   Random random(1);

@@ -53,8 +53,8 @@ constexpr char kTooLarge[] = "needs more memory than there is";
   throw std::runtime_error(path + " " + reason);
 }
 
-// What can only be read once, as a pipe, is copied to a file that goes away with the program. Of what
-// is no image, its beginning is enough to tell so.
+// What can only be read once, as a pipe, is copied to a file that goes away with the program. Of
+// what is no image, its beginning is enough to tell so.
 std::FILE* OpenSeekable(const std::string& path) {
   std::FILE* file =
       path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");

@@ -29,9 +29,9 @@ std::vector<FontFile> FindFonts(const std::string& folder);
 // The same for /usr/share/fonts, searched once.
 const std::vector<FontFile>& InstalledFonts();
 
-// A font by its names, out of the packages that testkit/packages.txt lists: any other may be missing
-// on the next machine. "Regular" also finds what other makers call "Book" or "Roman". Throws when
-// there is none.
+// A font by its names, out of the packages that testkit/packages.txt lists: any other may be
+// missing on the next machine. "Regular" also finds what other makers call "Book" or "Roman".
+// Throws when there is none.
 const FontFile& InstalledFont(std::string_view family, std::string_view style = "Regular");
 
 struct TextStyle {

@@ -99,8 +99,8 @@ HostJob CroppedTable() {
     blocks.push_back({.runs = {{price}}, .top = top, .width = 300, .alignment = Alignment::kRight});
     top += 19;
   }
-  return {"a table cropped to its text", CroppedToItsText(DrawPage({.margin = 0}, blocks)),
-          {kFindAll}};
+  return {
+      "a table cropped to its text", CroppedToItsText(DrawPage({.margin = 0}, blocks)), {kFindAll}};
 }
 
 HostJob Rules() {

@@ -38,6 +38,15 @@ struct ZoneGrid {
 inline constexpr ZoneAttachment<ZoneLayout> kZoneLayout(ZoneProperty::kLayoutInfo);
 inline constexpr ZoneAttachment<ZoneGrid> kZoneGrid(ZoneProperty::kLayoutTable);
 
+// Once, at start-up.
+void ZoneLayoutInit();
+
+// Made when a zone has none yet.
+ZoneLayout& ZoneLayoutOf(int zone);
+
+// Gives every text zone of the page one, with what its type tells.
+void ZoneLayoutsOfPage();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_DOCUMENT_ZONE_LAYOUT_H_

@@ -6,7 +6,8 @@
 #include <optional>
 
 #include "engine/layout/analysis_run.h"
-#include "engine/layout/plan_zones.h"
+#include "engine/plan/page_plan.h"
+#include "engine/plan/plan_zones.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/runtime/median.h"
@@ -172,7 +173,8 @@ void LayoutInit(LaTrialFunction trial) {
   SetLayoutHooks({.reset_settings = AutoZoneSettingsReset,
                   .drop_border_noise = ZonesDropBorderNoise,
                   .precheck = AutoZonePrecheck,
-                  .auto_zone = AutoZone});
+                  .auto_zone = AutoZone,
+                  .free_plan = PagePlanFree});
 }
 
 void AutoZoneSettingsReset() {

@@ -9,7 +9,6 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/box_zones.h"
 #include "engine/prep/zone_image_stats.h"
-#include "engine/runtime/pool.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
@@ -21,12 +20,6 @@ namespace {
 constexpr int32_t kUnitsPerInch = 254;
 
 LaTrialFunction g_trial = nullptr;
-
-constinit Pool<ZoneLayout> g_layouts{"zone layout", kPageLifetime, 16};
-
-void FreeLayout(ZoneLayout* layout) {
-  g_layouts.Free(layout);
-}
 
 int32_t ToUnits(int32_t pixels, int32_t dpi) {
   return (pixels * kUnitsPerInch + dpi / 2) / dpi;
@@ -49,15 +42,6 @@ Rect ToPixels(const Rect& box) {
 // A zone as the zone table counts it.
 int Number(uint32_t zone) {
   return static_cast<int>(zone);
-}
-
-ZoneLayout& LayoutOf(int zone) {
-  ZoneLayout* layout = kZoneLayout.Get(zone);
-  if (layout == nullptr) {
-    layout = g_layouts.New();
-    kZoneLayout.Set(zone, layout);
-  }
-  return *layout;
 }
 
 bool IsRuleZone(ZoneType type) {
@@ -150,25 +134,8 @@ void SetLaTrial(LaTrialFunction trial) {
   g_trial = trial;
 }
 
-void ZoneLayoutInit() {
-  kZoneLayout.ReleaseWith<FreeLayout>();
-}
-
-void ZoneLayoutCopy(int from, int to) {
-  LayoutOf(to) = LayoutOf(from);
-}
-
 LaZoneTable::LaZoneTable() {
-  for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    ZoneLayout& layout = LayoutOf(zone);
-    const ZoneType type = ZoneGetType(zone);
-    if (type == ZoneType::kTableCell) {
-      layout.layout_flags |= kTableCell;
-      layout.table_id = ZoneGetInt(zone, ZoneProperty::kTable);
-    }
-    if (type == ZoneType::kList) layout.layout_flags |= kListZone;
-    if (ZoneTypeIsCompound(zone)) layout.layout_flags |= kTableZone;
-  }
+  ZoneLayoutsOfPage();
 }
 
 Rect LaZoneTable::PageBox() {
@@ -226,7 +193,7 @@ int32_t LaZoneTable::ZoneLineCount(uint32_t zone) {
 }
 
 DocZoneKind LaZoneTable::ZoneKind(uint32_t zone) {
-  ZoneLayout& layout = LayoutOf(Number(zone));
+  ZoneLayout& layout = ZoneLayoutOf(Number(zone));
   const ZoneType type = ZoneGetType(Number(zone));
   if (type == ZoneType::kList) layout.kind = DocZoneKind::kList;
   if (type == ZoneType::kSeparate) layout.kind = DocZoneKind::kSeparate;
@@ -234,7 +201,7 @@ DocZoneKind LaZoneTable::ZoneKind(uint32_t zone) {
 }
 
 int32_t LaZoneTable::ZoneColumnNumber(uint32_t zone) {
-  return LayoutOf(Number(zone)).column_number;
+  return ZoneLayoutOf(Number(zone)).column_number;
 }
 
 bool LaZoneTable::ZoneMark(uint32_t zone) {
@@ -243,7 +210,7 @@ bool LaZoneTable::ZoneMark(uint32_t zone) {
 }
 
 bool LaZoneTable::ZoneFlag(uint32_t zone, DocLayoutFlag flag) {
-  ZoneLayout& layout = LayoutOf(Number(zone));
+  ZoneLayout& layout = ZoneLayoutOf(Number(zone));
   if (flag == kTableZone && ZoneTypeIsCompound(Number(zone))) layout.layout_flags |= kTableZone;
   return (layout.layout_flags & flag) != 0;
 }
@@ -305,11 +272,11 @@ bool LaZoneTable::ZoneJoin(uint32_t zone, uint32_t other) {
   const bool one_is_list =
       type != other_type && (type == ZoneType::kList || other_type == ZoneType::kList);
   if (one_is_list && SettingGet(Setting::kKeepListZones) == 1) return false;
-  const DocZoneKind other_kind = LayoutOf(b).kind;
+  const DocZoneKind other_kind = ZoneLayoutOf(b).kind;
   if (ZonesMergePair(a, b) <= 0) return false;
   if (one_is_list && type == ZoneType::kList) {  // a list joined with text is text
     ZoneSetInt(a, ZoneProperty::kType, other_type);
-    LayoutOf(a).kind = other_kind;
+    ZoneLayoutOf(a).kind = other_kind;
   }
   return true;
 }
@@ -348,7 +315,7 @@ void LaZoneTable::OutputOrderEnd() {
 
 void LaZoneTable::SetZoneKind(uint32_t zone, DocZoneKind kind) {
   const int number = Number(zone);
-  ZoneLayout& layout = LayoutOf(number);
+  ZoneLayout& layout = ZoneLayoutOf(number);
   layout.kind = kind;
   const ZoneType type = ZoneGetType(number);
   if (type == ZoneType::kTableCell) {
@@ -370,7 +337,7 @@ void LaZoneTable::SetZoneKind(uint32_t zone, DocZoneKind kind) {
 }
 
 void LaZoneTable::SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) {
-  ZoneLayout& layout = LayoutOf(Number(zone));
+  ZoneLayout& layout = ZoneLayoutOf(Number(zone));
   layout.layout_flags = value ? layout.layout_flags | flag : layout.layout_flags & ~flag;
   if (flag == kTableZone) {
     ZoneSetInt(Number(zone), ZoneProperty::kType, value ? ZoneType::kFramed : ZoneType::kPlain);
@@ -378,12 +345,12 @@ void LaZoneTable::SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) {
 }
 
 void LaZoneTable::SetZoneColumnCount(uint32_t zone, int32_t count) {
-  LayoutOf(Number(zone)).column_count = count;
+  ZoneLayoutOf(Number(zone)).column_count = count;
 }
 
 void LaZoneTable::SetZoneColumns(uint32_t zone, std::span<const LaExtent> columns) {
   const int32_t dpi = CurrentPage().x_resolution;
-  EngineVector<DocSpan>& spans = LayoutOf(Number(zone)).columns;
+  EngineVector<DocSpan>& spans = ZoneLayoutOf(Number(zone)).columns;
   spans.clear();
   for (const LaExtent& column : columns) {
     spans.push_back({ToPixels(column.start, dpi), ToPixels(column.end, dpi)});
@@ -391,19 +358,19 @@ void LaZoneTable::SetZoneColumns(uint32_t zone, std::span<const LaExtent> column
 }
 
 void LaZoneTable::SetZoneColumnNumber(uint32_t zone, int32_t number) {
-  LayoutOf(Number(zone)).column_number = number;
+  ZoneLayoutOf(Number(zone)).column_number = number;
 }
 
 void LaZoneTable::SetZoneColumnIndex(uint32_t zone, int32_t index) {
-  LayoutOf(Number(zone)).column_index = index;
+  ZoneLayoutOf(Number(zone)).column_index = index;
 }
 
 void LaZoneTable::SetZoneCellZone(uint32_t zone, int32_t picture) {
-  LayoutOf(Number(zone)).cell_zone = picture;
+  ZoneLayoutOf(Number(zone)).cell_zone = picture;
 }
 
 void LaZoneTable::SetZoneCell(const LACellRgn& cell) {
-  ZoneLayout& layout = LayoutOf(Number(cell.id));
+  ZoneLayout& layout = ZoneLayoutOf(Number(cell.id));
   layout.first_column = cell.first_column;
   layout.last_column = cell.last_column;
   layout.first_row = cell.first_row;

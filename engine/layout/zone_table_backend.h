@@ -56,12 +56,6 @@ class LaZoneTable final : public LaCallbackTable {
 using LaTrialFunction = bool (*)(int zone, int32_t certain_characters, LaTrial& trial);
 void SetLaTrial(LaTrialFunction trial);
 
-// Once, at start-up.
-void ZoneLayoutInit();
-
-// For a zone that is cut in two after the analysis: both parts stand in the same columns.
-void ZoneLayoutCopy(int from, int to);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LAYOUT_ZONE_TABLE_BACKEND_H_

@@ -11,6 +11,7 @@ struct LayoutHooks {
   void (*drop_border_noise)() = [] {};  // ZonesDropBorderNoise
   void (*precheck)() = [] {};           // AutoZonePrecheck
   void (*auto_zone)() = [] {};          // AutoZone
+  void (*free_plan)() = [] {};          // PagePlanFree, when the page goes
 };
 
 void SetLayoutHooks(const LayoutHooks& hooks);

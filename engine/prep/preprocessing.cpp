@@ -6,9 +6,9 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/auto_zones.h"
 #include "engine/prep/box_zones.h"
+#include "engine/prep/layout_hooks.h"
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_pass.h"
-#include "engine/prep/page_plan.h"
 #include "engine/prep/page_skew.h"
 #include "engine/prep/page_tests.h"
 #include "engine/prep/page_turn.h"
@@ -249,7 +249,7 @@ void PrepPageReplaced() {
 
 void PrepPageDataFree() {
   BoxZoneMasksFree();  // a processor fault leaves them behind
-  PagePlanFree();
+  Layout().free_plan();
   ZoningLabelTableFree();
   RuleLinesFree();
   ZoningMaskFree();

@@ -86,10 +86,9 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
       {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maps"},
-      {"mavs", "xxXx", "maVs"},
-      {"PHYsics", "Xssssss", "PHYSICS"}, {"PHYsics", "XXXxxxx", "PHYsics"},
-      {"S-0031", "X.XXXX", "S-0031"},    {"s-0031", "X.XXXX", "S-0031"},
-      {"\xCAvo", "Xxx", "\xCAvo"},
+      {"mavs", "xxXx", "maVs"},          {"PHYsics", "Xssssss", "PHYSICS"},
+      {"PHYsics", "XXXxxxx", "PHYsics"}, {"S-0031", "X.XXXX", "S-0031"},
+      {"s-0031", "X.XXXX", "S-0031"},    {"\xCAvo", "Xxx", "\xCAvo"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;

@@ -1,9 +1,9 @@
 // Notes in the margin: headings, dates or remarks, each beside the paragraph that it belongs to.
 // They are read there, not one after the other as the lines of a column.
-#ifndef DORVANE_ENGINE_PREP_SIDE_NOTES_H_
-#define DORVANE_ENGINE_PREP_SIDE_NOTES_H_
+#ifndef DORVANE_ENGINE_PLAN_SIDE_NOTES_H_
+#define DORVANE_ENGINE_PLAN_SIDE_NOTES_H_
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -13,4 +13,4 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_SIDE_NOTES_H_
+#endif  // DORVANE_ENGINE_PLAN_SIDE_NOTES_H_

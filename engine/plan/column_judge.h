@@ -5,12 +5,12 @@
 // columns runs on from one to the next, so they are all of one kind and set as close as other text.
 // The cells of a row belong to each other: they stand on one line, and numbers, labels and words
 // have columns of their own.
-#ifndef DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_
-#define DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_
+#ifndef DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
+#define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
 #include <string_view>
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -38,4 +38,4 @@ class ColumnJudge {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_COLUMN_JUDGE_H_
+#endif  // DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_

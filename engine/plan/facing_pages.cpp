@@ -1,4 +1,4 @@
-#include "engine/prep/facing_pages.h"
+#include "engine/plan/facing_pages.h"
 
 #include <algorithm>
 #include <iterator>

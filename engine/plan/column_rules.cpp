@@ -1,4 +1,4 @@
-#include "engine/prep/column_rules.h"
+#include "engine/plan/column_rules.h"
 
 #include <algorithm>
 #include <cstddef>

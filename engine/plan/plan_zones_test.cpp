@@ -1,4 +1,4 @@
-#include "engine/layout/plan_zones.h"
+#include "engine/plan/plan_zones.h"
 
 #include <gtest/gtest.h>
 
@@ -7,9 +7,9 @@
 #include <utility>
 #include <vector>
 
-#include "engine/layout/zone_table_backend.h"
+#include "engine/document/zone_layout.h"
 #include "engine/lines/zone_lines.h"
-#include "engine/prep/page_plan.h"
+#include "engine/plan/page_plan.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"

@@ -1,11 +1,11 @@
 // Columns of short lines side by side: those of a table, or of a list that goes on in the next one.
-#ifndef DORVANE_ENGINE_PREP_COLUMN_LISTS_H_
-#define DORVANE_ENGINE_PREP_COLUMN_LISTS_H_
+#ifndef DORVANE_ENGINE_PLAN_COLUMN_LISTS_H_
+#define DORVANE_ENGINE_PLAN_COLUMN_LISTS_H_
 
 #include <cstddef>
 #include <span>
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -26,4 +26,4 @@ bool HoldsItems(const TextColumn& column);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_COLUMN_LISTS_H_
+#endif  // DORVANE_ENGINE_PLAN_COLUMN_LISTS_H_

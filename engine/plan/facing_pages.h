@@ -1,10 +1,10 @@
 // Two facing pages of a book on one image. Each is read by itself, the left one first.
-#ifndef DORVANE_ENGINE_PREP_FACING_PAGES_H_
-#define DORVANE_ENGINE_PREP_FACING_PAGES_H_
+#ifndef DORVANE_ENGINE_PLAN_FACING_PAGES_H_
+#define DORVANE_ENGINE_PLAN_FACING_PAGES_H_
 
 #include <optional>
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -14,4 +14,4 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_FACING_PAGES_H_
+#endif  // DORVANE_ENGINE_PLAN_FACING_PAGES_H_

@@ -1,4 +1,4 @@
-#include "engine/prep/column_lists.h"
+#include "engine/plan/column_lists.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,4 +1,4 @@
-#include "engine/layout/plan_zones.h"
+#include "engine/plan/plan_zones.h"
 
 #include <algorithm>
 #include <iterator>
@@ -6,10 +6,9 @@
 #include <utility>
 
 #include "engine/document/zone_layout.h"
-#include "engine/layout/zone_table_backend.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/plan/page_plan.h"
 #include "engine/prep/box_zones.h"
-#include "engine/prep/page_plan.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -61,7 +60,7 @@ void CutZone(int zone, const TextCells& part, std::span<PlanPart> later_parts) {
                  {{ZoneProperty::kClass, ZoneClass::kText},
                   {ZoneProperty::kInversion, ZoneGetInt(zone, ZoneProperty::kInversion)}},
                  std::move(rest));
-  ZoneLayoutCopy(zone, added);
+  ZoneLayoutOf(added) = ZoneLayoutOf(zone);  // both stand in the same columns
   for (PlanPart& later : later_parts) {
     for (TextCell& cell : later.cells) {
       if (cell.zone == zone) cell.zone = added;
@@ -204,7 +203,7 @@ void WriteGroups(const EngineVector<PlannedZone>& zones) {
                          std::max(columns[column].end, box.right)};
     }
     for (auto zone = first; zone != end; ++zone) {
-      ZoneLayout& layout = *kZoneLayout.Get(zone->zone);
+      ZoneLayout& layout = ZoneLayoutOf(zone->zone);
       layout.column_index = zone->column;
       layout.column_count = static_cast<int32_t>(columns.size());
       layout.columns.clear();
@@ -220,7 +219,7 @@ void WriteGroups(const EngineVector<PlannedZone>& zones) {
 }  // namespace
 
 void ZonesFollowPlan() {
-  const LaZoneTable layouts;  // for zones that have none yet
+  ZoneLayoutsOfPage();  // for zones that have none yet
   const PagePlan& plan = PlanPage();
   EngineVector<PlanPart> parts = plan.parts;
   for (size_t i = 0; i + 1 < parts.size(); ++i) {

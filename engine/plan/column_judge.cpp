@@ -1,4 +1,4 @@
-#include "engine/prep/column_judge.h"
+#include "engine/plan/column_judge.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,9 +7,9 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/prep/column_lists.h"
-#include "engine/prep/column_rules.h"
-#include "engine/prep/side_notes.h"
+#include "engine/plan/column_lists.h"
+#include "engine/plan/column_rules.h"
+#include "engine/plan/side_notes.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {

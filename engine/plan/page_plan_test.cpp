@@ -1,4 +1,4 @@
-#include "engine/prep/page_plan.h"
+#include "engine/plan/page_plan.h"
 
 #include <gtest/gtest.h>
 

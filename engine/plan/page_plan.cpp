@@ -1,4 +1,4 @@
-#include "engine/prep/page_plan.h"
+#include "engine/plan/page_plan.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
-#include "engine/prep/column_judge.h"
-#include "engine/prep/facing_pages.h"
-#include "engine/prep/row_blocks.h"
+#include "engine/plan/column_judge.h"
+#include "engine/plan/facing_pages.h"
+#include "engine/plan/row_blocks.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"

@@ -1,7 +1,7 @@
 // The pieces of text lines that wide gaps set apart, over all text zones of the page, and what the
 // pieces between two gutters have in common.
-#ifndef DORVANE_ENGINE_PREP_TEXT_CELLS_H_
-#define DORVANE_ENGINE_PREP_TEXT_CELLS_H_
+#ifndef DORVANE_ENGINE_PLAN_TEXT_CELLS_H_
+#define DORVANE_ENGINE_PLAN_TEXT_CELLS_H_
 
 #include <cstddef>
 #include <cstdint>
@@ -58,8 +58,8 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 // From its first letter to the last one. There may be specks beside them.
 Gutter ColumnsOf(const TextCell& cell);
 
-// Between the words of a cell, or between letters that stand as far apart: dirt in a gutter may join
-// two words.
+// Between the words of a cell, or between letters that stand as far apart: dirt in a gutter may
+// join two words.
 struct WordSpace {
   Gutter gap;
   const Fragment* next_letter;
@@ -99,4 +99,4 @@ struct TextColumn {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_TEXT_CELLS_H_
+#endif  // DORVANE_ENGINE_PLAN_TEXT_CELLS_H_

@@ -1,4 +1,4 @@
-#include "engine/prep/side_notes.h"
+#include "engine/plan/side_notes.h"
 
 #include <algorithm>
 #include <cstdint>

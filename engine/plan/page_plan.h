@@ -1,15 +1,17 @@
 // The plan of a page: how its text is read. It is made once, from the text alone, and says what is
-// a column, where columns begin and end, and what comes after what.
+// a column, where columns begin and end, and what comes after what. Layout analysis, which runs
+// before, goes zone by zone; the plan sees all lines at once, so it has the last word on their
+// order.
 //
 // The tallest gutter between columns parts the page into what stands above them, at its left, at
 // its right and below. Each of these is planned in the same way; notes in a margin are parted with
 // the text, paragraph by paragraph. What has no gutter is read row by row.
-#ifndef DORVANE_ENGINE_PREP_PAGE_PLAN_H_
-#define DORVANE_ENGINE_PREP_PAGE_PLAN_H_
+#ifndef DORVANE_ENGINE_PLAN_PAGE_PLAN_H_
+#define DORVANE_ENGINE_PLAN_PAGE_PLAN_H_
 
 #include <string_view>
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -44,4 +46,4 @@ EngineVector<TextCells> PlanRows(TextCells cells);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_PAGE_PLAN_H_
+#endif  // DORVANE_ENGINE_PLAN_PAGE_PLAN_H_

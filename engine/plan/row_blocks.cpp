@@ -1,10 +1,10 @@
-#include "engine/prep/row_blocks.h"
+#include "engine/plan/row_blocks.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 
-#include "engine/prep/column_rules.h"
+#include "engine/plan/column_rules.h"
 
 namespace dorvane {
 namespace {

@@ -5,9 +5,9 @@
 #include <utility>
 #include <vector>
 
-#include "engine/layout/plan_zones.h"
-#include "engine/layout/zone_table_backend.h"
+#include "engine/document/zone_layout.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/plan/plan_zones.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"

@@ -1,8 +1,8 @@
 // Rules between columns of text.
-#ifndef DORVANE_ENGINE_PREP_COLUMN_RULES_H_
-#define DORVANE_ENGINE_PREP_COLUMN_RULES_H_
+#ifndef DORVANE_ENGINE_PLAN_COLUMN_RULES_H_
+#define DORVANE_ENGINE_PLAN_COLUMN_RULES_H_
 
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -24,4 +24,4 @@ bool AreInRuledRows(const TextColumn& left, const TextColumn& right);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_COLUMN_RULES_H_
+#endif  // DORVANE_ENGINE_PLAN_COLUMN_RULES_H_

@@ -1,11 +1,11 @@
 // Text that is read row by row, and cells of it that hold several lines: they are read as a whole.
-#ifndef DORVANE_ENGINE_PREP_ROW_BLOCKS_H_
-#define DORVANE_ENGINE_PREP_ROW_BLOCKS_H_
+#ifndef DORVANE_ENGINE_PLAN_ROW_BLOCKS_H_
+#define DORVANE_ENGINE_PLAN_ROW_BLOCKS_H_
 
 #include <span>
 
-#include "engine/prep/column_judge.h"
-#include "engine/prep/text_cells.h"
+#include "engine/plan/column_judge.h"
+#include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
@@ -23,4 +23,4 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_PREP_ROW_BLOCKS_H_
+#endif  // DORVANE_ENGINE_PLAN_ROW_BLOCKS_H_

@@ -1,4 +1,4 @@
-#include "engine/prep/text_cells.h"
+#include "engine/plan/text_cells.h"
 
 #include <algorithm>
 #include <cmath>
