@@ -146,14 +146,14 @@ WordSize SizeOf(const WordChunk& word) {
 float SizeAround(const WordChunk& word) {
   const WordSize own = SizeOf(word);
   if (own.sure > 0) return own.sure;
-  float before = 0, behind = 0;
-  for (const WordChunk* other = word.previous; other != nullptr && before == 0;
-       other = other->previous) {
-    before = SizeOf(*other).sure;
-  }
-  for (const WordChunk* other = word.next; other != nullptr && behind == 0; other = other->next) {
-    behind = SizeOf(*other).sure;
-  }
+  const auto nearest = [&word](WordChunk* WordChunk::*next) {
+    float size = 0;
+    for (const WordChunk* other = word.*next; other != nullptr && size == 0; other = other->*next) {
+      if (SpacingOf(*other).is_typed == SpacingOf(word).is_typed) size = SizeOf(*other).sure;
+    }
+    return size;
+  };
+  const float before = nearest(&WordChunk::previous), behind = nearest(&WordChunk::next);
   if (before == 0 || behind == 0) return std::max(before, behind);
   return std::abs(own.most - before) <= std::abs(own.most - behind) ? before : behind;
 }
