@@ -286,7 +286,9 @@ TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
       is_read = RecognisePage(job) == 0;
       is_refused = heap.Refused();
     }
-    if (is_read) EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    if (is_read) {
+      EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    }
     if (!is_refused) break;
   }
 }
