@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
@@ -102,9 +104,7 @@ class Planner {
 
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
-    while (PartLines(cells, FindNarrowGutter(rows))) {
-      rows = PlanRows(cells);
-    }
+    while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
     if (!place.is_in_group) {
       EngineVector<TextCells> insets = TakeInsets(cells, starts_);
       if (!insets.empty()) {
@@ -116,7 +116,6 @@ class Planner {
     std::optional<Section> columns = FindColumns(rows, place.is_of_lists, refused);
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
-    ReleaseHead(*columns);
     PartColumns(*columns, place);
   }
 
@@ -147,36 +146,6 @@ class Planner {
       }
     }
     return best;
-  }
-
-  // The date line of a newspaper, or a running head, may stand as close above columns as their own
-  // headings. It is set to both edges of the page and far apart, and no column begins where its
-  // last part does.
-  void ReleaseHead(Section& section) const {
-    constexpr int32_t kLeastGap = 3;
-    TextCells text = section.left;
-    text.insert(text.end(), section.right.begin(), section.right.end());
-    const TextCells head = PlanRows(text)[0];
-    const Rect page = BoundsOf(text);
-    const TextCell& last = head.back();
-    const auto is_close = [this](const TextCell& a, const TextCell& b) {
-      return b.box.left - a.box.right < kLeastGap * size_;
-    };
-    const auto begins_there = [&](const TextCell& cell) {
-      return cell.line != last.line && std::abs(cell.box.left - last.box.left) < size_;
-    };
-    if (head.size() < 2 || head[0].box.left > page.left + size_ ||
-        last.box.right < page.right - size_ ||
-        std::ranges::adjacent_find(head, is_close) != head.end() ||
-        std::ranges::any_of(text, begins_there)) {
-      return;
-    }
-    const auto is_of_head = [&head](const TextCell& cell) {
-      return std::ranges::find(head, cell.first_letter, &TextCell::first_letter) != head.end();
-    };
-    std::erase_if(section.left, is_of_head);
-    std::erase_if(section.right, is_of_head);
-    section.above.insert(section.above.end(), head.begin(), head.end());
   }
 
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
@@ -362,6 +331,36 @@ class Planner {
     return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
   }
 
+  // The date line of a newspaper, or a running head, may stand as close above columns as their own
+  // headings. It is set to both edges of the page and far apart, so that some of its parts begin
+  // where no column does.
+  bool IsHead(std::span<const TextCells> rows) const {
+    constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
+    constexpr size_t kNextLines = 3;
+    const TextCells& head = rows[0];
+    TextCells text;
+    for (const TextCells& row : rows.subspan(1)) text.insert(text.end(), row.begin(), row.end());
+    const Rect page = BoundsOf(text);
+    const auto is_close = [this](const TextCell& a, const TextCell& b) {
+      return b.box.left - a.box.right < kLeastGap * size_;
+    };
+    // Below a column's first line beside an inset, more of them begin there.
+    const auto is_within_column = [&](const TextCell& part) {
+      EngineVector<int32_t> starts;
+      for (const TextCell& cell : text) {
+        if (starts.size() < kNextLines && cell.box.left <= part.box.right &&
+            cell.box.right >= part.box.left) {
+          starts.push_back(cell.box.left);
+        }
+      }
+      return !starts.empty() && part.box.left - Median(starts) > kWidestIndent * size_;
+    };
+    return head.size() > 1 && head[0].box.left <= page.left + size_ &&
+           head.back().box.right >= page.right - size_ &&
+           std::ranges::adjacent_find(head, is_close) == head.end() &&
+           std::any_of(std::next(head.begin()), head.end(), is_within_column);
+  }
+
   bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
 
   // On a skewed page gutters lean. They are kept as they would be at the top of the page.
@@ -532,6 +531,13 @@ class Planner {
     while (last + 1 < rows.size() && below.empty()) {
       below = end_at(last, last + 1);
       last += below.empty();
+    }
+    // The name of the newspaper may stand above it.
+    constexpr size_t kMostRowsOfHead = 4;
+    for (size_t row = first, end = std::min(first + kMostRowsOfHead, last); row < end; ++row) {
+      if (!IsHead(std::span(rows).subspan(row, last - row + 1))) continue;
+      first = row + 1;
+      above = "a row of its own";
     }
     while (first < last &&
            IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {
