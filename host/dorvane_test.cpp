@@ -209,6 +209,27 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   EXPECT_GT(stopped, 10);
 }
 
+TEST_F(DorvaneTest, ThePageInWorkGoesOnWhateverItsCallbackCalls) {
+  ASSERT_EQ(ReadSound({.action = [] { return 0; }}), 0u);
+  const std::string text = g_text;
+  const auto read_another = [] {
+    HostPage page(SmallScan());
+    page.EnableLanguage(HostLanguage::kGerman);
+    page.AddZone(page.Area());
+    CLetterCont letters;
+    EXPECT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0),
+              Code(HostResult::kPageInWork));
+    return 0;
+  };
+  for (const auto& [call, action] : {std::pair<int, std::function<uint32_t()>>{0, read_another},
+                                     {9, read_another},
+                                     {9, DorvaneQuit}}) {
+    EXPECT_EQ(ReadSound({.call = call, .action = action}), 0u) << call;
+    EXPECT_EQ(g_text, text) << call;
+  }
+  EXPECT_FALSE(StateHasAny(EngineState::kStarted));
+}
+
 TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
   HostPage page(LongScan());
   page.EnableLanguage(HostLanguage::kEnglish);
@@ -252,6 +273,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
     if (result == 0) {
       EXPECT_EQ(TextOf(letters), kText) << n;
     } else {
+      EXPECT_EQ(TextOf(letters), "") << n;
       ExpectSoundPage("request " + std::to_string(n));
     }
   }
@@ -286,7 +308,9 @@ TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
       is_read = RecognisePage(job) == 0;
       is_refused = heap.Refused();
     }
-    if (is_read) EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    if (is_read) {
+      EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    }
     if (!is_refused) break;
   }
 }

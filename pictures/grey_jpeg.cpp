@@ -10,7 +10,8 @@
 #include <vector>
 
 #include "pictures/grey_rows.h"
-#include "pictures/pix_parts.h"
+#include "pictures/jpeg_orientation.h"
+#include "pictures/whole_picture.h"
 
 namespace dorvane {
 namespace {
@@ -78,7 +79,6 @@ class JpegReader {
     greys_ = GreyRows(static_cast<int32_t>(jpeg_.output_width),
                       static_cast<int32_t>(jpeg_.output_height), 1);
     if (!greys_.HasRoom()) return false;
-    pixSetInputFormat(greys_.picture(), IFF_JFIF_JPEG);
     pixSetResolution(greys_.picture(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
     row_.resize(static_cast<size_t>(channels) * jpeg_.output_width);
     while (jpeg_.output_scanline < jpeg_.output_height) {
@@ -122,8 +122,15 @@ PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller) {
   return JpegReader(content).Read(times_smaller);
 }
 
-StatedSize SizeOfJpeg(std::span<const uint8_t> content) {
-  return JpegReader(content).Size();
+StatedSize SizeOfJpeg(PictureSource& source) {
+  return JpegReader(source.Content()).Size();
+}
+
+PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smaller) {
+  PixPointer picture;
+  if (colours == Colours::kMayBecomeGrey) picture = GreyOfJpeg(source.Content(), times_smaller);
+  if (!picture) picture = ReadWhole(source, colours, times_smaller);
+  return picture ? TurnedUpright(std::move(picture), JpegOrientation(source.Content())) : nullptr;
 }
 
 }  // namespace dorvane

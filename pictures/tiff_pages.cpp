@@ -173,10 +173,6 @@ PixPointer ReadColours(TIFF* tiff) {
 
 }  // namespace
 
-uint64_t SizeOf(std::FILE* file) {
-  return fseeko(file, 0, SEEK_END) == 0 ? static_cast<uint64_t>(ftello(file)) : 0;
-}
-
 std::vector<int32_t> TiffPages(std::FILE* file) {
   std::vector<int32_t> pages;
   const TiffPointer opened = OpenTiff(file);
@@ -195,10 +191,10 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
   return pages;
 }
 
-StatedSize SizeOfTiffPage(std::FILE* file, int32_t image) {
-  const TiffPointer opened = OpenTiff(file);
+StatedSize SizeOfTiffPage(PictureSource& source) {
+  const TiffPointer opened = OpenTiff(source.file());
   TIFF* const tiff = opened.get();
-  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return {};
+  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(source.image()))) return {};
   constexpr uint32_t kMostStored = 1 << 16;
   const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
   const auto stored =
@@ -210,17 +206,18 @@ StatedSize SizeOfTiffPage(std::FILE* file, int32_t image) {
                      .bits = HasOpacity(tiff)                   ? kBlended
                              : samples > 1 || TIFFIsTiled(tiff) ? 32 + 8
                                                                 : stored};
-  if (!size.has_grey_rows) {
-    const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
-    size.least_bits = static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;
-  }
+  const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
+  size.least_bits =
+      size.has_grey_rows ? 0 : static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;
   return size;
 }
 
-PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller) {
-  const TiffPointer opened = OpenTiff(file);
+PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_smaller) {
+  const TiffPointer opened = OpenTiff(source.file());
   TIFF* const tiff = opened.get();
-  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(image))) return nullptr;
+  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(source.image()))) {
+    return nullptr;
+  }
   const bool has_colours = HasRowsOfColours(tiff);
   if (times_smaller > 1) {
     return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller)
@@ -229,8 +226,8 @@ PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t
   if (colours == Colours::kMayBecomeGrey && has_colours) return GreyOfRows(tiff, 1);
   // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.
   if (Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2 || TIFFIsTiled(tiff)) return ReadColours(tiff);
-  std::rewind(file);
-  return PixPointer(pixReadStreamTiff(file, image));
+  std::rewind(source.file());
+  return PixPointer(pixReadStreamTiff(source.file(), source.image()));
 }
 
 }  // namespace dorvane

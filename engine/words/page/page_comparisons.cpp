@@ -1,6 +1,6 @@
 #include "engine/words/page/page_comparisons.h"
 
-#include "engine/classify/page_digits.h"
+#include "engine/words/page/page_digits.h"
 #include "engine/words/page/page_letters.h"
 
 namespace dorvane {

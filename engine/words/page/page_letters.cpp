@@ -12,11 +12,11 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/letter_shade.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
+#include "engine/words/page/letter_shade.h"
 
 namespace dorvane {
 namespace {

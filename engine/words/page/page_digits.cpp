@@ -1,4 +1,4 @@
-#include "engine/classify/page_digits.h"
+#include "engine/words/page/page_digits.h"
 
 #include <algorithm>
 #include <array>

@@ -3,8 +3,8 @@
 // No lexicon knows which number is right, but a page prints every 3 alike. One that has filled in
 // until it could be a 5 still looks like the other 3s of the page more than like its 5s, and most
 // of those show what they are.
-#ifndef DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
-#define DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
+#ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_DIGITS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_PAGE_DIGITS_H_
 
 #include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
@@ -20,4 +20,4 @@ EngineVector<SettledCharacter> SettlePageDigits();
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_PAGE_DIGITS_H_
+#endif  // DORVANE_ENGINE_WORDS_PAGE_PAGE_DIGITS_H_
