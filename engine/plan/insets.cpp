@@ -127,8 +127,10 @@ class InsetFinder {
   // In a narrow space even justified lines hold too few words to tell whether the next one fits.
   static bool MakesWay(const Side& side) {
     constexpr ptrdiff_t kFewestLines = 3, kFewestJustified = 4;
+    constexpr double kShortestLine = 5;
     if (!side.top && !side.bottom) return false;
     const TextColumn column(side.lines);
+    if (column.length < kShortestLine) return false;
     const auto is_justified = [&column](const TextCell& line) {
       return 4 * (column.box.Width() - line.box.Width()) <= column.letter_size;
     };
@@ -138,17 +140,19 @@ class InsetFinder {
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
-  // up to what is above and below.
+  // up to what is above and below. Ragged lines may reach a little over the inset.
   bool IsApart(const TextCells& inset, const Side& side) const {
-    constexpr int32_t kFewestWords = 2;
+    constexpr int32_t kFewestWords = 2, kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
     int32_t words = 0;
     for (const TextCell& cell : inset) words += cell.words;
     const int32_t above = side.top ? box.top - lines.top : 0;
     const int32_t below = side.bottom ? lines.bottom - box.bottom : 0;
-    return words >= kFewestWords && above >= 0 && below >= 0 &&
-           2 * std::max(above, below) > size_ && 3 * box.Height() <= 4 * lines.Height();
+    const int32_t common = std::min(box.right, lines.right) - std::max(box.left, lines.left);
+    return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
+           above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
+           3 * box.Height() <= 4 * lines.Height();
   }
 
   // Goes up and down beside the cell.
@@ -238,6 +242,15 @@ class InsetFinder {
   const int32_t size_;
 };
 
+// Whether these are columns of text, whose lines are longer than the amounts of a bill.
+bool AreColumns(const TextCells& cells) {
+  constexpr double kShortestLine = 8;
+  const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
+  return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
+           return TextColumn(part).length >= kShortestLine;
+         });
+}
+
 // Large type that stands across columns which go on below it. A heading of theirs looks the same,
 // but is closer to the text that it heads.
 EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
@@ -265,8 +278,8 @@ EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
       if (is_large(cell) || !RectsOverlap(near, cell.box)) continue;
       (cell.box.MiddleY() < box.MiddleY() ? above : below).push_back(cell);
     }
-    if (FindGutters(above).empty() || FindGutters(below).empty()) return true;
-    return BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom;
+    return !AreColumns(above) || !AreColumns(below) ||
+           BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom;
   });
   return quotations;
 }
