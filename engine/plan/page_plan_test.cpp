@@ -207,6 +207,36 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   PagePlanFree();
 }
 
+// It stands no further above the columns than their own headings do.
+TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const struct {
+    const char* name;
+    const char *left, *right;
+    double right_start;
+    bool is_date_line;
+  } kCases[] = {
+      {"a date line", "Monday, 14 June 1931", "Price 2d", 343, true},
+      {"headings of the columns", "The ferry on its way", "What people did that day", 200, false}};
+  for (const auto& [name, left, right, right_start, is_date_line] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 300},
+                          {{.runs = {{left}}},
+                           {.runs = {{right}}, .left = right_start},
+                           {.runs = {{kProse}}, .top = 16, .width = 180},
+                           {.runs = {{kProse}}, .left = 200, .top = 16, .width = 180}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : blocks) page.AddZone(block);
+    Rect first = blocks[0];
+    BoxUnion(first, blocks[is_date_line ? 1 : 2]);
+    EXPECT_EQ(BoundsOf(PlanPage().parts.front().cells), first) << name;
+    PagePlanFree();
+  }
+}
+
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
   testkit::PageImage image(3200, 3200);
