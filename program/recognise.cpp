@@ -467,6 +467,9 @@ int Main(const std::vector<std::string_view>& arguments) try {
     std::cout << kUsageToLanguages << Wrapped(LanguageNames()) << kUsageFromZones;
     return kAllRead;
   }
+  if (options.document == DocumentFormat::kPdf && isatty(STDOUT_FILENO) == 1) {
+    throw WrongUse("a PDF is nothing for a terminal; write it to a file: > FILE.pdf");
+  }
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};

@@ -306,6 +306,15 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
   }
 }
 
+TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
+  const std::string command = "cd '" + home_.Path("my pages") +
+                              "' && script -qec '../bin/recognise --format pdf a.png' /dev/null "
+                              ">../out </dev/null";
+  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 2);
+  EXPECT_EQ(Content(home_.Path("out")),
+            "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
+}
+
 TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {
   const std::string command =
       "cd '" + home_.Path("my pages") +
