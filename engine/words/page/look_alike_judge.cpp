@@ -12,6 +12,7 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/zone_language.h"
+#include "engine/runtime/median.h"
 #include "engine/words/page/look_alike_context.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/proven_forms.h"
@@ -32,10 +33,15 @@ bool IsCapital(char character) {
   return CharClassTest(static_cast<uint8_t>(character), kCapital);
 }
 
+float PriceOfLead(const PageCharacter& character, char other, bool may_be_high = false) {
+  constexpr float kLeadOfOne = 50, kMost = 2;
+  const float price = static_cast<float>(character.LeadOver(other)) / kLeadOfOne;
+  return may_be_high ? price : std::min(price, kMost);
+}
+
 // What shapes and classifiers tell.
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
-  constexpr float kOther = 1, kOtherRound = 0.8f, kLeadOfOne = 50, kMostOfLead = 2,
-                  kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
+  constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const LookAlike look = *LookAlikeAt(word, place);
   const auto [family, read] = look;
@@ -67,8 +73,7 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);
     prices[form] += family == kStrokes ? kOther : kOtherRound;
     if (!is_telling) continue;
-    const auto lead = static_cast<float>(character.LeadOver(FormsOf(family)[form])) / kLeadOfOne;
-    prices[form] += family == kTwins ? lead : std::min(lead, kMostOfLead);
+    prices[form] += PriceOfLead(character, FormsOf(family)[form], family == kTwins);
   }
   return prices;
 }
@@ -189,20 +194,52 @@ bool IsUnprovenInCode(const PageWord& word, size_t place, const Page& page) {
   return has_figure && capitals >= kFewestCapitals;
 }
 
-// Each of them with each form of the next character.
-Readings WithNext(const Readings& readings, size_t family, const FormPrices& of_look,
-                  bool has_context, std::string_view behind) {
+// How much wider a character is than the figures of its word, which are as wide as a zero in nearly
+// every type, while an O is wider; nothing without any but 1 and 0.
+std::optional<float> WidthInFigures(const PageWord& word, size_t place) {
+  EngineVector<int32_t> widths;
+  for (size_t i = 0; i < word.text.size(); ++i) {
+    const bool is_full = IsFigure(word.text[i]) && word.text[i] != '1' && word.text[i] != '0';
+    if (is_full) widths.push_back(word.characters[i].box.Width());
+  }
+  if (widths.empty()) return std::nullopt;
+  return static_cast<float>(word.characters[place].box.Width()) /
+         static_cast<float>(Median(widths));
+}
+
+// In a code, instead of what is usual between neighbours. It has no small letters, so that an I is
+// as far behind an l as the classifiers say.
+FormPrices PricesInCode(const PageWord& word, size_t place, std::string_view forms) {
+  constexpr float kSmall = 4, kWidthOfBorder = 1.18f, kTenthWider = 2, kMost = 4;
+  const std::optional<float> width = WidthInFigures(word, place);
+  const float wider = width ? 10 * kTenthWider * (*width - kWidthOfBorder) : 0;
+  FormPrices prices{};
+  for (size_t form = 0; form < forms.size(); ++form) {
+    if (CharClassTest(static_cast<uint8_t>(forms[form]), kSmallLetter)) prices[form] = kSmall;
+    if (forms[form] == 'I') prices[form] = PriceOfLead(word.characters[place], 'I');
+    if (forms[form] == 'O') prices[form] = std::clamp(-wider, 0.0f, kMost);
+    if (forms[form] == '0') prices[form] = std::clamp(wider, 0.0f, kMost);
+  }
+  return prices;
+}
+
+// Each of them with the next character, in each form that it may have.
+Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
+                  const Page& page, std::string_view behind) {
+  const size_t family = LookAlikeAt(word, place)->family;
+  const FormPrices of_look = PricesOfLook(word, run, place, page);
   std::string forms, plain;  // in its own alphabet, and as the network knows them
   for (size_t form = 0; form < kLookAlikes[family].size(); ++form) {
     if (of_look[form] == kImpossible) continue;
     forms += FormsOf(family)[form];
     plain += kLookAlikes[family][form];
   }
+  const bool is_in_code = IsUnprovenInCode(word, place, page);
+  FormPrices of_context = is_in_code ? PricesInCode(word, place, plain) : FormPrices();
   Readings longer;
   for (const Reading& reading : readings) {
     // The network has only learnt languages that write an O as English does.
-    const FormPrices of_context =
-        forms == plain && has_context ? PricesOfContext(reading.text, plain, behind) : FormPrices();
+    if (!is_in_code && forms == plain) of_context = PricesOfContext(reading.text, plain, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kLookAlikes[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
@@ -222,10 +259,9 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   readings[0].text = text.substr(begin - kNeighbours, kNeighbours);
   auto run = word.runs.begin();
   for (size_t place = 0; place < word.text.size(); ++place) {
-    if (const std::optional<LookAlike> look = LookAlikeAt(word, place)) {
-      readings = WithNext(readings, look->family, PricesOfLook(word, *run, place, page),
-                          !IsUnprovenInCode(word, place, page),
-                          text.substr(begin + place + 1, kNeighbours));
+    if (LookAlikeAt(word, place)) {
+      const std::string_view behind = text.substr(begin + place + 1, kNeighbours);
+      readings = WithNext(readings, word, *run, place, page, behind);
     } else {
       for (Reading& reading : readings) reading.text += word.text[place];
     }

@@ -210,6 +210,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"There are 0 errors. It has 10 of 3580.", {"Liberation Serif", "Lato"}},
       {"X11 and XII, 1980", {"Liberation Serif"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
+      {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {
