@@ -110,8 +110,8 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(Open(path
   format_ = FormatOf(start);
   if (format_ == nullptr) Fail(path_, "is not an image that can be read");
   if (format_->refusal != nullptr) Fail(path_, format_->refusal);
-  images_ = format_->pages != nullptr ? format_->pages(file_.get()) : std::vector<int32_t>{0};
-  if (images_.empty()) Fail(path_, "is a damaged image");
+  pages_ = format_->pages != nullptr ? format_->pages(file_.get()) : std::vector<uint64_t>{0};
+  if (pages_.empty()) Fail(path_, "is a damaged image");
 }
 
 // What can only be read once, as a pipe, is copied to a file that goes away with the program. It
@@ -136,7 +136,7 @@ std::string ImageFile::NameOf(int32_t number) const {
 }
 
 ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
-  PictureSource source(file_.get(), images_[static_cast<size_t>(number)]);
+  PictureSource source(file_.get(), pages_[static_cast<size_t>(number)]);
   const StatedSize size = format_->size(source);
   const int32_t times = TimesTooLarge(size, colours, source.BytesInMemory());
   const auto is_side = [](int32_t side) {

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <random>
 
 #include "pagescan/page_resolution.h"
@@ -334,6 +335,18 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   }
 }
 
+TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
+  const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(
+      popen("printf GIF89a; exec cat /dev/zero", "r"), pclose);
+  const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
+  try {
+    ImageFile file(path);
+    FAIL() << "an endless file was read";
+  } catch (const std::runtime_error& error) {
+    EXPECT_EQ(error.what(), path + " is too large a file to be read");
+  }
+}
+
 TEST(ImageFile, AnImageWithoutMemoryIsNotDamaged) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("page.png");
@@ -374,6 +387,7 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
       {"A4 with a screen's", 1654, 2339, 96, 96, 200, 200, 1654, 2339},
       {"Letter with another screen's", 1275, 1650, 72, 72, 150, 150, 1275, 1650},
       {"a true picture of a screen", 1024, 768, 96, 96, 96, 96, 1024, 768},
+      {"a screen's one way only", 2480, 3508, 72, 300, 300, 300, 2480, 3508},
       {"nonsense", 2480, 3508, 28346, 28346, 300, 300, 2480, 3508},
   };
   const TemporaryFolder folder;
