@@ -1,6 +1,6 @@
 #include "host/dorvane.h"
 
-#include <utility>
+#include <atomic>
 
 #include "host/engine_start.h"
 #include "host/fault_guard.h"
@@ -11,12 +11,11 @@ using dorvane::HostResult;
 
 namespace {
 
-// The host's callback may call back while its page is in work.
-struct PageInWork {
-  bool is_there = false;
-  bool ends_engine = false;  // once the page is done
-};
-PageInWork g_page;
+// The host's callback may call the module while its page is read.
+struct {
+  std::atomic<bool> is_reading = false;
+  std::atomic<bool> ends_engine = false;  // once the page is done
+} g_page;
 
 }  // namespace
 
@@ -31,29 +30,28 @@ uint32_t DorvaneRec(dorvane::PageHandle page, dorvane::WordChecker* checker,
                       "hPage=%p,hChk=%p,pCallBack=%p,pContext=%p,pLC=%p,bDot=%i,tradeoff=%i", page,
                       static_cast<void*>(checker), reinterpret_cast<void*>(callback), context,
                       static_cast<void*>(letters), dot_matrix, trade_off);
-  if (g_page.is_there) {
-    return static_cast<uint32_t>(dorvane::TraceErrorReturn("DorvaneRec", HostResult::kStartFailed));
-  }
   if (letters == nullptr) {
     return static_cast<uint32_t>(
         dorvane::TraceErrorReturn("DorvaneRec", HostResult::kPageTextFailed));
   }
-  g_page.is_there = true;
+  if (g_page.is_reading.exchange(true)) {
+    return static_cast<uint32_t>(dorvane::TraceErrorReturn("DorvaneRec", HostResult::kPageInWork));
+  }
   const uint32_t result = dorvane::RecognisePage({.page = page,
                                                   .checker = checker,
                                                   .callback = callback,
                                                   .context = context,
                                                   .letters = letters,
                                                   .has_dots = dot_matrix != 0});
-  g_page.is_there = false;
-  if (std::exchange(g_page.ends_engine, false)) dorvane::RunGuarded(dorvane::StopEngine);
+  if (g_page.ends_engine.exchange(false)) dorvane::RunGuarded(dorvane::StopEngine);
+  g_page.is_reading = false;
   dorvane::TraceReturn("DorvaneRec", static_cast<HostResult>(result));
   return result;
 }
 
 uint32_t DorvaneQuit() noexcept {
   dorvane::TraceEntry("DorvaneQuit", "void");
-  if (g_page.is_there) {
+  if (g_page.is_reading) {
     g_page.ends_engine = true;
   } else {
     dorvane::RunGuarded(dorvane::StopEngine);

@@ -104,6 +104,19 @@ class DorvaneTest : public testing::Test {
     page.AddZone(page.Area());
     return Read(page, std::move(host));
   }
+  // A page whose zones the engine looks for itself.
+  static uint32_t ReadAndZone(Host host = {}) {
+    HostPage page(LongScan());
+    page.EnableLanguage(HostLanguage::kEnglish);
+    CLetterCont letters;
+    return RecognisePage({.page = page.Handle(),
+                          .checker = nullptr,
+                          .callback = Host::OnProgress,
+                          .context = &host,
+                          .letters = &letters,
+                          .has_dots = false,
+                          .finds_zones = true});
+  }
   static void ExpectSoundPage(const std::string& after) {
     EXPECT_EQ(ReadSound(), 0u) << after;
     EXPECT_EQ(g_text, kText) << after;
@@ -193,6 +206,16 @@ TEST_F(DorvaneTest, AFaultEndsItsPageAlone) {
   }
 }
 
+TEST_F(DorvaneTest, AFaultWhileThePageIsZonedEndsItAlone) {
+  for (int call = 1; call < 6; ++call) {
+    __lsan_disable();
+    EXPECT_EQ(ReadAndZone({.call = call, .action = [] { return raise(SIGSEGV); }}),
+              Code(HostResult::kFault));
+    __lsan_enable();
+    EXPECT_EQ(ReadAndZone(), 0u) << call;
+  }
+}
+
 TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   const auto go_on = [] { return 0; };
   ASSERT_EQ(ReadSound({.action = go_on}), 0u);
@@ -209,24 +232,33 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   EXPECT_GT(stopped, 10);
 }
 
-TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
-  HostPage page(LongScan());
-  page.EnableLanguage(HostLanguage::kEnglish);
-  const auto read = [&page](Host host) {
+TEST_F(DorvaneTest, ThePageInWorkGoesOnWhateverItsCallbackCalls) {
+  ASSERT_EQ(ReadSound({.action = [] { return 0; }}), 0u);
+  const std::string text = g_text;
+  const auto read_another = [] {
+    HostPage page(SmallScan());
+    page.EnableLanguage(HostLanguage::kGerman);
+    page.AddZone(page.Area());
     CLetterCont letters;
-    return RecognisePage({.page = page.Handle(),
-                          .checker = nullptr,
-                          .callback = Host::OnProgress,
-                          .context = &host,
-                          .letters = &letters,
-                          .has_dots = false,
-                          .finds_zones = true});
+    EXPECT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0),
+              Code(HostResult::kPageInWork));
+    return 0;
   };
-  ASSERT_EQ(read({}), 0u);
-  for (int call = 1; call < 6; ++call) {
-    EXPECT_EQ(read({.call = call, .action = [] { return 99; }}), 99u) << call;
+  for (const auto& [call, action] : {std::pair<int, std::function<uint32_t()>>{0, read_another},
+                                     {9, read_another},
+                                     {9, DorvaneQuit}}) {
+    EXPECT_EQ(ReadSound({.call = call, .action = action}), 0u) << call;
+    EXPECT_EQ(g_text, text) << call;
   }
-  EXPECT_EQ(read({}), 0u);
+  EXPECT_FALSE(StateHasAny(EngineState::kStarted));
+}
+
+TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
+  ASSERT_EQ(ReadAndZone(), 0u);
+  for (int call = 1; call < 6; ++call) {
+    EXPECT_EQ(ReadAndZone({.call = call, .action = [] { return 99; }}), 99u) << call;
+  }
+  EXPECT_EQ(ReadAndZone(), 0u);
 }
 
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
@@ -252,6 +284,7 @@ TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {
     if (result == 0) {
       EXPECT_EQ(TextOf(letters), kText) << n;
     } else {
+      EXPECT_EQ(TextOf(letters), "") << n;
       ExpectSoundPage("request " + std::to_string(n));
     }
   }
@@ -286,7 +319,9 @@ TEST_F(DorvaneTest, ColumnsAreFoundOrThePageFails) {
       is_read = RecognisePage(job) == 0;
       is_refused = heap.Refused();
     }
-    if (is_read) EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    if (is_read) {
+      EXPECT_EQ(TextOf(letters), std::string(kColumn) + kColumn) << n;
+    }
     if (!is_refused) break;
   }
 }

@@ -100,7 +100,10 @@ uint32_t PageDriver::Run() {
   const bool is_new_session = D_StartSession() == 0;
   uint32_t result = ReadPage(*reference.page, is_new_session);
   TearDown(job_.document != nullptr || !is_new_session);
-  if (result == 0) result = ProgressFinish();
+  if (result == 0) {
+    if (job_.document == nullptr) *job_.letters = std::move(letters_);
+    result = ProgressFinish();
+  }
   TraceReturn(kDriver, static_cast<HostResult>(result));
   return result;
 }
@@ -272,9 +275,10 @@ HostResult PageDriver::GetPageText() {
 
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
+  letters_ = *job_.letters;
   if (job_.finds_zones) {
-    ParseTurnedVELD(text_.written(), CurrentPage(), page, *job_.letters, job_.letters_for);
-  } else if (!ParseVELD(text_.written(), job_.page, *job_.letters, image_info_.y_resolution,
+    ParseTurnedVELD(text_.written(), CurrentPage(), page, letters_, job_.letters_for);
+  } else if (!ParseVELD(text_.written(), job_.page, letters_, image_info_.y_resolution,
                         job_.letters_for)) {
     return HostResult::kPageTextFailed;
   }
@@ -287,7 +291,7 @@ HostResult PageDriver::MakeLetters(const CPage& page) {
 
 void PageDriver::CheckLetters(const CPage& page) {
   int32_t count = 0;
-  LETTER* first = job_.letters->GetText(&count);
+  LETTER* first = letters_.GetText(&count);
   TraceMessage(kDriver, kLogInformation, "nLetters: %d", count);
   const std::span<LETTER> letters(first, static_cast<size_t>(count));
   if (dvn_fix_cyrillic != 0) FixCyrillicLookalikes(letters);

@@ -44,8 +44,8 @@ struct PageJob {
   std::vector<HostRect> photographs = {};
 };
 
-// For pages whose zones are looked for: small print reads better once it's level, and rules are only
-// found where they are nearly so.
+// For pages whose zones are looked for: small print reads better once it's level, and rules are
+// only found where they are nearly so.
 PrepOption OptionToLevel(bool is_level);
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
@@ -76,6 +76,7 @@ class PageDriver {
   const int32_t settings_;  // of the host, which the page's image needs to change
   IMG_INFO image_info_ = {};
   std::unique_ptr<uint8_t, HostImageDeleter> image_;
+  CLetterCont letters_;  // those of the job, and behind them the page's, until nothing can fail
   CIoBufferObj text_;
 };
 

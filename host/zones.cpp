@@ -89,9 +89,8 @@ int LexiconSetOf(const CZone& zone, PageHandle page) {
   if (const ZoneFilter* known = FindFilter(zone)) return known->lexicon_set;
   std::u16string characters = CharactersOfSet(page, zone.character_set);
   const int filter = CreateCharFilter(EngineCodes(characters));
-  const LexiconSetEntry items[] = {
-      {LexiconItem::kCharFilter, filter},
-      {LexiconItem::kLanguageSet, LexiconSetLanguageSet(PageLexiconSetId())}};
+  EngineVector<LexiconSetEntry> items = LexiconSetGetItems(PageLexiconSetId());
+  items.push_back({LexiconItem::kCharFilter, filter});
   const int set = CreateLexiconSet(items, 1);
   g_zone_filters.push_back({zone.character_set, std::move(characters), filter, set});
   return set;

@@ -57,6 +57,8 @@ TEST(ZonesTest, EngineZonesAreThoseOfTheHost) {
             "'\x91\x92"
             "ab\x96-");
   EXPECT_EQ(LexiconSetOfZone(zones[2]), LexiconSetOfZone(zones[3]));
+  EXPECT_EQ(LexiconSetLanguageSet(LexiconSetOfZone(zones[2])),
+            LexiconSetLanguageSet(PageLexiconSetId()));
   EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[4])), "\x01");  // none of them
   FreeZoneFilters();
   EXPECT_EQ(LexiconSetCharFilter(LexiconSetOfZone(zones[2])), "");

@@ -38,6 +38,7 @@ enum class HostResult : uint32_t {
   kNoTextZones = 0x0004C905,      // the page has no zone for this engine
   kOutOfMemory = 0x8004C201,      // no memory for a zone's outline
   kStartFailed = 0x8004C40B,      // the engine did not start
+  kPageInWork = 0x8004C40C,       // another page is still being read, and goes on
   kPageTextFailed = 0x8004C40D,   // the page's text could not be made
   kFault = 0x8004C40E,            // an exception or a processor fault ended the page
   kLanguagesFailed = 0x8004C414,  // recognition data of the page's languages is missing
