@@ -14,6 +14,7 @@
 #include "engine/words/cut/broken_letters.h"
 #include "engine/words/cut/hanging_dots.h"
 #include "engine/words/cut/hanging_drops.h"
+#include "engine/words/cut/kerned_apostrophes.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/resegmentation.h"
@@ -433,6 +434,7 @@ void SegmentWord(WordChunk& word, RunMode mode) {
   const bool is_leader = (word.marks & kLeaderWord) != 0;
   const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
   MoveDotsToTheirStems(word);
+  MoveLettersBehindApostrophes(word);
   Letter** end = &word.letters;
   for (Blob* start = word.blobs; start != nullptr;) {
     start = SegmentLetter(word, *start, limits, end)->next;
