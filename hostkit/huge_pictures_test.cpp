@@ -52,7 +52,7 @@ TEST(HugePictures, AFewBytesTakeNoRoomForWhatTheyClaim) {
     const char* name;
     std::string content, problem;
   } kCases[] = {
-      {"claims.jpg", jpeg, too_large},
+      {"claims.jpg", jpeg, " is a damaged image"},
       {"claims.gif", gif + std::string(100, '\0'), too_large},
       {"claims.ppm", "P6\n20000 20000\n255\n" + std::string(1000, 'x'), " is a damaged image"},
   };

@@ -1,4 +1,4 @@
-// An image file of any kind that Leptonica reads, page by page: a multi-page TIFF has several, all
+// An image file of any kind in picture_formats.h, page by page: a multi-page TIFF has several, all
 // others one. A damaged page does not keep the others from being read. Only one page at a time
 // takes memory, and huge ones are made smaller while they're decoded. Pictures are turned as
 // viewers show them, where a JPEG or TIFF says how.
@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "pagescan/page_scan.h"
-#include "pictures/pix_parts.h"
+#include "pictures/picture_formats.h"
 
 #pragma GCC visibility push(default)
 
@@ -25,7 +25,7 @@ class ImageFile {
   explicit ImageFile(std::string path);
 
   const std::string& path() const { return path_; }
-  int32_t PageCount() const { return static_cast<int32_t>(directories_.size()); }
+  int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
 
   // Pages are counted from 0. `overview` is for FilePictures.
   PageScan ReadPage(int32_t number, PixPointer* overview = nullptr) const;
@@ -38,18 +38,22 @@ class ImageFile {
   Picture ReadPicture(int32_t number) const;
 
  private:
-  std::vector<uint8_t> Content() const;
-  std::string NameOf(int32_t number) const;
-  Picture Decode(int32_t number, Colours colours) const;  // without pixels: a damaged page
-
   struct CloseFile {
     void operator()(std::FILE* file) const { std::fclose(file); }
   };
+  using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
+
+  static FilePointer CopyOfStream(std::FILE* stream, const std::string& name);
+  std::string NameOf(int32_t number) const;
+  PictureSource SourceOf(int32_t number) const;
+  Picture Decode(PictureSource& source, Colours colours) const;
+  template <class Read>
+  auto OfPage(int32_t number, Read read) const;  // what goes wrong is told with the page's name
 
   std::string path_;
-  std::unique_ptr<std::FILE, CloseFile> file_;
-  bool is_tiff_ = false;
-  std::vector<int32_t> directories_;  // of a TIFF's pages; 0 for the only image of another file
+  FilePointer file_;
+  const PictureFormat* format_ = nullptr;
+  std::vector<uint64_t> pages_;  // their places in the file
 };
 
 }  // namespace dorvane

@@ -7,12 +7,13 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "pictures/grey_rows.h"
 #include "pictures/inflated_png.h"
-#include "pictures/pix_parts.h"
+#include "pictures/whole_picture.h"
 
 namespace dorvane {
 namespace {
@@ -52,11 +53,13 @@ class PngReader {
     constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
     const int32_t depth = png_get_bit_depth(png_, info_), channels = png_get_channels(png_, info_);
     const bool is_blended = channels == 2 || channels == 4 || HasTransparentColour();
+    std::optional<int32_t> least_bits;
+    if (IsPlain() || depth == 16) least_bits = IsInterlaced() ? 8 : 0;
     return {.width = static_cast<int32_t>(png_get_image_width(png_, info_)),
             .height = static_cast<int32_t>(png_get_image_height(png_, info_)),
             .has_grey_rows = IsPlain(),
             .bits = is_blended ? kBlended : channels * depth + (channels > 1 ? 32 : depth),
-            .least_bits = IsInterlaced() ? 8 : 0};
+            .least_bits = least_bits};
   }
 
  private:
@@ -224,8 +227,14 @@ PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
   return PngReader(content).Read(times_smaller);
 }
 
-StatedSize SizeOfPng(std::span<const uint8_t> content) {
-  return PngReader(content).Size();
+StatedSize SizeOfPng(PictureSource& source) {
+  return PngReader(source.Content()).Size();
+}
+
+PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller) {
+  PixPointer grey;
+  if (colours == Colours::kMayBecomeGrey) grey = GreyOfPng(source.Content(), times_smaller);
+  return grey ? std::move(grey) : ReadWhole(source, colours, times_smaller);
 }
 
 }  // namespace dorvane

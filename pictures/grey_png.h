@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <span>
 
-#include "pictures/picture_size.h"
-#include "pictures/pix_pointer.h"
+#include "pictures/picture_source.h"
+#include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
@@ -17,7 +17,9 @@ namespace dorvane {
 // files, and for those that don't have 8 bits a channel; one that is made smaller may have 16.
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1);
 
-StatedSize SizeOfPng(std::span<const uint8_t> content);
+// As picture_formats.h wants them.
+StatedSize SizeOfPng(PictureSource& source);
+PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane
 

@@ -6,14 +6,14 @@
 #include <array>
 #include <cctype>
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 #include "pictures/file_numbers.h"
 #include "pictures/grey_rows.h"
-#include "pictures/pix_parts.h"
-#include "pictures/tiff_pages.h"
+#include "pictures/whole_picture.h"
 
 namespace dorvane {
 namespace {
@@ -122,14 +122,15 @@ void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t
 
 }  // namespace
 
-StatedSize SizeOfPlainPixels(std::FILE* file) {
-  const PlainPixels pixels = PixelsOf(file);
-  const int32_t whole = pixels.bits == 1 ? 1 : 32;
-  const int32_t with_file = pixels.channels == 1 ? 2 * 8 : 3 * 8 + 32;
+StatedSize SizeOfPlainPixels(PictureSource& source) {
+  const PlainPixels pixels = PixelsOf(source.file());
+  if (pixels.width == 0) return SizeOfWhole(source);
+  const int32_t whole = pixels.bits == 1 ? 1 : pixels.has_greys && pixels.channels == 1 ? 8 : 32;
   return {.width = pixels.width,
           .height = pixels.height,
           .has_grey_rows = pixels.has_greys,
-          .bits = pixels.has_greys ? with_file : whole,
+          .bits = pixels.bits + whole,  // with the file
+          .least_bits = pixels.has_greys ? std::optional(0) : std::nullopt,
           .least_bytes = pixels.FileBytes()};
 }
 
@@ -151,6 +152,12 @@ PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
     rows.Take();
   }
   return rows.Picture();
+}
+
+PixPointer ReadPlainPixels(PictureSource& source, Colours colours, int32_t times_smaller) {
+  const bool becomes_grey = colours == Colours::kMayBecomeGrey && PixelsOf(source.file()).has_greys;
+  return becomes_grey ? GreyOfPlainPixels(source.file(), times_smaller)
+                      : ReadWhole(source, colours, times_smaller);
 }
 
 }  // namespace dorvane

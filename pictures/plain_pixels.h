@@ -6,18 +6,20 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "pictures/picture_size.h"
-#include "pictures/pix_pointer.h"
+#include "pictures/picture_source.h"
+#include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-// Without a width for any other kind of file.
-StatedSize SizeOfPlainPixels(std::FILE* file);
-
-// Null for those, too, when something is missing, and without `has_grey_rows`.
+// The picture in grey. Null when something is missing, and for the few kinds that don't become grey
+// row by row.
 PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller = 1);
+
+// As picture_formats.h wants them.
+StatedSize SizeOfPlainPixels(PictureSource& source);
+PixPointer ReadPlainPixels(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane
 

@@ -5,22 +5,13 @@
 
 #include <algorithm>
 
-#include "pictures/pix_parts.h"
+#include "pictures/whole_picture.h"
 
 namespace dorvane {
+namespace {
 
-StatedSize SizeOfWebp(std::span<const uint8_t> content) {
-  constexpr int kLossless = 2;  // such colours are all decoded before any is shown
-  WebPBitstreamFeatures features = {};
-  if (WebPGetFeatures(content.data(), content.size(), &features) != VP8_STATUS_OK) return {};
-  const int32_t kept = features.format == kLossless ? 32 : 0;
-  return {.width = features.width,
-          .height = features.height,
-          .bits = kept + 32 + 8,
-          .least_bits = kept};
-}
-
-PixPointer SmallGreyOfWebp(std::span<const uint8_t> content, int32_t times_smaller) {
+// In grey.
+PixPointer MadeSmaller(std::span<const uint8_t> content, int32_t times_smaller) {
   constexpr int32_t kBlack = 16, kWhite = 235;  // as it stores brightness
   WebPDecoderConfig config;
   if (!WebPInitDecoderConfig(&config) ||
@@ -48,6 +39,25 @@ PixPointer SmallGreyOfWebp(std::span<const uint8_t> content, int32_t times_small
   if (grey != nullptr) TurnFromPlain(grey.get());
   WebPFreeDecBuffer(&config.output);
   return grey;
+}
+
+}  // namespace
+
+StatedSize SizeOfWebp(PictureSource& source) {
+  constexpr int kLossless = 2;  // such colours are all decoded before any is shown
+  const std::span<const uint8_t> content = source.Content();
+  WebPBitstreamFeatures features = {};
+  if (WebPGetFeatures(content.data(), content.size(), &features) != VP8_STATUS_OK) return {};
+  const int32_t kept = features.format == kLossless ? 32 : 0;
+  return {.width = features.width,
+          .height = features.height,
+          .bits = kept + 32 + 8,
+          .least_bits = kept};
+}
+
+PixPointer ReadWebp(PictureSource& source, Colours colours, int32_t times_smaller) {
+  return times_smaller > 1 ? MadeSmaller(source.Content(), times_smaller)
+                           : ReadWhole(source, colours, times_smaller);
 }
 
 }  // namespace dorvane

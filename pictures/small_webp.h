@@ -5,17 +5,16 @@
 #include <cstdint>
 #include <span>
 
-#include "pictures/picture_size.h"
-#include "pictures/pix_pointer.h"
+#include "pictures/picture_source.h"
+#include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-StatedSize SizeOfWebp(std::span<const uint8_t> content);
-
-// The picture in grey. Null for files of any other kind, and for damaged ones.
-PixPointer SmallGreyOfWebp(std::span<const uint8_t> content, int32_t times_smaller);
+// As picture_formats.h wants them.
+StatedSize SizeOfWebp(PictureSource& source);
+PixPointer ReadWebp(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane
 

@@ -6,24 +6,20 @@
 #include <cstdio>
 #include <vector>
 
-#include "pictures/picture_size.h"
+#include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
 namespace dorvane {
 
-uint64_t SizeOf(std::FILE* file);  // in bytes
+// Their places in the file. Small versions and masks of a page are none of their own. A file that
+// was cut off names a next image that it lacks: that counts as a page, which then can't be read.
+std::vector<uint64_t> TiffPages(std::FILE* file);
 
-// Where they stand among its images. Small versions and masks of a page are none of their own.
-// A file that was cut off names a next image that it lacks: that counts as a page, which then can't
-// be read.
-std::vector<int32_t> TiffPages(std::FILE* file);
-
-StatedSize SizeOfTiffPage(std::FILE* file, int32_t image);
-
-// Null when the image is damaged. One that is made smaller becomes grey.
-PixPointer ReadTiffPage(std::FILE* file, int32_t image, Colours colours, int32_t times_smaller = 1);
+// As picture_formats.h wants them.
+StatedSize SizeOfTiffPage(PictureSource& source);
+PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane
 

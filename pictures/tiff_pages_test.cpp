@@ -48,6 +48,11 @@ void WriteColours(const std::string& path, uint16_t compression, uint16_t colour
 
 using FilePointer = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
 
+PixPointer Read(std::FILE* file, Colours colours, int32_t times_smaller = 1) {
+  PictureSource first_page(file);
+  return ReadTiffPage(first_page, colours, times_smaller);
+}
+
 TEST(TiffPages, HaveTheGreysOfTheirColours) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("colours.tif");
@@ -56,7 +61,7 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
                                              {COMPRESSION_JPEG, PHOTOMETRIC_YCBCR}}) {
     WriteColours(path, static_cast<uint16_t>(compression), static_cast<uint16_t>(colours));
     const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
-    const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kMayBecomeGrey);
+    const PixPointer read = Read(file.get(), Colours::kMayBecomeGrey);
     ASSERT_NE(read, nullptr);
     EXPECT_EQ(pixGetDepth(read.get()), 8);
     const PixPointer expected = Grey(PixPointer(pixRead(path.c_str())));
@@ -91,17 +96,49 @@ TEST(TiffPages, MayHaveTilesOfOneColour) {
   }
   TIFFClose(tiff);
   const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
-  const PixPointer read = ReadTiffPage(file.get(), 0, Colours::kKeep);
+  const PixPointer read = Read(file.get(), Colours::kKeep);
   ASSERT_NE(read, nullptr);
   l_int32 red = 0, green = 0, blue = 0;
   pixGetRGBPixel(read.get(), kSide - 1, kSide - 1, &red, &green, &blue);
   EXPECT_EQ(red, int{kRed});
   EXPECT_EQ(green, int{kGreen});
   EXPECT_EQ(blue, int{kBlue});
-  const PixPointer small = ReadTiffPage(file.get(), 0, Colours::kKeep, 2);
+  const PixPointer small = Read(file.get(), Colours::kKeep, 2);
   ASSERT_NE(small, nullptr);
   EXPECT_EQ(pixGetWidth(small.get()), int{kSide / 2});
   EXPECT_EQ(PixRow(small.get(), 0)[0] >> 24, Brightness(kRed, kGreen, kBlue));
+}
+
+// Each page is one white pixel, for which the file says 0. Places take 4 or 8 bytes, the lowest or
+// the highest one first.
+TEST(TiffPages, AreFoundInEveryKindOfFile) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("pages.tif");
+  for (const char* mode : {"wl", "wb", "wl8", "wb8"}) {
+    SCOPED_TRACE(mode);
+    TIFF* tiff = TIFFOpen(path.c_str(), mode);
+    for (const int bits : {1, 4, 8, 16}) {
+      TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1);
+      TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+      TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bits);
+      TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+      uint16_t white = 0;
+      TIFFWriteScanline(tiff, &white, 0, 0);
+      TIFFWriteDirectory(tiff);
+    }
+    TIFFClose(tiff);
+    const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+    std::vector<int> depths;
+    for (const uint64_t place : TiffPages(file.get())) {
+      PictureSource page(file.get(), place);
+      const PixPointer read = ReadTiffPage(page, Colours::kKeep, 1);
+      ASSERT_NE(read, nullptr);
+      depths.push_back(pixGetDepth(read.get()));
+      const PixPointer grey(pixConvertTo8(read.get(), 0));
+      EXPECT_EQ(PixRow(grey.get(), 0)[0] >> 24, UINT8_MAX);
+    }
+    EXPECT_EQ(depths, (std::vector{1, 4, 8, 16}));
+  }
 }
 
 TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
@@ -113,7 +150,7 @@ TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
   std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
   std::fputs("damaged", file.get());
   for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
-    EXPECT_EQ(ReadTiffPage(file.get(), 0, colours), nullptr);
+    EXPECT_EQ(Read(file.get(), colours), nullptr);
   }
 }
 

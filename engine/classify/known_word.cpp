@@ -19,11 +19,16 @@ bool IsCapital(char character) {
   return CharClassTest(static_cast<uint8_t>(character), kCapital);
 }
 
+// Vietnamese: "MụC" is how "MỤC" reads.
+bool MayBeCapital(char character) {
+  return IsCapital(character) || CharIsOfBothCases(static_cast<uint8_t>(character));
+}
+
 // "JavaScript" has a capital within, as both its parts are words.
 bool HasUsualCase(std::string_view text) {
   constexpr size_t kShortestPart = 2;
-  const auto capitals = static_cast<size_t>(std::ranges::count_if(text, IsCapital));
-  if (capitals == 0 || capitals == text.size()) return true;
+  const auto is_small = [](char character) { return !MayBeCapital(character); };
+  if (std::ranges::none_of(text, IsCapital) || std::ranges::none_of(text, is_small)) return true;
   // Lexicons know "II" and "ix", but nobody prints "Ii" or "Ix".
   if (text[0] == 'I' && text.find_first_not_of("Iivx") == text.npos) return false;
   size_t last = text.size() - 1;

@@ -117,13 +117,15 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
 void SettleWornLetter(Letter& letter) {
   constexpr int kWellRead = 900;
   constexpr float kSure = 0.9f, kHardlyAny = 0.05f;
+  constexpr int kBoth = kFromLearnt | kFromClassifier;
   Guess* const first = letter.guesses;
   if (first == nullptr || !first->IsSingleChar() || first->confidence > kWellRead ||
-      first->style.italic == kMarkYes || first->FirstCode() < 'A') {
+      (first->sources & kBoth) == kBoth || first->style.italic == kMarkYes ||
+      first->FirstCode() < 'A') {
     return;
   }
   const size_t own = WornLetterOf(first->FirstCode());
-  if (own == kWornLetters.npos) return;
+  if (own == kWornLetters.npos || kWornLetters[own] == 'l') return;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.IsEmpty()) return;

@@ -31,7 +31,8 @@ size_t WornLetterOf(int code);
 void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
 
 // A letter takes the reading that the network is sure of when that sees nothing of its own: what a
-// page has taught mixes up c and e, or b and h, where many of them are worn. It knows no italics.
+// page has taught mixes up c and e, or b and h, where many of them are worn. What the page and the
+// templates agree on stands. It knows no italics, nor whether a stem is an l or an I.
 void SettleWornLetter(Letter& letter);
 
 // --- Digits ---

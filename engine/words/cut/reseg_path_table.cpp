@@ -44,14 +44,18 @@ bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
-// No figure has a dash that stands clear of it: that's the minus before it, or a hyphen.
+// No figure has a dash that stands clear of it: that's the minus before it, or a hyphen. With one,
+// a 4 also looks like an A.
 bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
-  if (!CharClassTest(chunk.letter->guesses->FirstCode(), kDigit)) return false;
+  const auto reads = [](const ResegChunk* part, auto is_such) {
+    return part != nullptr && LetterTopConfidence(part->letter) > 0 &&
+           is_such(part->letter->guesses->FirstCode());
+  };
+  const auto is_figure = [](int code) { return CharClassTest(code, kDigit); };
   for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
-    if (context.Cut(cut).ink_rows > 0) continue;
-    const ResegChunk* start = FindChunk(context, chunk.first_cut, cut);
-    if (start != nullptr && LetterTopConfidence(start->letter) > 0 &&
-        start->letter->guesses->FirstCode() == '-') {
+    if (context.Cut(cut).ink_rows == 0 &&
+        reads(FindChunk(context, chunk.first_cut, cut), CharIsFlatStroke) &&
+        (reads(&chunk, is_figure) || reads(FindChunk(context, cut, chunk.last_cut), is_figure))) {
       return true;
     }
   }
@@ -62,6 +66,7 @@ bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
 bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
   const int code = chunk.letter->guesses->FirstCode();
   if (code == '\'' || code == '`') return true;
+  if (code == '-') return chunk.letter->box.Width() < 2 * context.stroke_width;  // of a 4's bar
   if (code != ',' && code != '.') return false;
   return IsCutOffSerif(context, chunk) ||
          IsBetweenText(context, context.Cut(chunk.first_cut), context.Cut(chunk.last_cut));

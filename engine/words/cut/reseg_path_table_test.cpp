@@ -7,6 +7,7 @@
 
 #include "engine/words/cut/reseg_chunks.h"
 #include "testkit/made_word.h"
+#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -57,6 +58,14 @@ TEST(ResegPathTable, AnMIsNotItsHalves) {
 TEST(ResegPathTable, APercentSignIsInParts) {
   EXPECT_EQ(LettersInRow({"° 709", "4 244", "% 516"}, kMeanLine, 0), 1);
   EXPECT_EQ(LettersInRow({"9 709", "6 709", "% 516"}, kMeanLine, 3), 2);
+}
+
+// "-4" and "-1" look like other letters, too.
+TEST(ResegPathTable, AMinusIsNoPieceOfAFigure) {
+  const testkit::WordReader reader;
+  EXPECT_EQ(LettersInRow({"- 724", "4 541", "A 990"}, kMeanLine, 0), 2);
+  EXPECT_EQ(LettersInRow({"- 724", "l 541", "4 990"}, kMeanLine, 0), 2);
+  EXPECT_EQ(LettersInRow({"- 724", "l 541", "t 990"}, kMeanLine, 0), 1);
 }
 
 }  // namespace

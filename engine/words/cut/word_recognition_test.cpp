@@ -385,5 +385,13 @@ TEST_F(WordRecognition, QuotationMarksKeepBothStrokes) {
   EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
+// It stands over the foot of the A or the L, but is no accent.
+TEST_F(WordRecognition, AnApostropheKeepsClearOfItsLetter) {
+  const std::string text = "'All 'And 'Are D'Arcy L'Ami\n";
+  const TextPage page =
+      DrawText(text, {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), text);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -1,5 +1,5 @@
 // The runs that a word goes through until it is finished, and the queue of the words that wait for
-// their next one (word_stages.h).
+// their next one (waiting_words.h).
 #ifndef DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
 #define DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
 

@@ -15,7 +15,7 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_runs.h"
-#include "engine/words/settle/look_alike_words.h"
+#include "engine/words/settle/mended_words.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/word_confidence.h"
 
@@ -282,7 +282,7 @@ bool ResultIsGood(WordChunk& word, RunMode mode, bool has_doubts) {
 
   if (((word.flags & kAccepted) == 0 && mode != kFinalRun) || !LexiconsLoaded()) {
     VyConfusionPass(word);
-    ReportPass(word, "look-alike words", mode);
+    ReportPass(word, "mended words", mode);
   }
   if ((word.flags & kCommaRefused) == 0) return true;
   word.flags = (word.flags & ~kAccepted) | kVerdictOpen;
@@ -297,7 +297,7 @@ bool WordCompletionTest(WordChunk& word, RunMode mode) {
   }
   if ((word.flags & kAccepted) == 0 && mode == kFinalRun) {
     VyConfusionPass(word);
-    ReportPass(word, "look-alike words", mode);
+    ReportPass(word, "mended words", mode);
   }
   if ((word.flags & kPassesDone) == 0) return false;
 

@@ -10,32 +10,26 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
-#include "engine/runtime/memory.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
-#include "engine/runtime/trace.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/cut/line_vote.h"
-#include "engine/words/cut/specks.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/word_font.h"
 #include "engine/words/page/case_judge.h"
-#include "engine/words/page/look_alike_judge.h"
-#include "engine/words/page/page_comparisons.h"
+#include "engine/words/page/page_words.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
-#include "engine/words/run/zone_dust.h"
 #include "engine/words/settle/digit_runs.h"
-#include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/marks_by_place.h"
+#include "engine/words/settle/mended_words.h"
 #include "engine/words/settle/punctuation.h"
 #include "engine/words/settle/settled_readings.h"
-#include "engine/words/verify/text_proof.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/page_record.h"
 
@@ -49,6 +43,17 @@ void RecognizeWord(WordChunk*& word, RunMode mode) {
   ReadDotBetweenWords(*word);
   NoteFigureStyle(*word);
 }
+
+// A pass may free the word; it leaves null then.
+using WordPass = void (*)(WordChunk*& word, RunMode mode);
+
+struct WordStage {
+  const char* name;
+  WordPass pass;
+  uint32_t required;  // all of them
+  uint32_t skipped_by;
+  uint32_t clears;
+};
 
 constexpr WordStage kWordStageTable[] = {
     {"recognition", RecognizeWord, 0, kPassesDone | kWordFinished,
@@ -67,22 +72,11 @@ constexpr uint32_t kMoreTemplates = 32;
 constexpr int kMoreLines = 6;
 constexpr uint16_t kNoRetryLine = UINT16_MAX;
 
-// So many words had to wait that they are finished before more are prepared.
-constexpr int kManyWaitingWords = 20;
-constexpr WordResult kFinishWaitingWords = static_cast<WordResult>(1);
-
 struct WordStages {
-  WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
-  WordChunk* event_word = nullptr;       // whose box the host got as the one in work
-  int32_t words_when_low = 0;            // words started when memory was found low
-  ZoneDust dust;
+  WordChunk* event_word = nullptr;  // whose box the host got as the one in work
 };
 constinit WordStages g_stages;
 const ReadingState g_stages_state(g_stages);
-
-bool IsCancelled() {
-  return StateHasAny(EngineState::kCancelRequested);
-}
 
 int MostPasses() {
   return PageIsCoarse() ? 5 : 4;
@@ -238,6 +232,97 @@ bool IsDistinctive(const Guess& guess) {
   return true;
 }
 
+std::string FirstReadings(const WordChunk& word) {
+  std::string text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    text += letter->guesses != nullptr ? letter->guesses->Text() : "~";
+  }
+  return text;
+}
+
+// What the filter of the zone has no room for was only read for the sake of the letters beside it.
+void DropRefusedMarks(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses != nullptr && CharIsRefused(letter->guesses->FirstCode())) {
+      LetterFreeGuesses(*letter);
+      word.marks &= static_cast<uint16_t>(~kLeaderWord);
+    }
+  }
+}
+
+void SettleBaseline(WordChunk& word) {
+  if (word.baseline_row != 0) return;
+  const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
+  if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
+  if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
+}
+
+}  // namespace
+
+WordRun RunWordStages(WordChunk*& word, RunMode mode) {
+  const bool waited_for_lines = word->state == kWaitingForLines;
+  if (WordPassDone(word, waited_for_lines ? kFirstRun : std::min(mode, kLaterRun))) {
+    return CountFinished(*word);
+  }
+  return word != nullptr ? RunOnce(word, mode) : WordRun::kGone;
+}
+
+bool WordIsDue(const WordChunk& word) {
+  switch (word.state) {
+    case kWaitingForMore:
+      return word.template_mark <= TemplateCount() || word.retry_line <= PreparedLineCount();
+    case kWaitingForLines: {
+      const TextLineRec* line = word.line;
+      if (line == nullptr) return true;
+      return (line->estimate != nullptr && line->next != nullptr) ||
+             !LinePreparationPending(word.zone_id, line->box.bottom);
+    }
+    default:
+      return word.state != kWaitingForEnd;
+  }
+}
+
+WordChunk* RunQueuedWordStages() {
+  WordChunk* word = WordQueueFirst();
+  SelectZoneLanguage(*word);
+  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+    if (!letter->HasFlags(kChosenInMode1)) continue;
+    RunWordStages(word, kFinalRun);
+    return word;
+  }
+  if (WordPassDone(word, word->state != kWaitingForLines ? kLaterRun : kFirstRun)) {
+    CountFinished(*word);
+    return word;
+  }
+  if (word != nullptr && RunOnce(word, kLaterRun) != WordRun::kFinished && word != nullptr) {
+    RunWordStages(word, kFinalRun);
+  }
+  return word;
+}
+
+void LineWordsFinish(WordChunk& word) {
+  ReportPass(word, "completion", kFinalRun);
+  SettleReadings(word);
+  DropRefusedMarks(word);
+  if (!IsHostsWord(word)) JudgeCase(word);
+  SettleBaseline(word);
+  NotePageWord(word);
+  const bool is_rejected = WordGuessPrune(word);
+  ReportPass(word, "end", kFinalRun);
+  WordQueueUnlink(word);
+  if (WordEventsEnabled()) {
+    ReportWordBox(WordEventKind::kLeftQueue, word);
+    ReportWordEvent(BoxOnPage(word, word.box), word.verification_class, FirstReadings(word));
+  }
+  if (g_stages.event_word == &word) g_stages.event_word = nullptr;
+  if (is_rejected) {
+    StatusSet(StatusWord::kWordsStarted, -1);
+    StatusSet(StatusWord::kWordsFinished, -1);
+  } else {
+    CountCharacters(word);
+  }
+}
+
 void CountCharacters(const WordChunk& word) {
   int read = 1;  // the word itself
   int trusted = 1;
@@ -257,255 +342,6 @@ void CountCharacters(const WordChunk& word) {
   StatusSet(StatusWord::kItemsRead, read);
   StatusSet(StatusWord::kItemsTrusted, trusted);
   if (certain > 0) StatusSet(StatusWord::kCharactersCertain, certain);
-}
-
-std::string FirstReadings(const WordChunk& word) {
-  std::string text;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    text += letter->guesses != nullptr ? letter->guesses->Text() : "~";
-  }
-  return text;
-}
-
-void SettleBaseline(WordChunk& word) {
-  if (word.baseline_row != 0) return;
-  const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
-  if (neighbour != nullptr) word.baseline_row = neighbour->baseline_row;
-  if (word.baseline_row == 0) word.baseline_row = word.box.bottom;
-}
-
-// What the filter of the zone has no room for was only read for the sake of the letters beside it.
-void DropRefusedMarks(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && CharIsRefused(letter->guesses->FirstCode())) {
-      LetterFreeGuesses(*letter);
-      word.marks &= static_cast<uint16_t>(~kLeaderWord);
-    }
-  }
-}
-
-void LineWordsFinish(WordChunk& word) {
-  ReportPass(word, "completion", kFinalRun);
-  SettleReadings(word);
-  DropRefusedMarks(word);
-  if (!IsHostsWord(word)) JudgeCase(word);
-  SettleBaseline(word);
-  NoteLookAlikes(word);
-  const bool is_rejected = WordGuessPrune(word);
-  NoteForComparisons(word);
-  ReportPass(word, "end", kFinalRun);
-  WordQueueUnlink(word);
-  if (WordEventsEnabled()) {
-    ReportWordBox(WordEventKind::kLeftQueue, word);
-    ReportWordEvent(BoxOnPage(word, word.box), word.verification_class, FirstReadings(word));
-  }
-  if (g_stages.event_word == &word) g_stages.event_word = nullptr;
-  if (is_rejected) {
-    StatusSet(StatusWord::kWordsStarted, -1);
-    StatusSet(StatusWord::kWordsFinished, -1);
-  } else {
-    CountCharacters(word);
-  }
-}
-
-// --- The queue ---
-
-// The first word of the queue is run to its end; null when it was freed.
-WordChunk* RunQueuedWordStages() {
-  WordChunk* word = WordQueueFirst();
-  SelectZoneLanguage(*word);
-  for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-    if (!letter->HasFlags(kChosenInMode1)) continue;
-    RunWordStages(word, kFinalRun);
-    return word;
-  }
-  if (WordPassDone(word, word->state != kWaitingForLines ? kLaterRun : kFirstRun)) {
-    CountFinished(*word);
-    return word;
-  }
-  if (word != nullptr && RunOnce(word, kLaterRun) != WordRun::kFinished && word != nullptr) {
-    RunWordStages(word, kFinalRun);
-  }
-  return word;
-}
-
-bool IsDue(const WordChunk& word) {
-  switch (word.state) {
-    case kWaitingForMore:
-      return word.template_mark <= TemplateCount() || word.retry_line <= PreparedLineCount();
-    case kWaitingForLines: {
-      const TextLineRec* line = word.line;
-      if (line == nullptr) return true;
-      return (line->estimate != nullptr && line->next != nullptr) ||
-             !LinePreparationPending(word.zone_id, line->box.bottom);
-    }
-    default:
-      return word.state != kWaitingForEnd;
-  }
-}
-
-// Runs the waiting words whose time has come, until one is finished. Counts those that must wait
-// on.
-WordChunk* RunDueWords(int& waiting) {
-  WordChunk* word = WordQueueFirst();
-  while (word != nullptr) {
-    if (word->sequence <= SettingGet(Setting::kQueuedWordLimit)) return RunQueuedWordStages();
-    if (IsDue(*word)) {
-      SelectZoneLanguage(*word);
-      if (RunWordStages(word, kLaterRun) == WordRun::kFinished) return word;
-      if (word == nullptr) return nullptr;
-    } else if (word->state != kWaitingForLines) {
-      ++waiting;
-    }
-    word = word->queue_next;  // its passes may have joined it with its neighbours
-  }
-  return nullptr;
-}
-
-// In a run that only seeks text, what the word has read counts though it isn't finished.
-bool ProvesText(const WordChunk& word) {
-  if (!SeeksText()) return false;
-  if (!HasSoughtText(word)) {
-    TextProofAdd(word);
-    return false;
-  }
-  CountCharacters(word);
-  return true;
-}
-
-bool TextIsProven() {
-  return SeeksText() && StatusGet(StatusWord::kItemsRead) > 0;
-}
-
-// Takes new words up to the first one of the next line, or until one is finished at once.
-WordChunk* PrepareWords() {
-  const TextLineRec* line = nullptr;
-  bool is_first = true;
-  for (WordChunk* word = nullptr; (g_stages.input = LinePrepare(word)) == WordResult::kWord;) {
-    StatusSet(StatusWord::kWordsStarted, 1);
-    TraceStep(TraceStepCode::kWorkUnit);
-    word->flags = kLetterPassDone | kLineVoteDone;
-    if ((word->marks & kLeaderWord) == 0) DropSpecks(*word);
-    WordQueueAppend(*word);
-    if (IsCancelled()) return nullptr;
-    SelectZoneLanguage(*word);
-    if (std::exchange(is_first, false)) line = word->line;
-    const WordRun result = RunWordStages(word, kFirstRun);
-    if (word != nullptr && g_stages.dust.IsDust(*word)) {
-      WordFree(word);
-      continue;
-    }
-    if (result == WordRun::kFinished) return word;
-    if (word != nullptr && ProvesText(*word)) return nullptr;
-    if (MemoryIsLow()) {
-      g_stages.input = WordResult::kNothingYet;
-      return nullptr;
-    }
-    if (word == nullptr) continue;
-    const Guess* guess = word->letters != nullptr ? word->letters->guesses : nullptr;
-    if (word->line != line || (guess != nullptr && (guess->marks & kGuessLearnt) != 0)) {
-      return nullptr;
-    }
-  }
-  return nullptr;
-}
-
-// The host may learn that memory is short, and stop the run.
-void ReportLowMemory() {
-  if (g_stages.input != WordResult::kNothingYet || !MemoryIsLow() || !WordQueueIsEmpty()) return;
-  const int32_t words = StatusGet(StatusWord::kWordsStarted);
-  if (words == std::exchange(g_stages.words_when_low, words)) {
-    TraceStep(TraceStepCode::kMemoryLow);
-  }
-}
-
-WordChunk* CollectHostWord() {
-  WordChunk* word = HostWordCollect();
-  if (word == nullptr) return nullptr;
-  FeedWordEstimates(*word, WordFeed::kHost);
-  return word;
-}
-
-// What to do after the waiting words had their turn.
-enum class NextStep { kPrepare, kFinishQueue };
-
-NextStep ChooseNextStep(int waiting) {
-  const WordChunk* first = WordQueueFirst();
-  WordResult& input = g_stages.input;
-  if (input == WordResult::kWord) {
-    if (SettingGet(Setting::kVerifyWordsByHost) == 0 || waiting <= kManyWaitingWords) {
-      return NextStep::kPrepare;
-    }
-    input = kFinishWaitingWords;
-  }
-  if (input == kFinishWaitingWords) {
-    if (first != nullptr && first->state != kWaitingForLines) return NextStep::kFinishQueue;
-    input = WordResult::kWord;
-    return NextStep::kPrepare;
-  }
-  if (input == WordResult::kInputEnd) {
-    input = WordResult::kWord;
-    return NextStep::kPrepare;
-  }
-  if (input == WordResult::kNothingYet && !MemoryIsLow()) input = WordResult::kWord;
-  return NextStep::kFinishQueue;
-}
-
-// The finished word, or why there is none. Null and kWord: not yet.
-WordResult NextFinishedWord(WordChunk*& word) {
-  WordResult& input = g_stages.input;
-  for (;;) {
-    if (SettingGet(Setting::kVerifyWordsByHost) == 0) {
-      if ((word = CollectHostWord()) != nullptr) return WordResult::kWord;
-    }
-    if (HostWordPendingWord() != nullptr) HostWordExchangeRun();
-    TraceStep(TraceStepCode::kWorkUnit);
-    if (IsCancelled()) return WordResult::kPageEnd;
-
-    int waiting = 0;
-    if (WordQueueIsEmpty()) {
-      if (input == WordResult::kNothingYet || input == kFinishWaitingWords) {
-        input = WordResult::kWord;
-      }
-      if (input != WordResult::kWord) {
-        if ((word = CollectHostWord()) != nullptr) return WordResult::kWord;
-        return std::exchange(input, WordResult::kWord);
-      }
-    } else if (input != WordResult::kNothingYet) {
-      if ((word = RunDueWords(waiting)) != nullptr) return WordResult::kWord;
-    }
-
-    if (ChooseNextStep(waiting) == NextStep::kFinishQueue) {
-      while (!WordQueueIsEmpty()) {
-        if ((word = RunQueuedWordStages()) != nullptr) return WordResult::kWord;
-      }
-      if (input == WordResult::kPageEnd && (word = CollectHostWord()) != nullptr) {
-        return WordResult::kWord;
-      }
-      const WordResult result = std::exchange(input, WordResult::kWord);
-      if (result != kFinishWaitingWords) return result;
-    }
-    if ((word = PrepareWords()) != nullptr) return WordResult::kWord;
-    if (TextIsProven()) return WordResult::kNothingYet;
-    ReportLowMemory();
-  }
-}
-
-}  // namespace
-
-WordRun RunWordStages(WordChunk*& word, RunMode mode) {
-  const bool waited_for_lines = word->state == kWaitingForLines;
-  if (WordPassDone(word, waited_for_lines ? kFirstRun : std::min(mode, kLaterRun))) {
-    return CountFinished(*word);
-  }
-  return word != nullptr ? RunOnce(word, mode) : WordRun::kGone;
-}
-
-WordResult RecognizeLineWords(WordChunk*& word) {
-  word = nullptr;
-  const WordResult result = NextFinishedWord(word);
-  if (word != nullptr) LineWordsFinish(*word);
-  return result;
 }
 
 void WordEventWordRelease(const WordChunk& word) {

@@ -23,6 +23,7 @@
 #include "engine/words/page/page_marks.h"
 #include "engine/words/records/sentence_start.h"
 #include "engine/words/records/word_records.h"
+#include "engine/words/run/waiting_words.h"
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"

@@ -185,7 +185,7 @@ void SettleBars(WordChunk& word) {
   }
 }
 
-void SettleLookAlikes(WordChunk& word) {
+void SettleByNeighbours(WordChunk& word) {
   if (HasBars(word)) return;
   int digits_before = 0;
   const WordLines lines = WordLineEstimate(word);
@@ -193,14 +193,14 @@ void SettleLookAlikes(WordChunk& word) {
   const auto report = [&word](const char* rule) { ReportPass(word, rule, kFinalRun); };
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     ReadAsBracketsIfLow(*letter, previous, lines);
-    report("look-alikes: low brackets");
+    report("neighbours: low brackets");
     ReadAsDigitIfWhole(digits_before, *letter);
-    report("look-alikes: digit or accent");
+    report("neighbours: digit or accent");
     ReadAsLetterIfOpen(previous, *letter, lines);
     ReadAsLIfNotOpened(word, previous, *letter, lines);
-    report("look-alikes: letter or bracket");
+    report("neighbours: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
-    report("look-alikes: slash");
+    report("neighbours: slash");
     digits_before = FirstReadingIs(letter, kDigit) ? digits_before + 1 : 0;
   }
 }

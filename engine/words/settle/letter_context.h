@@ -9,7 +9,7 @@
 namespace dorvane {
 
 // For finished words that no lexicon knows. Readings that were clear stay.
-void SettleLookAlikes(WordChunk& word);
+void SettleByNeighbours(WordChunk& word);
 
 // Comments of programs start with "//", which lexicons take for "II", and "yes / no" has an I for
 // them.

@@ -41,7 +41,7 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = 1;
     }
-    SettleLookAlikes(*word);
+    SettleByNeighbours(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }
@@ -50,12 +50,12 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   for (const int pieces : {1, 2}) {
     MadeWord word({"\xF3 800 6 700"});
     word.letter(0).piece_count = static_cast<uint16_t>(pieces);
-    SettleLookAlikes(*word);
+    SettleByNeighbours(*word);
     EXPECT_EQ(word.Text(), pieces == 1 ? "6" : "\xF3");
 
     MadeWord number({"3 900", "1 900", "\xF3 800", "0 900"});
     number.letter(2).piece_count = static_cast<uint16_t>(pieces);
-    SettleLookAlikes(*number);
+    SettleByNeighbours(*number);
     EXPECT_EQ(number.Text() == "3160", pieces == 1);
   }
 }
@@ -93,7 +93,7 @@ TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
     }
     letter->guesses->style.italic = kMarkNo;
   }
-  SettleLookAlikes(word);
+  SettleByNeighbours(word);
   EXPECT_EQ(testkit::DrawnLine::TextOf(word), "/data/tar");
 }
 
@@ -101,7 +101,7 @@ TEST_F(LetterContext, EmptyBracketsReachBelowTheLine) {
   for (const int below : {0, 4}) {
     MadeWord word({"f 900", "u 900", "n 900", "O 780", "; 900"});
     word.letter(3).box.bottom += below;
-    SettleLookAlikes(*word);
+    SettleByNeighbours(*word);
     EXPECT_EQ(word.Text(), below == 0 ? "funO;" : "fun();");
   }
 }
@@ -111,7 +111,7 @@ TEST_F(LetterContext, AnOpenBracketReachesBelowTheLine) {
   for (const int below : {0, 4}) {
     MadeWord word({"w 900", "[ 900", "v 900"});
     word.letter(1).box.bottom += below;
-    SettleLookAlikes(*word);
+    SettleByNeighbours(*word);
     EXPECT_EQ(word.Text(), below == 0 ? "wlv" : "w[v");
   }
 }
@@ -143,7 +143,7 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
       if (letter->guesses != nullptr) letter->guesses->style.italic = italic;
     }
     word.previous = before.get();
-    SettleLookAlikes(word);
+    SettleByNeighbours(word);
     word.previous = nullptr;
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }

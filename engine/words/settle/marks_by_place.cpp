@@ -262,13 +262,15 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   return 10 * ink >= 7 * area && ink <= area;
 }
 
-// Small dots read as bullets and apostrophes, too, and worn ones as dirt; those on the baseline are
-// none.
+// Small dots read as bullets, apostrophes and plus signs, too, and worn ones as dirt; those on the
+// baseline are none.
 void MakeFullStops(WordChunk& word) {
   constexpr int kSure = 700;
-  const auto may_be_full_stop = [](const Letter& letter) {
+  const Estimate* estimate = word.line->estimate;
+  const int32_t body = estimate != nullptr ? EstimateBodyHeight(*estimate) : 0;
+  const auto may_be_full_stop = [body](const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
-    return code == kBulletMark ||
+    return code == kBulletMark || (code == '+' && 3 * letter.box.Height() <= body) ||
            (code == kRejectedCode && LetterFindGuess(letter, ".") != nullptr &&
             !FirstReadingIs(letter.next, kSmallLetter)) ||
            (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);

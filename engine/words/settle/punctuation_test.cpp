@@ -174,9 +174,11 @@ TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
   Letter* last = line.word(1)->letters;
   while (last->next != nullptr) last = last->next;
-  LetterFreeGuesses(*last);
-  GuessInsertCode(*last, 'e', 190, kFromClassifier);
-  EXPECT_EQ(CheckAll(line), "Said Ernst.");
+  for (const auto& [code, confidence] : {std::pair('e', 190), {'+', 710}}) {
+    LetterFreeGuesses(*last);
+    GuessInsertCode(*last, code, confidence, kFromClassifier);
+    EXPECT_EQ(CheckAll(line), "Said Ernst.");
+  }
 }
 
 // In small pictures it may be a single row.

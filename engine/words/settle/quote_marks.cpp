@@ -329,25 +329,28 @@ void QuoteMarksFix(WordChunk& word, int join_gap) {
 }
 
 void PartPointFromQuote(WordChunk& word) {
-  const uint8_t closing = KnownMark(Setting::kClosingDoubleQuote);
-  const int mark = closing != 0 ? closing : '"';
-  if (!CharIsKnown('.') || !CharIsKnown(mark)) return;
-  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
-       letter = letter->next) {
-    Letter& quote = *letter->next;
-    LetterComb* const stroke = IsStroke(quote) ? FindPieceAside(*letter) : nullptr;
-    if (stroke == nullptr || letter->guesses == nullptr ||
-        !StandAlike(stroke->blob->box, quote.box, quote.box.Height() / 4)) {
-      continue;
-    }
-    Blob* const point = (stroke == letter->combs ? stroke->next : letter->combs)->blob;
+  if (!CharIsKnown('.') || !CharIsKnown('\'')) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    LetterComb* const stroke = letter->guesses != nullptr ? FindPieceAside(*letter) : nullptr;
+    if (stroke == nullptr) continue;
+    const Rect box = stroke->blob->box;
+    const Letter* next = letter->next;
+    const bool is_half =
+        next != nullptr && IsStroke(*next) && StandAlike(box, next->box, next->box.Height() / 4);
+    if (!is_half && letter->Text() != "!") continue;
     (stroke == letter->combs ? letter->combs : letter->combs->next) = stroke->next;
-    stroke->next = quote.combs;
-    quote.combs = stroke;
-    letter->box = point->box;
-    BoxUnion(quote.box, stroke->blob->box);
+    stroke->next = nullptr;
+    letter->box = letter->combs->blob->box;
+    letter->piece_count = 1;
+    Letter* quote = LetterAlloc();
+    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
     GuessChangeText(*letter->guesses, ".");
-    GuessChangeText(*quote.guesses, CodeText(mark));
+    quote->combs = stroke;
+    quote->piece_count = 1;
+    quote->box = box;
+    quote->next = letter->next;
+    letter->next = quote;
+    letter = quote;
   }
 }
 

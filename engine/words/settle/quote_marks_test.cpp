@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
 #include <tuple>
+#include <vector>
 
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -44,8 +46,14 @@ TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
 TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const auto& [left, text] : {std::pair(5, ".\""), {2, "!'"}}) {
-    testkit::MadeWord word({"! 700", "' 700"});
+  const struct {
+    std::vector<std::string> letters;
+    int left;  // of the stroke above the point
+    const char* text;
+  } kCases[] = {
+      {{"! 700", "' 700"}, 5, ".\""}, {{"! 700", "' 700"}, 2, "!'"}, {{"! 700"}, 5, ".'"}};
+  for (const auto& [letters, left, text] : kCases) {
+    testkit::MadeWord word(letters);
     for (const Rect& box : {Rect{0, 25, 5, 29}, Rect{left, 0, left + 4, 9}}) {
       Blob* blob = BlobAlloc();
       blob->box = box;
@@ -53,8 +61,9 @@ TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
       word->blobs = blob;
       LetterAddComb(word.letter(0), blob);
     }
-    word.letter(1).box = {left + 8, 0, left + 12, 9};
+    if (word->letters->next != nullptr) word.letter(1).box = {left + 8, 0, left + 12, 9};
     PartPointFromQuote(*word);
+    QuoteMarksFix(*word, 5);
     EXPECT_EQ(word.Text(), text);
   }
 }

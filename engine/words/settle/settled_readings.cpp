@@ -14,8 +14,8 @@
 #include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/letter_context.h"
-#include "engine/words/settle/look_alike_words.h"
 #include "engine/words/settle/measure_signs.h"
+#include "engine/words/settle/mended_words.h"
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
@@ -46,16 +46,16 @@ constexpr Settling kSettlings[] = {
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
-    {"brackets", SettleBrackets, For::kUnknownWords},       // "[1J"
-    {"ordinals", SettleOrdinals},                           // "2°" is "2º"
-    {"euro signs", SettleEuroSigns},                        // "12,50 E"
-    {"pound signs", SettlePoundSigns},                      // "t836"
-    {"minus", SettleMinus},                                 // "•384.10"
-    {"plus-minus", SettlePlusMinus},                        // "20 + 2"
-    {"look-alikes", SettleLookAlikes, For::kUnknownWords},  // "12/24", "feel"
-    {"bars", SettleBars},                                   // "|. INTRODUCTION"
-    {"worn f", SettleWornF, For::kUnknownWords},            // "o|"
-    {"slashes", SettleSlashes},                             // "yes I no"
+    {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
+    {"ordinals", SettleOrdinals},                            // "2°" is "2º"
+    {"euro signs", SettleEuroSigns},                         // "12,50 E"
+    {"pound signs", SettlePoundSigns},                       // "t836"
+    {"minus", SettleMinus},                                  // "•384.10"
+    {"plus-minus", SettlePlusMinus},                         // "20 + 2"
+    {"neighbours", SettleByNeighbours, For::kUnknownWords},  // "12/24", "feel"
+    {"bars", SettleBars},                                    // "|. INTRODUCTION"
+    {"worn f", SettleWornF, For::kUnknownWords},             // "o|"
+    {"slashes", SettleSlashes},                              // "yes I no"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},

@@ -1,7 +1,7 @@
 // Decisions between two characters that look alike, made on the letter's own ink: b or h, e or
 // another round letter, comma or full stop. The winner takes the higher confidence of the two.
-#ifndef DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
-#define DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
+#ifndef DORVANE_ENGINE_CLASSIFY_INK_DECISIONS_H_
+#define DORVANE_ENGINE_CLASSIFY_INK_DECISIONS_H_
 
 #include "engine/classify/letter.h"
 
@@ -17,4 +17,4 @@ void EDecision(Letter& letter);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_LOOK_ALIKES_H_
+#endif  // DORVANE_ENGINE_CLASSIFY_INK_DECISIONS_H_

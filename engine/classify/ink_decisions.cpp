@@ -1,4 +1,4 @@
-#include "engine/classify/look_alikes.h"
+#include "engine/classify/ink_decisions.h"
 
 #include <algorithm>
 #include <string_view>

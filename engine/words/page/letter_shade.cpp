@@ -1,4 +1,4 @@
-#include "engine/classify/letter_shade.h"
+#include "engine/words/page/letter_shade.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
-// Decisions between look-alikes that take a whole word: letters that were cut in the wrong place, v
-// and y, l and 1. The lexicons are asked whether the word makes sense with another reading.
-#ifndef DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_
-#define DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_
+// Mends words whose letters were cut in the wrong place, fell in two or lost a stroke. The lexicons
+// are asked whether the word makes sense with another reading.
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_
 
 #include "engine/classify/word.h"
 
@@ -31,4 +31,4 @@ void SettleWornF(WordChunk& word);
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_WORDS_SETTLE_LOOK_ALIKE_WORDS_H_
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_

@@ -1,4 +1,4 @@
-#include "engine/words/settle/look_alike_words.h"
+#include "engine/words/settle/mended_words.h"
 
 #include <gtest/gtest.h>
 
@@ -18,7 +18,7 @@ using testkit::DrawnLine;
 using testkit::MadeWord;
 using Readings = std::vector<std::string>;
 
-class LookAlikeWords : public testing::Test {
+class MendedWords : public testing::Test {
  protected:
   void SetUp() override {
     SetRecognitionResolution(300, 300);
@@ -40,7 +40,7 @@ class LookAlikeWords : public testing::Test {
   testkit::WordReader reader_;
 };
 
-TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
+TEST_F(MendedWords, RunsAgreeOnOneKind) {
   const struct {
     Readings letters;
     const char* text;
@@ -66,7 +66,7 @@ TEST_F(LookAlikeWords, RunsAgreeOnOneKind) {
 }
 
 // Only a 1 can be joined with the figures beside it.
-TEST_F(LookAlikeWords, NoWordIsAnLAlone) {
+TEST_F(MendedWords, NoWordIsAnLAlone) {
   const std::pair<Readings, const char*> kCases[] = {{{"l 900 1 890"}, "1"},
                                                      {{"l 900 1 890", ". 900"}, "1."},
                                                      {{"l 900 1 890", "' 900"}, "l'"},
@@ -78,12 +78,12 @@ TEST_F(LookAlikeWords, NoWordIsAnLAlone) {
   }
 }
 
-TEST_F(LookAlikeWords, AWholeVIsNoY) {
+TEST_F(MendedWords, AWholeVIsNoY) {
   const std::string text = "Next and Prev\n";
   EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, {.points = 11})), text);
 }
 
-TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
+TEST_F(MendedWords, AnotherReadingThatTheLexiconKnowsWins) {
   MadeWord yes({"v 900", "e 900", "s 900"});
   VyConfusionPass(*yes);
   EXPECT_EQ(yes.Text(), "yes");
@@ -94,7 +94,7 @@ TEST_F(LookAlikeWords, AnotherReadingThatTheLexiconKnowsWins) {
 }
 
 // Three long words show that the page's print is faint; then short ones count, too.
-TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
+TEST_F(MendedWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
   const std::pair<std::string, std::string> kWords[] = {{"nse", "nse"},
                                                         {"abc.)", "abc.)"},
                                                         {"poliey", "policy"},
@@ -113,7 +113,7 @@ TEST_F(LookAlikeWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
   }
 }
 
-TEST_F(LookAlikeWords, WhatReadsClearlyHasLostNothing) {
+TEST_F(MendedWords, WhatReadsClearlyHasLostNothing) {
   const std::pair<Readings, const char*> kCases[] = {
       {{"R 1000", "a 1000", "u 1000", "c 1000", "h 1000"}, "Rauch"},  // "Ranch"
       {{"f 930", "c 780", "n 570", "t 780", "l 990"}, "fcntl"},       // "fend"
@@ -128,7 +128,7 @@ TEST_F(LookAlikeWords, WhatReadsClearlyHasLostNothing) {
 }
 
 // The letter behind the joined one reads as nothing.
-TEST_F(LookAlikeWords, ALetterThatBrokeLeavesLessWhiteThanTwoLetters) {
+TEST_F(MendedWords, ALetterThatBrokeLeavesLessWhiteThanTwoLetters) {
   const struct {
     Readings letters;
     int white;  // before the l
@@ -149,7 +149,7 @@ TEST_F(LookAlikeWords, ALetterThatBrokeLeavesLessWhiteThanTwoLetters) {
 }
 
 // The letter behind the joined one reads as nothing.
-TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
+TEST_F(MendedWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
   const std::pair<Readings, std::string> kCases[] = {
       {{"c 900", "o 900", "u 900", "l 900", "t 700", "l 700"}, "could\x01"},
       {{"\\ 700", "V 700", "h 900", "a 900", "t 900"}, "W\x01hat"},
@@ -162,7 +162,7 @@ TEST_F(LookAlikeWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
   }
 }
 
-TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
+TEST_F(MendedWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
   const struct {
     Readings letters;
     int deeper;  // rows that the bracket reaches below the stroke
@@ -183,7 +183,7 @@ TEST_F(LookAlikeWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
 }
 
 // "norma" is a word, "nomina" isn't.
-TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
+TEST_F(MendedWords, AnIWithItsDotIsNoHalfOfAnM) {
   for (const bool has_dot : {false, true}) {
     MadeWord word({"n 830", "o 810", "m 768 rn 719", "i 555", "n 789", "a 647"});
     for (const int i : {3, 4}) word.letter(i).box.left = word.letter(i - 1).box.right;
@@ -196,19 +196,19 @@ TEST_F(LookAlikeWords, AnIWithItsDotIsNoHalfOfAnM) {
 }
 
 // "han" is a word, "Ilan" isn't.
-TEST_F(LookAlikeWords, WhatALetterHardlyLooksLikeIsNoHalf) {
+TEST_F(MendedWords, WhatALetterHardlyLooksLikeIsNoHalf) {
   MadeWord name({"I 726 l 726", "l 902 I 885 i 464", "a 797", "n 924"});
   VyConfusionPass(*name);
   EXPECT_EQ(name.Text(), "Ilan");
 }
 
-TEST_F(LookAlikeWords, ASlashIsNoPartOfALetter) {
+TEST_F(MendedWords, ASlashIsNoPartOfALetter) {
   MadeWord both({"a 895", "n 962", "d 953 cl 811", "/ 580 l 576 i 514", "o 958", "r 937"});
   VyConfusionPass(*both);
   EXPECT_EQ(both.Text(), "and/or");
 }
 
-TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
+TEST_F(MendedWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   DrawnLine line(testkit::DrawText("kitchen"));
   WordChunk& word = *line.word(0);
   SegmentWord(word, kFirstRun);
@@ -218,7 +218,7 @@ TEST_F(LookAlikeWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
 }
 
 // A name stays as it was read, and what looks like no other letter.
-TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
+TEST_F(MendedWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {{"a capitatist", "capitalist"},
                                                         {"a Capitatist", "Capitatist"},
                                                         {"a capitamist", "capitamist"},
@@ -232,7 +232,7 @@ TEST_F(LookAlikeWords, AClearLetterIsTheOneLikeItThatMakesAWord) {
   }
 }
 
-TEST_F(LookAlikeWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
+TEST_F(MendedWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
   const std::pair<Readings, const char*> kCases[] = {
       {{"e 650", "x 600", "c 500", "q 200", "p 760", "t 600"}, "except"},
       {{"E 650", "X 600", "C 500", "Q 200", "P 760", "T 600"}, "EXCEPT"},
@@ -254,7 +254,7 @@ TEST_F(LookAlikeWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
 }
 
 // The second letter is as high as an x, the stem as a capital.
-TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
+TEST_F(MendedWords, ArmsBesideAStemAreAK) {
   const struct {
     const char *stem, *arms;
     int top, gap;
@@ -273,7 +273,7 @@ TEST_F(LookAlikeWords, ArmsBesideAStemAreAK) {
   }
 }
 
-TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
+TEST_F(MendedWords, AStrokeInPlaceOfAnFMakesAWord) {
   const std::pair<const char*, const char*> kCases[] = {
       {"o|", "of"},   {"o/", "of"},     {"jrom", "from"}, {"o/2", "o/2"},
       {"O/T", "O/T"}, {"roo/", "roo/"}, {"x|", "x|"},     {"|", "|"}};
@@ -284,7 +284,7 @@ TEST_F(LookAlikeWords, AStrokeInPlaceOfAnFMakesAWord) {
   }
 }
 
-TEST_F(LookAlikeWords, AddressesStartWithThreeWs) {
+TEST_F(MendedWords, AddressesStartWithThreeWs) {
   const std::pair<const char*, const char*> kCases[] = {
       {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
   for (const auto& [read, text] : kCases) {
@@ -294,7 +294,7 @@ TEST_F(LookAlikeWords, AddressesStartWithThreeWs) {
   }
 }
 
-TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
+TEST_F(MendedWords, PlusesThatTouchWereCut) {
   for (const bool is_cut : {false, true}) {
     MadeWord word({"- 900", "H 700", "- 900", "i 900"});
     if (is_cut) {
@@ -306,7 +306,7 @@ TEST_F(LookAlikeWords, PlusesThatTouchWereCut) {
   }
 }
 
-TEST_F(LookAlikeWords, TwoCapitalVsThatTouchAreAW) {
+TEST_F(MendedWords, TwoCapitalVsThatTouchAreAW) {
   for (const bool is_cut : {false, true}) {
     MadeWord word({"V 745", "V 761", "a 612"});
     if (is_cut) {
@@ -318,7 +318,7 @@ TEST_F(LookAlikeWords, TwoCapitalVsThatTouchAreAW) {
   }
 }
 
-TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
+TEST_F(MendedWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
   const struct {
     const char* read;
     int gap;
@@ -336,7 +336,7 @@ TEST_F(LookAlikeWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
 
 // Without its bar an e is a c and an f an l, without its foot a b an h, and without its tail a y a
 // v.
-TEST_F(LookAlikeWords, LostLinesAreRestoredWhereTheyMakeAWord) {
+TEST_F(MendedWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
       {"somcthing", "something"},
       {"hecause", "because"},

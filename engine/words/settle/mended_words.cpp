@@ -1,4 +1,4 @@
-#include "engine/words/settle/look_alike_words.h"
+#include "engine/words/settle/mended_words.h"
 
 #include <algorithm>
 #include <cstdlib>

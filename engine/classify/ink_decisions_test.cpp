@@ -1,4 +1,4 @@
-#include "engine/classify/look_alikes.h"
+#include "engine/classify/ink_decisions.h"
 
 #include <gtest/gtest.h>
 
@@ -16,7 +16,7 @@ namespace {
 
 using testkit::DrawnLetter;
 
-class LookAlikes : public testing::Test {
+class InkDecisions : public testing::Test {
  protected:
   void SetUp() override {
     SetRecognitionResolution(300, 300);
@@ -53,7 +53,7 @@ void ExpectDecisions(Decision decide, std::span<const TwoReadings> cases) {
   }
 }
 
-TEST_F(LookAlikes, AnHIsOpenBelow) {
+TEST_F(InkDecisions, AnHIsOpenBelow) {
   const std::vector<std::string> b = {
       "##........", "##........", "##........", "##........", "##........", "##..####..",
       "##.######.", "####...###", "##......##", "##......##", "##......##", "##......##",
@@ -74,7 +74,7 @@ TEST_F(LookAlikes, AnHIsOpenBelow) {
   ExpectDecisions(BhDecision, cases);
 }
 
-TEST_F(LookAlikes, AnEHasABar) {
+TEST_F(InkDecisions, AnEHasABar) {
   const std::vector<std::string> c = {
       "..#####..", ".###..##.", "##.....##", "##.......", "##.......",
       "##.......", "##.......", "##.....##", ".###..##.", "..#####..",
@@ -94,7 +94,7 @@ TEST_F(LookAlikes, AnEHasABar) {
   ExpectDecisions(EDecision, cases);
 }
 
-TEST_F(LookAlikes, ACommaIsLong) {
+TEST_F(InkDecisions, ACommaIsLong) {
   struct Case {
     int width, height;
     int x_resolution;

@@ -1,6 +1,6 @@
 // The ink of a letter in grey, so that the letters of a page can be compared with each other.
-#ifndef DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_
-#define DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_
+#ifndef DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
+#define DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
 
 #include <array>
 #include <cstddef>
@@ -31,4 +31,4 @@ struct LetterShade {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_CLASSIFY_LETTER_SHADE_H_
+#endif  // DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_

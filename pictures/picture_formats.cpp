@@ -1,0 +1,70 @@
+#include "pictures/picture_formats.h"
+
+#include <algorithm>
+#include <array>
+
+#include "pictures/file_numbers.h"
+#include "pictures/grey_jpeg.h"
+#include "pictures/grey_png.h"
+#include "pictures/jpeg2000.h"
+#include "pictures/plain_pixels.h"
+#include "pictures/small_webp.h"
+#include "pictures/tiff_pages.h"
+#include "pictures/whole_picture.h"
+
+namespace dorvane {
+namespace {
+
+using std::string_view_literals::operator""sv;
+
+StatedSize SizeOfGif(PictureSource& source) {
+  constexpr size_t kWidth = 6, kHeight = 8;
+  const auto side = [&](size_t place) {
+    return static_cast<int32_t>(NumberAt(source.Content(), place, 2, ByteOrder::kLowFirst));
+  };
+  return {.width = side(kWidth), .height = side(kHeight), .bits = 2 * 8};
+}
+
+// Some are never in memory as a whole. A TIFF can't tell where anything behind this is.
+constexpr uint64_t kMostInParts = uint64_t{1} << 32;
+
+constexpr PictureFormat kFormats[] = {
+    {{"\x89PNG\r\n\x1A\n"}, SizeOfPng, ReadPng},
+    {{"\xFF\xD8"}, SizeOfJpeg, ReadJpeg},
+    {.starts = {"II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv},
+     .size = SizeOfTiffPage,
+     .read = ReadTiffPage,
+     .pages = TiffPages,
+     .most_bytes = kMostInParts},
+    {.starts = {"BM", "P1", "P2", "P3", "P4", "P5", "P6", "P7"},
+     .size = SizeOfPlainPixels,
+     .read = ReadPlainPixels,
+     .most_bytes = kMostInParts},
+    {{"GIF87a", "GIF89a"}, SizeOfGif, ReadWhole},
+    {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp},
+    {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"}, SizeOfJpeg2000, ReadJpeg2000},
+    {.starts = {"%PDF"},
+     .refusal = "is a PDF; only images can be read, as pdftoppm makes them of its pages"},
+    {.starts = {"%!PS"}, .refusal = "is a PostScript document; only images can be read"},
+    // As which telephones save their photographs.
+    {.starts = {"????ftypheic", "????ftypheix", "????ftypmif1"},
+     .refusal = "is a HEIC picture; only when saved as a JPEG can it be read"},
+};
+
+}  // namespace
+
+const PictureFormat* FormatOf(std::span<const uint8_t> start) {
+  if (start.size() < kLongestStart) return nullptr;  // Leptonica reads as many of any file
+  const auto is_start = [start](std::string_view pattern) {
+    return !pattern.empty() &&
+           std::equal(pattern.begin(), pattern.end(), start.begin(), [](char wanted, uint8_t byte) {
+             return wanted == '?' || static_cast<uint8_t>(wanted) == byte;
+           });
+  };
+  const auto* const format = std::ranges::find_if(kFormats, [&](const PictureFormat& candidate) {
+    return std::ranges::any_of(candidate.starts, is_start);
+  });
+  return format != std::end(kFormats) ? format : nullptr;
+}
+
+}  // namespace dorvane
