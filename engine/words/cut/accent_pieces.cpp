@@ -244,10 +244,12 @@ std::string TextAround(const WordChunk& word, const Letter& letter, int code) {
   return text;
 }
 
-// Pieces and heights tell less than the lexicons.
-bool IsKnownOnlyWithout(int code, const WordChunk& word, const Letter& letter) {
-  return LexiconsAcceptString(TextAround(word, letter, letter.FirstCode())) &&
-         !LexiconsAcceptString(TextAround(word, letter, code));
+// Pieces and heights tell less than the lexicons, and above most letters of a language that hardly
+// has accents they are specks.
+bool MayBeMeant(int code, const WordChunk& word, const Letter& letter) {
+  if (LexiconsAcceptString(TextAround(word, letter, code))) return true;
+  const bool is_speck = BaseLetter(code) != code && !HasAccent(letter) && !LanguageHasAccents();
+  return !is_speck && !LexiconsAcceptString(TextAround(word, letter, letter.FirstCode()));
 }
 
 }  // namespace
@@ -305,11 +307,9 @@ void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
 void PreferFormsOfTheirPieces(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int code = FormOfItsPieces(word, *letter);
-    if (code != 0 && !IsKnownOnlyWithout(code, word, *letter)) PreferForm(*letter, code);
+    if (code != 0 && MayBeMeant(code, word, *letter)) PreferForm(*letter, code);
     const int accented = FormOfItsHeight(word, *letter);
-    if (accented != 0 && !IsKnownOnlyWithout(accented, word, *letter)) {
-      PreferForm(*letter, accented);
-    }
+    if (accented != 0 && MayBeMeant(accented, word, *letter)) PreferForm(*letter, accented);
   }
 }
 

@@ -93,17 +93,23 @@ TEST(AccentPieces, AccentsThatTouchStandOut) {
   }
 }
 
-// In small print, accents touch their letters.
+// In small print, accents touch their letters. English hardly has any, but for those of its
+// lexicon.
 TEST(AccentPieces, ACapitalThatRisesAboveOthersHasAnAccent) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const int top : {0, -1, -6}) {
-    testkit::MadeWord word({"E 800 \xC9 750", "n 800", "H 800"});
+  const struct {
+    int top;
+    const char *third, *text;
+  } kCases[] = {
+      {0, "a 800", "Elan"}, {-1, "a 800", "Elan"}, {-6, "a 800", "\xC9lan"}, {-6, "n 800", "Elnn"}};
+  for (const auto& [top, third, text] : kCases) {
+    testkit::MadeWord word({"E 800 \xC9 750", "l 800", third, "n 800"});
     word.letter(0).box.top = top;
     word.letter(0).piece_count = 1;
-    word.letter(1).box.top = 10;
+    word.letter(2).box.top = word.letter(3).box.top = 9;
     PreferFormsOfTheirPieces(*word);
-    EXPECT_EQ(word.Text(), top == -6 ? "\xC9nH" : "EnH") << top;
+    EXPECT_EQ(word.Text(), text) << top;
   }
 }
 

@@ -109,7 +109,57 @@ bool IsTallSmallLetter(const Letter& letter) {
          CharExtentGet(letter.FirstCode(), kTopMask) == kTopAtCapitalLine;
 }
 
-Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof,
+// How high an x is in the type of a letter that has this height.
+float SizeBy(float height, Case kind, bool is_typed) {
+  return kind == Case::kCapital ? height / RatioOfPage(is_typed) : height;
+}
+
+bool AreOfOneSize(float size, float other) {
+  constexpr float kOtherSize = 0.12f;
+  return std::abs(size - other) < kOtherSize * other + 1;
+}
+
+// How large the type of a word is, as far as its letters tell; 0 where none does.
+struct WordSize {
+  float sure = 0;
+  float most = 0;  // if it has any small letter
+};
+
+// The first letter is a larger capital in "Physics", set in small capitals.
+WordSize SizeOf(const WordChunk& word) {
+  const bool is_typed = SpacingOf(word).is_typed;
+  EngineVector<float> sure;
+  float most = 0;
+  const Letter* first = word.letters;
+  while (first != nullptr && !FirstReadingIs(first, kLetterClass)) first = first->next;
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    const auto height = static_cast<float>(letter->box.Height());
+    if (FirstReadingIs(letter, kLetterClass)) most = most == 0 ? height : std::min(most, height);
+    const Case kind = CaseProvenBy(*letter);
+    if (kind != Case::kNone && letter != first) sure.push_back(SizeBy(height, kind, is_typed));
+  }
+  return {sure.empty() ? 0 : Median(sure), most};
+}
+
+// A line may begin in larger type. Where a word isn't sure of its size, it has that of the words
+// before or behind it.
+float SizeAround(const WordChunk& word) {
+  const WordSize own = SizeOf(word);
+  if (own.sure > 0) return own.sure;
+  const auto nearest = [&word](WordChunk* WordChunk::*next) {
+    float size = 0;
+    for (const WordChunk* other = word.*next; other != nullptr && size == 0; other = other->*next) {
+      if (SpacingOf(*other).is_typed == SpacingOf(word).is_typed) size = SizeOf(*other).sure;
+    }
+    return size;
+  };
+  const float before = nearest(&WordChunk::previous), behind = nearest(&WordChunk::next);
+  if (before == 0 || behind == 0) return std::max(before, behind);
+  return std::abs(own.most - before) <= std::abs(own.most - behind) ? before : behind;
+}
+
+// Of letters in this size.
+Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float size = 0,
                   const Letter* asked = nullptr) {
   EngineVector<float> small, capital;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
@@ -121,8 +171,9 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof,
       const bool is_tall = proof == Proof::kTallSmallLetters && IsTallSmallLetter(*letter);
       const Case kind = is_tall ? Case::kCapital : CaseProvenBy(*letter);
       const auto height = static_cast<float>(letter->box.Height());
-      if (kind != Case::kNone && letter != asked)
-        (kind == Case::kSmall ? small : capital).push_back(height);
+      if (kind == Case::kNone || letter == asked) continue;
+      if (size > 0 && !AreOfOneSize(SizeBy(height, kind, is_typed), size)) continue;
+      (kind == Case::kSmall ? small : capital).push_back(height);
     }
   }
   return {small.empty() ? 0 : Median(small), capital.empty() ? 0 : Median(capital)};
@@ -132,10 +183,10 @@ constexpr float kLeastRatio = 1.2f;  // less is set in small capitals
 
 // Of the line's words in one type, but for the letter that is asked for. Nothing where no letter
 // tells.
-Heights HeightsOf(const TextLineRec& line, bool is_typed, const Letter* asked) {
+Heights HeightsOf(const TextLineRec& line, bool is_typed, float size, const Letter* asked) {
   Heights heights;
   for (const Proof proof : {Proof::kKnownWords, Proof::kAllWords, Proof::kTallSmallLetters}) {
-    if (heights.IsNone()) heights = HeightsIn(line, is_typed, proof, asked);
+    if (heights.IsNone()) heights = HeightsIn(line, is_typed, proof, size, asked);
   }
   if (heights.small == 0) {
     heights.small = heights.capital / RatioOfPage(is_typed);
@@ -147,28 +198,9 @@ Heights HeightsOf(const TextLineRec& line, bool is_typed, const Letter* asked) {
 
 Heights HeightsAround(const WordChunk& word, const Letter* asked = nullptr) {
   const bool is_typed = SpacingOf(word).is_typed;
-  const Heights heights = HeightsOf(*word.line, is_typed, asked);
-  return heights.small > 0 ? heights : HeightsOf(*word.line, !is_typed, asked);
-}
-
-// A word may be set in another size than its line, and "Physics" in small capitals: its own letters
-// behind the first tell.
-Heights HeightsFor(const WordChunk& word, const Heights& of_line) {
-  constexpr float kOtherSize = 0.08f;
-  EngineVector<float> sizes;
-  bool has_capital = false;
-  const Letter* first = word.letters;
-  while (first != nullptr && !FirstReadingIs(first, kLetterClass)) first = first->next;
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
-    const Case kind = CaseProvenBy(*letter);
-    if (kind == Case::kNone || letter == first) continue;
-    sizes.push_back(static_cast<float>(letter->box.Height()) / of_line.Of(kind));
-    has_capital |= kind == Case::kCapital;
-  }
-  if (sizes.empty() || (sizes.size() == 1 && !has_capital)) return of_line;
-  const float size = Median(sizes);
-  if (std::abs(size - 1) < kOtherSize) return of_line;
-  return {size * of_line.small, size * of_line.capital};
+  const float size = SizeAround(word);
+  const Heights heights = HeightsOf(*word.line, is_typed, size, asked);
+  return heights.small > 0 ? heights : HeightsOf(*word.line, !is_typed, size, asked);
 }
 
 // --- Judgement ---
@@ -259,10 +291,9 @@ Case CaseOfWord(const WordChunk& word, const Letter& letter) {
   return is_known == FirstReadingIs(&letter, kCapital) ? Case::kCapital : Case::kSmall;
 }
 
-void JudgeWord(WordChunk& word, const Heights& of_line) {
+void JudgeWord(WordChunk& word, const Heights& heights) {
   constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
-  const Heights heights = HeightsFor(word, of_line);
   const float step = heights.capital - heights.small;
   if (step < kLeastStep) return;
   const float unclear = kUnclear + kUnclearRows / step;
@@ -338,8 +369,7 @@ bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
   const Heights around = HeightsAround(word, &letter);
   const int32_t above_baseline = BaselineOf(word) - letter.box.top + 1;
   const int32_t height = std::min(letter.box.Height(), above_baseline);  // some stand lower
-  return around.small > 0 &&
-         static_cast<float>(height) > kLeastRise * HeightsFor(word, around).capital;
+  return around.small > 0 && static_cast<float>(height) > kLeastRise * around.capital;
 }
 
 void JudgeCase(WordChunk& word) {

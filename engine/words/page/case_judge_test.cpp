@@ -165,6 +165,22 @@ TEST_F(CaseJudge, TypedWordsAreMeasuredByEachOther) {
   }
 }
 
+// An article's opening, whose small letters are as high as the capitals behind it.
+TEST_F(CaseJudge, ALineMayBeginInLargerType) {
+  MadeWord large = MadeWord::Of("near"), word = MadeWord::Of("so"), small = MadeWord::Of("nearer");
+  Print(large, "XXXX");
+  Print(word, "XX");
+  Print(small, "xxxxxx");
+  large->next = word.get();
+  word->previous = large.get();
+  word->next = small.get();
+  word->line = &large.line();
+  JudgeLine(large.line());
+  large->next = word->next = word->previous = nullptr;
+  word->line = &word.line();
+  EXPECT_EQ(word.Text(), "so");
+}
+
 TEST_F(CaseJudge, ADutchNameBeginsWithTwoCapitals) {
   for (const int pieces : {1, 2}) {
     pieces_ = static_cast<uint16_t>(pieces);
