@@ -6,6 +6,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
 
 namespace dorvane {
@@ -48,6 +49,14 @@ bool IsKnownWord(std::string_view text) {
 bool LosesWord(std::string_view read, std::string_view meant) {
   return read.size() > 1 && !std::ranges::all_of(meant, IsFigure) && !IsKnownWord(meant) &&
          IsKnownWord(read);
+}
+
+bool StandsAmongKnownWords(const WordChunk& word) {
+  const auto is_known = [](const WordChunk* other) {
+    return other == nullptr || (other->flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+  };
+  return (word.previous != nullptr || word.next != nullptr) && is_known(word.previous) &&
+         is_known(word.next);
 }
 
 }  // namespace dorvane

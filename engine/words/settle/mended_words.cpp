@@ -9,6 +9,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
@@ -244,14 +245,6 @@ struct Twin {
 };
 constexpr Twin kTwins[] = {{'c', 'e', true}, {'e', 'c', true},  {'u', 'n', true},
                            {'n', 'u', true}, {'h', 'b', false}, {'l', 'f', false}};
-
-bool StandsAmongKnownWords(const WordChunk& word) {
-  const auto is_known = [](const WordChunk* other) {
-    return other == nullptr || (other->flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
-  };
-  return (word.previous != nullptr || word.next != nullptr) && is_known(word.previous) &&
-         is_known(word.next);
-}
 
 bool OfferTwin(Letter& letter, bool is_short) {
   constexpr int kBehind = 170;  // so that a word of three letters changes in one at most
