@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
@@ -52,11 +53,14 @@ bool LosesWord(std::string_view read, std::string_view meant) {
 }
 
 bool StandsAmongKnownWords(const WordChunk& word) {
-  const auto is_known = [](const WordChunk* other) {
-    return other == nullptr || (other->flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
-  };
-  return (word.previous != nullptr || word.next != nullptr) && is_known(word.previous) &&
-         is_known(word.next);
+  int known = 0;
+  for (const WordChunk* other : {word.previous, word.next}) {
+    if (other == nullptr) continue;
+    const bool is_known = (other->flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+    if (!is_known && FirstReadingIs(other->letters, kSmallLetter)) return false;
+    known += is_known;
+  }
+  return known > 0;
 }
 
 }  // namespace dorvane

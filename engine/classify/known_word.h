@@ -16,8 +16,8 @@ bool IsKnownWord(std::string_view text);
 // "l'aria".
 bool LosesWord(std::string_view read, std::string_view meant);
 
-// Whether the words beside it were found in a lexicon: then it's in a language that they know, and
-// no "ont" or "même" quoted from another.
+// Whether the words beside it were found in a lexicon, but for names and numbers: then it's in a
+// language that they know, and no "ont" or "même" quoted from another.
 bool StandsAmongKnownWords(const WordChunk& word);
 
 }  // namespace dorvane
