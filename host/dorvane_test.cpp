@@ -104,6 +104,19 @@ class DorvaneTest : public testing::Test {
     page.AddZone(page.Area());
     return Read(page, std::move(host));
   }
+  // A page whose zones the engine looks for itself.
+  static uint32_t ReadAndZone(Host host = {}) {
+    HostPage page(LongScan());
+    page.EnableLanguage(HostLanguage::kEnglish);
+    CLetterCont letters;
+    return RecognisePage({.page = page.Handle(),
+                          .checker = nullptr,
+                          .callback = Host::OnProgress,
+                          .context = &host,
+                          .letters = &letters,
+                          .has_dots = false,
+                          .finds_zones = true});
+  }
   static void ExpectSoundPage(const std::string& after) {
     EXPECT_EQ(ReadSound(), 0u) << after;
     EXPECT_EQ(g_text, kText) << after;
@@ -193,6 +206,16 @@ TEST_F(DorvaneTest, AFaultEndsItsPageAlone) {
   }
 }
 
+TEST_F(DorvaneTest, AFaultWhileThePageIsZonedEndsItAlone) {
+  for (int call = 1; call < 6; ++call) {
+    __lsan_disable();
+    EXPECT_EQ(ReadAndZone({.call = call, .action = [] { return raise(SIGSEGV); }}),
+              Code(HostResult::kFault));
+    __lsan_enable();
+    EXPECT_EQ(ReadAndZone(), 0u) << call;
+  }
+}
+
 TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   const auto go_on = [] { return 0; };
   ASSERT_EQ(ReadSound({.action = go_on}), 0u);
@@ -231,23 +254,11 @@ TEST_F(DorvaneTest, ThePageInWorkGoesOnWhateverItsCallbackCalls) {
 }
 
 TEST_F(DorvaneTest, StopsWhileThePageIsZoned) {
-  HostPage page(LongScan());
-  page.EnableLanguage(HostLanguage::kEnglish);
-  const auto read = [&page](Host host) {
-    CLetterCont letters;
-    return RecognisePage({.page = page.Handle(),
-                          .checker = nullptr,
-                          .callback = Host::OnProgress,
-                          .context = &host,
-                          .letters = &letters,
-                          .has_dots = false,
-                          .finds_zones = true});
-  };
-  ASSERT_EQ(read({}), 0u);
+  ASSERT_EQ(ReadAndZone(), 0u);
   for (int call = 1; call < 6; ++call) {
-    EXPECT_EQ(read({.call = call, .action = [] { return 99; }}), 99u) << call;
+    EXPECT_EQ(ReadAndZone({.call = call, .action = [] { return 99; }}), 99u) << call;
   }
-  EXPECT_EQ(read({}), 0u);
+  EXPECT_EQ(ReadAndZone(), 0u);
 }
 
 TEST_F(DorvaneTest, SurvivesEveryRefusalOfTheHeap) {

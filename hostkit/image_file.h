@@ -25,7 +25,7 @@ class ImageFile {
   explicit ImageFile(std::string path);
 
   const std::string& path() const { return path_; }
-  int32_t PageCount() const { return static_cast<int32_t>(images_.size()); }
+  int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
 
   // Pages are counted from 0. `overview` is for FilePictures.
   PageScan ReadPage(int32_t number, PixPointer* overview = nullptr) const;
@@ -45,14 +45,15 @@ class ImageFile {
 
   static FilePointer CopyOfStream(std::FILE* stream, const std::string& name);
   std::string NameOf(int32_t number) const;
-  Picture Decode(int32_t number, Colours colours) const;
+  PictureSource SourceOf(int32_t number) const;
+  Picture Decode(PictureSource& source, Colours colours) const;
   template <class Read>
   auto OfPage(int32_t number, Read read) const;  // what goes wrong is told with the page's name
 
   std::string path_;
   FilePointer file_;
   const PictureFormat* format_ = nullptr;
-  std::vector<int32_t> images_;  // those of the file that are its pages
+  std::vector<uint64_t> pages_;  // their places in the file
 };
 
 }  // namespace dorvane

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <memory>
 #include <random>
 
 #include "pagescan/page_resolution.h"
@@ -306,7 +307,8 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   const std::pair<std::string, std::string> cases[] = {
       {folder.Write("boxes.jp2", jpeg2000(true)), coarse_colours},
       {folder.Write("bare.j2k", jpeg2000(false)), coarse_colours},
-      {folder.Write("text.pdf", "%PDF-1.4\n1 0 obj\n"), "is a PDF; only images can be read"},
+      {folder.Write("text.pdf", "%PDF-1.4\n1 0 obj\n"),
+       "is a PDF; only images can be read, as pdftoppm makes them of its pages"},
       {folder.Write("photo.heic", std::string("\0\0\0 ftypheic\0\0\0\0", 16)),
        "is a HEIC picture; only when saved as a JPEG can it be read"},
       {folder.Path("none.png"), "cannot be read: No such file or directory"},
@@ -331,6 +333,18 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
     }
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << path;
     EXPECT_EQ(message, path + " " + reason);
+  }
+}
+
+TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
+  const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(
+      popen("printf GIF89a; exec cat /dev/zero", "r"), pclose);
+  const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
+  try {
+    ImageFile file(path);
+    FAIL() << "an endless file was read";
+  } catch (const std::runtime_error& error) {
+    EXPECT_EQ(error.what(), path + " is too large a file to be read");
   }
 }
 
@@ -374,6 +388,7 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
       {"A4 with a screen's", 1654, 2339, 96, 96, 200, 200, 1654, 2339},
       {"Letter with another screen's", 1275, 1650, 72, 72, 150, 150, 1275, 1650},
       {"a true picture of a screen", 1024, 768, 96, 96, 96, 96, 1024, 768},
+      {"a screen's one way only", 2480, 3508, 72, 300, 300, 300, 2480, 3508},
       {"nonsense", 2480, 3508, 28346, 28346, 300, 300, 2480, 3508},
   };
   const TemporaryFolder folder;

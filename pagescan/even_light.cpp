@@ -17,7 +17,7 @@ namespace {
 
 constexpr l_uint32 kDark = 60;  // percent of ordinary paper
 
-// How bright the paper is at each tile of a page.
+// How bright the paper is at each tile of a page; 0 where that can't be seen.
 struct Tiles {
   explicit Tiles(Pix* map) : rows(map), width(pixGetWidth(map)), height(pixGetHeight(map)) {}
   l_uint32 At(l_int32 x, l_int32 y) const { return GET_DATA_BYTE(rows[y], x); }
@@ -29,7 +29,7 @@ struct Tiles {
 // Whether the paper beside a tile is far darker on one side than on the other.
 bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
   const auto are_apart = [](l_uint32 a, l_uint32 b) {
-    return std::min(a, b) < std::max(a, b) * kDark / 100;
+    return std::min(a, b) > 0 && std::min(a, b) < std::max(a, b) * kDark / 100;
   };
   const bool has_sides = x > 0 && x < paper.width - 1;
   const bool has_ends = y > 0 && y < paper.height - 1;
@@ -66,15 +66,25 @@ PixPointer LitTiles(const Tiles& paper, l_uint32 ordinary) {
   return lit;
 }
 
+// A tenth of the tiles whose paper can be seen are as bright, or brighter.
+l_uint32 OrdinaryPaper(const Tiles& paper) {
+  std::array<int32_t, 256> counts = {};
+  for (l_int32 y = 0; y < paper.height; ++y) {
+    for (l_int32 x = 0; x < paper.width; ++x) ++counts[paper.At(x, y)];
+  }
+  const int32_t seen = paper.width * paper.height - counts[0];
+  l_uint32 grey = 255;
+  for (int32_t brighter = counts[grey]; 10 * brighter < seen;) brighter += counts[--grey];
+  return grey;
+}
+
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
-// What lies in the dark behind an edge was printed so, and gets the light around it. True when much
-// of the paper lies in the shade.
+// What lies in the dark behind an edge was printed so. True when much of the paper lies in the
+// shade.
 bool RemovePrintedGround(Pix* map) {
   constexpr l_int32 kMuch = 30;  // a part of the page
   const Tiles paper(map);
-  l_uint32 ordinary = 0;
-  pixGetRankValue(map, 1, 0.9f, &ordinary);
-  ordinary = std::min(ordinary, l_uint32{255});
+  const l_uint32 ordinary = OrdinaryPaper(paper);
   const PixPointer lit = LitTiles(paper, ordinary);
   const PixRows lit_rows(lit.get());
   l_int32 in_shade = 0;
@@ -88,7 +98,6 @@ bool RemovePrintedGround(Pix* map) {
       }
     }
   }
-  pixFillMapHoles(map, paper.width, paper.height, L_FILL_BLACK);
   return kMuch * in_shade > paper.width * paper.height;
 }
 
@@ -118,11 +127,11 @@ int32_t CountFrom(int32_t least, const TileGreys& greys) {
 }
 
 // How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
-// strokes don't count as darker paper. A tile that is all ink takes the answer of its neighbours.
-// Null when all are, or the picture has no whole tile.
+// strokes don't count as darker paper. 0 where most are ink: what stands out there may be light
+// letters on a panel, which are no paper. Null when the picture has no whole tile.
 PixPointer PaperMap(Pix* grey) {
   constexpr int32_t kInkBelow = 60;
-  constexpr int32_t kLeastPaper = 20;  // pixels
+  constexpr int32_t kLeastPaper = TileGreys().size() / 2;
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t across = width / kTileWidth, down = height / kTileHeight;
   if (across == 0 || down == 0) return nullptr;
@@ -144,11 +153,6 @@ PixPointer PaperMap(Pix* grey) {
       while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
       SET_DATA_BYTE(to[y], x, middle);
     }
-  }
-  // Those at the right and lower edge that are cut off take it, too.
-  if (pixFillMapHoles(map.get(), pixGetWidth(map.get()), pixGetHeight(map.get()), L_FILL_BLACK) !=
-      0) {
-    return nullptr;
   }
   return map;
 }
@@ -181,7 +185,13 @@ PixPointer WellExposed(PixPointer grey) {
 
 PaperLight LightOf(Pix* grey) {
   PaperLight light = {.map = PaperMap(grey)};
-  if (light.map) light.is_uneven = RemovePrintedGround(light.map.get());
+  if (!light.map) return light;
+  light.is_uneven = RemovePrintedGround(light.map.get());
+  // Where no paper can be seen, it has the light around it.
+  Pix* const map = light.map.get();
+  if (pixFillMapHoles(map, pixGetWidth(map), pixGetHeight(map), L_FILL_BLACK) != 0) {
+    light.map = nullptr;
+  }
   return light;
 }
 

@@ -25,6 +25,12 @@ bool FarApart(double a, double b) {
 
 }  // namespace
 
+Resolution StatedResolution(int32_t x, int32_t y) {
+  constexpr double kOfFax = 2.5;  // at most, with room for what programs round
+  const bool has_both = x > 1 && y > 1;
+  return has_both && std::max(x, y) > kOfFax * std::min(x, y) ? Resolution{} : Resolution{x, y};
+}
+
 Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32_t sheet,
                                bool is_grey) {
   constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches

@@ -16,6 +16,10 @@ struct Resolution {
 
 inline constexpr int32_t kLongestPageSide = 31999;  // the engine refuses more
 
+// What the file says. Pixels that are far wider than high, or the other way round, no scanner and
+// no fax machine makes: then nothing is known.
+Resolution StatedResolution(int32_t x, int32_t y);
+
 // What the file says, unless it says nothing or what the letters deny: programs write a screen's 72
 // or 96 into any file, scans too, and leave a scanner's 300 in a picture that they make smaller.
 // Letters that are small on paper are no different: they have as few pixels, and are read as well

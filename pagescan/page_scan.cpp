@@ -116,7 +116,7 @@ class ScanMaker {
  public:
   explicit ScanMaker(PixPointer picture)
       : picture_(std::move(picture)),
-        stated_{pixGetXRes(picture_.get()), pixGetYRes(picture_.get())},
+        stated_(StatedResolution(pixGetXRes(picture_.get()), pixGetYRes(picture_.get()))),
         is_grey_(!IsPlainOneBit(picture_.get())) {}
 
   PageScan Make(PixPointer* overview) {

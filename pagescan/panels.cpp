@@ -118,26 +118,33 @@ bool IsBox(Pix* even) {
   });
 }
 
-// The ground with its print. Letters may touch the edge of a box, and are no holes then. In a
-// narrow band, all that stands between two pixels of a row belongs to it.
+// Adds what stands between two pixels of a row.
+void FillRows(Pix* pixels) {
+  const l_int32 width = pixGetWidth(pixels);
+  for (l_int32 y = 0; y < pixGetHeight(pixels); ++y) {
+    const l_uint32* row = PixRow(pixels, y);
+    l_int32 first = 0, end = width;
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(pixels, first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
+}
+
+// The ground with its print. Letters may touch the edge of a box, and are no holes then: they stand
+// between two pixels of a row or a column, unlike what is beside a box that lies askew. In a narrow
+// band, all that stands between two pixels of a row belongs to it.
 PixPointer WithGapsFilled(Pix* even) {
   constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
-  const l_int32 width = pixGetWidth(even), height = pixGetHeight(even);
   if (IsBox(even)) {
-    PixPointer filled = Checked(pixCreateTemplate(even));
-    pixSetAll(filled.get());
+    PixPointer filled = Checked(pixRotateOrth(even, 1));
+    FillRows(filled.get());
+    filled = Checked(pixRotateOrth(filled.get(), 3));
+    FillRows(filled.get());
     return filled;
   }
   const PixPointer holes = Checked(pixHolesByFilling(even, 8));
   PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
-  if (width < kBand * height) return filled;
-  for (l_int32 y = 0; y < height; ++y) {
-    const l_uint32* row = PixRow(even, y);
-    l_int32 first = 0, end = width;
-    while (first < end && !GET_DATA_BIT(row, first)) ++first;
-    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
-    pixRasterop(filled.get(), first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
-  }
+  if (pixGetWidth(even) >= kBand * pixGetHeight(even)) FillRows(filled.get());
   return filled;
 }
 
@@ -154,10 +161,15 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
   if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
 
-  // Most even parts are paper between rules. What they hold may be the whole page.
+  // Most even parts are paper between rules. What they hold may be the whole page. A panel at the
+  // edge of a sheet has paper on one side, and on the others a table that may be as dark.
   constexpr l_int32 kAround = 2;  // pixels
+  constexpr l_float32 kOneSide = 0.75f, kFarLighter = 2;
+  const PixPart ring = RingAround(Grown(panel.area, kRim), kAround);
   panel.ground = GreyOf(grey, even, kHalf);
-  panel.around = GreyOf(grey, RingAround(Grown(panel.area, kRim), kAround), kHalf);
+  panel.around = GreyOf(grey, ring, kHalf);
+  const l_float32 paper = GreyOf(grey, ring, kOneSide);
+  if (paper > kFarLighter * panel.around) panel.around = paper;
   if (panel.ground >= kSame * panel.around) return {};
 
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);

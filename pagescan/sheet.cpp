@@ -116,9 +116,10 @@ std::array<Side, 4> SidesOf(Pix* small) {
   return sides;
 }
 
-// The lightest grey of each square of pixels, and by how much the darkest one differs from it.
+// The lightest grey of each square of pixels, the same without lines of light letters, and by how
+// much the darkest grey differs from the lightest.
 struct Squares {
-  PixPointer lightest, contrast;
+  PixPointer lightest, ground, contrast;
 };
 
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the
@@ -152,26 +153,40 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   return kMost * print > outside;
 }
 
+// Where letters stand out from a dark ground.
+PixPointer LightPrint(const Squares& small) {
+  constexpr int32_t kGround = 70;  // percent of its print, at most
+  constexpr int32_t kLeast = 20, kWhite = 255;
+  constexpr int32_t kWord = 3;  // squares; what is narrower may be a spark on the table
+  PixPointer print = Checked(pixCreateTemplate(small.lightest.get()));
+  const PixRows of_print(print.get()), ground(small.ground.get()), lightest(small.lightest.get());
+  for (int32_t y = 0; y < pixGetHeight(print.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(print.get()); ++x) {
+      const int32_t grey = GET_DATA_BYTE(lightest[y], x), around = GET_DATA_BYTE(ground[y], x);
+      if (100 * around <= kGround * grey && grey - around >= kLeast) {
+        SET_DATA_BYTE(of_print[y], x, kWhite);
+      }
+    }
+  }
+  return Checked(pixOpenGray(print.get(), kWord, 1));
+}
+
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
 // print: where print is dark, the sheet is a box on a page.
 std::optional<PictureCorners> WithDarkPanels(const Squares& small, const PictureCorners& corners) {
   constexpr double kWidest = 0.7;   // for one of the rest
-  constexpr double kMargin = 0.02;  // beside its print
-  constexpr int32_t kLight = 128;   // a grey
+  constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
   Pix* const contrast = small.contrast.get();
-  const PixPointer light_print = Checked(pixCopy(nullptr, contrast));
-  const PixPointer dark = Checked(pixThresholdToBinary(small.lightest.get(), kLight));
-  pixSetMasked(light_print.get(), dark.get(), 0);
+  const PixPointer light_print = LightPrint(small);
   double left = 0, right = 1, top = 0, bottom = 1;
+  const auto reach = [](double place, double& first, double& last) {
+    if (place < -kMargin) first = std::min(first, place - kMargin);
+    if (place > 1 + kMargin) last = std::max(last, place + kMargin);
+  };
   ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
     const auto [across, down] = place;
-    if (down > 0 && down < 1) {
-      left = std::min(left, across - kMargin);
-      right = std::max(right, across + kMargin);
-    } else if (across > 0 && across < 1) {
-      top = std::min(top, down - kMargin);
-      bottom = std::max(bottom, down + kMargin);
-    }
+    if (down > 0 && down < 1) reach(across, left, right);
+    if (across > 0 && across < 1) reach(down, top, bottom);
   });
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
   const PictureMap from_sheet = PictureMap::OfCorners(1, 1, corners);
@@ -242,9 +257,22 @@ class GreyBetweenPixels {
   int32_t last_x_, last_y_;
 };
 
+// What lines of letters stand on, whether they run across or down. The light between dark letters
+// spreads along their line; lines of light letters are thinner than any ground.
+PixPointer GroundOf(Pix* lightest) {
+  constexpr int32_t kWord = 15, kLine = 7;  // squares
+  PixPointer across = Checked(pixCloseGray(lightest, kWord, 1));
+  across = Checked(pixOpenGray(across.get(), 1, kLine));
+  PixPointer down = Checked(pixCloseGray(lightest, 1, kWord));
+  down = Checked(pixOpenGray(down.get(), kLine, 1));
+  return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
+}
+
 Squares SquaresOf(Pix* grey, int32_t side) {
   const int32_t width = pixGetWidth(grey) / side, height = pixGetHeight(grey) / side;
-  Squares squares = {Checked(pixCreate(width, height, 8)), Checked(pixCreate(width, height, 8))};
+  Squares squares = {.lightest = Checked(pixCreate(width, height, 8)),
+                     .ground = nullptr,
+                     .contrast = Checked(pixCreate(width, height, 8))};
   const PixRows from(grey), lightest(squares.lightest.get()), contrast(squares.contrast.get());
   std::vector<uint8_t> most(size_t{4} * static_cast<size_t>(pixGetWpl(grey))), least(most.size());
   for (int32_t y = 0; y < height; ++y) {
@@ -267,6 +295,7 @@ Squares SquaresOf(Pix* grey, int32_t side) {
       SET_DATA_BYTE(contrast[y], x, light - dark);
     }
   }
+  squares.ground = GroundOf(squares.lightest.get());
   return squares;
 }
 
@@ -283,7 +312,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
   const Squares small = SquaresOf(grey, scale);
-  const PixPointer paper = Checked(pixCloseGray(small.lightest.get(), kLetter, kLetter));
+  const PixPointer paper = Checked(pixCloseGray(small.ground.get(), kLetter, kLetter));
   const auto& [left, lower, right, upper] = SidesOf(paper.get());
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;

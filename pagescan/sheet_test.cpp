@@ -109,6 +109,38 @@ TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
   EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
 }
 
+// Its ground can't be told from the table, and in the shade its letters are no brighter than that.
+TEST(Sheet, HasADarkPanelWithLightLetters) {
+  constexpr int32_t kPanelHeight = 295;  // four lines
+  constexpr uint32_t kPanelGrey = 70;
+  constexpr float kShade = 0.55f;
+  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  const PixPointer sheet = SheetWithText();
+  for (int32_t y = 0; y < kPanelHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const bool is_letter = GET_DATA_BYTE(PixRow(sheet.get(), y), x) == kInkGrey;
+      pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : kPanelGrey);
+    }
+  }
+  PixPointer photograph = OnTable(sheet.get(), corners);
+  pixMultConstantGray(photograph.get(), kShade);
+  const PageScan scan = MakePageScan(std::move(photograph));
+  ASSERT_TRUE(scan.place);
+  const auto rows_from = [&scan](int32_t row) {
+    const auto y = static_cast<int32_t>(scan.place->to_file.Back()({500, 100.0 + row}).y);
+    return static_cast<size_t>(std::max(static_cast<int32_t>(y * scan.y_scale), 0)) *
+           static_cast<size_t>(scan.row_bytes);
+  };
+  const auto ink = [&](int32_t first, int32_t end) {
+    int64_t pixels = 0;
+    for (size_t i = rows_from(first); i < rows_from(end); ++i) {
+      pixels += __builtin_popcount(scan.bits[i]);
+    }
+    return static_cast<double>(pixels);
+  };
+  EXPECT_NEAR(ink(0, kPanelHeight) / ink(kPanelHeight, 2 * kPanelHeight), 1, 0.2);
+}
+
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
   const PixPointer sheet = SheetWithText();
   const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};

@@ -27,8 +27,8 @@ struct PictureFormat {
   // Null when the picture is damaged. One that is made smaller becomes grey.
   PixPointer (*read)(PictureSource& source, Colours colours, int32_t times_smaller) = nullptr;
 
-  // Which images of a file are its pages; null: it has only one.
-  std::vector<int32_t> (*pages)(std::FILE* file) = nullptr;
+  // The places of a file's pages; null: it has only one.
+  std::vector<uint64_t> (*pages)(std::FILE* file) = nullptr;
 
   uint64_t most_bytes = kMostPictureBytes;  // that a file can have
 

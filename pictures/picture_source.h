@@ -34,10 +34,10 @@ std::vector<uint8_t> ReadBytes(std::FILE* file, size_t most);
 // One picture of a file. Decoders that can do with parts of it take no memory for the rest.
 class PictureSource {
  public:
-  explicit PictureSource(std::FILE* file, int32_t image = 0) : file_(file), image_(image) {}
+  explicit PictureSource(std::FILE* file, uint64_t place = 0) : file_(file), place_(place) {}
 
   std::FILE* file() const { return file_; }
-  int32_t image() const { return image_; }  // which of several in the file, from 0
+  uint64_t place() const { return place_; }  // in the file, which may have several
 
   // The whole file, which is read when this is first asked for. Throws std::runtime_error with the
   // reason when it's too large.
@@ -45,10 +45,15 @@ class PictureSource {
 
   size_t BytesInMemory() const { return content_.size(); }
 
+  // The file ends too early, but a part of the picture is there.
+  void NoteCutOff() { is_cut_off_ = true; }
+  bool IsCutOff() const { return is_cut_off_; }
+
  private:
   std::FILE* file_;
-  int32_t image_;
+  uint64_t place_;
   std::vector<uint8_t> content_;
+  bool is_cut_off_ = false;
 };
 
 }  // namespace dorvane

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <memory>
 #include <utility>
 
 #include "pictures/grey_rows.h"
@@ -16,32 +15,61 @@
 namespace dorvane {
 namespace {
 
-// A file as libtiff reads it.
-struct TiffSource {
-  static tmsize_t Read(thandle_t file, void* buffer, tmsize_t size) {
-    return static_cast<tmsize_t>(std::fread(buffer, 1, static_cast<size_t>(size), File(file)));
+// A file as libtiff reads it, whose first page is any that is wanted: libtiff finds another one
+// only by looking at all those before it.
+class TiffFile {
+ public:
+  explicit TiffFile(std::FILE* file, uint64_t page = 0) : file_(file), start_(ReadBytes(file, 16)) {
+    if (page != 0) BeginWith(page);
+    std::rewind(file);
+    // 'm': the library must not ask for the file's memory.
+    tiff_ = TIFFClientOpen("page", "rm", this, Read, Write, Seek, Close, Size, nullptr, nullptr);
   }
-  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
-  static toff_t Seek(thandle_t file, toff_t offset, int whence) {
-    const bool found = fseeko(File(file), static_cast<off_t>(offset), whence) == 0;
-    return found ? static_cast<toff_t>(ftello(File(file))) : static_cast<toff_t>(-1);
+  ~TiffFile() {
+    if (tiff_ != nullptr) TIFFClose(tiff_);
   }
-  static int Close(thandle_t) { return 0; }
-  static toff_t Size(thandle_t file) { return SizeOf(File(file)); }
+  TiffFile(const TiffFile&) = delete;
+  TiffFile& operator=(const TiffFile&) = delete;
+
+  TIFF* get() const { return tiff_; }  // null when the page is damaged
 
  private:
-  static std::FILE* File(thandle_t handle) { return static_cast<std::FILE*>(handle); }
+  // The file begins with its byte order, a 42, or a 43 where places take 8 bytes, and the place of
+  // the first page.
+  void BeginWith(uint64_t page) {
+    start_.resize(16);
+    const bool is_low_first = start_[0] == 'I';
+    const size_t size = start_[is_low_first ? 2 : 3] == 43 ? 8 : 4;
+    for (size_t i = 0; i < size; ++i, page >>= 8) {
+      start_[is_low_first ? size + i : 2 * size - 1 - i] = static_cast<uint8_t>(page);
+    }
+  }
+
+  static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
+    const TiffFile& file = Of(handle);
+    auto* const bytes = static_cast<uint8_t*>(buffer);
+    const auto place = static_cast<size_t>(ftello(file.file_));
+    const size_t read = std::fread(bytes, 1, static_cast<size_t>(size), file.file_);
+    for (size_t i = place; i < std::min(place + read, file.start_.size()); ++i) {
+      bytes[i - place] = file.start_[i];
+    }
+    return static_cast<tmsize_t>(read);
+  }
+  static tmsize_t Write(thandle_t, void*, tmsize_t) { return -1; }
+  static toff_t Seek(thandle_t handle, toff_t offset, int whence) {
+    std::FILE* const file = Of(handle).file_;
+    const bool found = fseeko(file, static_cast<off_t>(offset), whence) == 0;
+    return found ? static_cast<toff_t>(ftello(file)) : static_cast<toff_t>(-1);
+  }
+  static int Close(thandle_t) { return 0; }
+  static toff_t Size(thandle_t handle) { return SizeOf(Of(handle).file_); }
+
+  static const TiffFile& Of(thandle_t handle) { return *static_cast<TiffFile*>(handle); }
+
+  std::FILE* file_;
+  std::vector<uint8_t> start_;  // of the file, as libtiff shall see it
+  TIFF* tiff_;
 };
-
-using TiffPointer = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
-
-TiffPointer OpenTiff(std::FILE* file) {
-  std::rewind(file);
-  // 'm': the library must not ask for the file's memory.
-  return {TIFFClientOpen("page", "rm", file, TiffSource::Read, TiffSource::Write, TiffSource::Seek,
-                         TiffSource::Close, TiffSource::Size, nullptr, nullptr),
-          TIFFClose};
-}
 
 uint16_t Field(TIFF* tiff, uint32_t tag) {
   uint16_t value = 0;
@@ -83,9 +111,10 @@ bool HasRowsOfColours(TIFF* tiff) {
   return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && HasPlainRows(tiff);
 }
 
+// Behind one grey, or behind three colours.
 bool HasOpacity(TIFF* tiff) {
-  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 4 &&
-         Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_RGB;
+  const uint16_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
+  return samples == 2 || (samples == 4 && Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_RGB);
 }
 
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
@@ -171,20 +200,65 @@ PixPointer ReadColours(TIFF* tiff) {
   return TurnedUpright(std::move(picture), orientation);
 }
 
+// The colours that the numbers of a picture stand for.
+PixPointer WithColours(TIFF* tiff, PixPointer numbers) {
+  uint16_t *red = nullptr, *green = nullptr, *blue = nullptr;
+  const l_int32 bits = pixGetDepth(numbers.get());
+  if (bits > 8 || !TIFFGetField(tiff, TIFFTAG_COLORMAP, &red, &green, &blue)) return nullptr;
+  PixColormap* const colours = pixcmapCreate(bits);
+  for (int i = 0; i < 1 << bits; ++i) {
+    pixcmapAddColor(colours, red[i] >> 8, green[i] >> 8, blue[i] >> 8);
+  }
+  pixSetColormap(numbers.get(), colours);
+  if (bits > 1) return numbers;
+  return PixPointer(pixRemoveColormap(numbers.get(), REMOVE_CMAP_BASED_ON_SRC));
+}
+
+// One number a pixel, as it's stored: ink, a grey, or which of a list of colours. Null when they
+// are damaged.
+PixPointer ReadNumbers(TIFF* tiff) {
+  const uint16_t bits = Field(tiff, TIFFTAG_BITSPERSAMPLE);
+  const auto width = static_cast<int32_t>(Width(tiff)), height = static_cast<int32_t>(Height(tiff));
+  PixPointer picture(pixCreate(width, height, bits));
+  if (!picture) return nullptr;
+  TakeResolution(tiff, picture.get());
+  std::vector<uint8_t> row(static_cast<size_t>(TIFFScanlineSize(tiff)));
+  if (row.size() > size_t{4} * static_cast<size_t>(pixGetWpl(picture.get()))) return nullptr;
+  for (int32_t y = 0; y < height; ++y) {
+    if (TIFFReadScanline(tiff, row.data(), static_cast<uint32_t>(y), 0) < 0) return nullptr;
+    std::copy(row.begin(), row.end(), PlainRow(picture.get(), y));
+  }
+  if (bits == 16) {
+    pixEndianTwoByteSwap(picture.get());
+  } else {
+    TurnFromPlain(picture.get());
+  }
+  uint16_t photometric = bits == 1 ? PHOTOMETRIC_MINISWHITE : PHOTOMETRIC_MINISBLACK;
+  TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
+  if (photometric == PHOTOMETRIC_PALETTE) {
+    picture = WithColours(tiff, std::move(picture));
+  } else if ((photometric == PHOTOMETRIC_MINISBLACK) == (bits == 1)) {
+    pixInvert(picture.get(), picture.get());
+  }
+  return TurnedUpright(std::move(picture), Field(tiff, TIFFTAG_ORIENTATION));
+}
+
 }  // namespace
 
-std::vector<int32_t> TiffPages(std::FILE* file) {
-  std::vector<int32_t> pages;
-  const TiffPointer opened = OpenTiff(file);
+std::vector<uint64_t> TiffPages(std::FILE* file) {
+  std::vector<uint64_t> pages;
+  const TiffFile opened(file);
   TIFF* const tiff = opened.get();
   if (tiff == nullptr) return pages;
-  for (int32_t directory = 0;; ++directory) {
+  for (;;) {
     uint32_t kind = 0;
     TIFFGetField(tiff, TIFFTAG_SUBFILETYPE, &kind);
-    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) pages.push_back(directory);
+    if ((kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) {
+      pages.push_back(TIFFCurrentDirOffset(tiff));
+    }
     if (TIFFLastDirectory(tiff)) break;
     if (!TIFFReadDirectory(tiff)) {
-      pages.push_back(directory + 1);
+      pages.push_back(SizeOf(file));  // where there is nothing
       break;
     }
   }
@@ -192,9 +266,9 @@ std::vector<int32_t> TiffPages(std::FILE* file) {
 }
 
 StatedSize SizeOfTiffPage(PictureSource& source) {
-  const TiffPointer opened = OpenTiff(source.file());
+  const TiffFile opened(source.file(), source.place());
   TIFF* const tiff = opened.get();
-  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(source.image()))) return {};
+  if (tiff == nullptr) return {};
   constexpr uint32_t kMostStored = 1 << 16;
   const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
   const auto stored =
@@ -213,21 +287,17 @@ StatedSize SizeOfTiffPage(PictureSource& source) {
 }
 
 PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_smaller) {
-  const TiffPointer opened = OpenTiff(source.file());
+  const TiffFile opened(source.file(), source.place());
   TIFF* const tiff = opened.get();
-  if (tiff == nullptr || !TIFFSetDirectory(tiff, static_cast<tdir_t>(source.image()))) {
-    return nullptr;
-  }
+  if (tiff == nullptr) return nullptr;
   const bool has_colours = HasRowsOfColours(tiff);
   if (times_smaller > 1) {
     return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller)
                                                : GreyOfBlocks(tiff, times_smaller);
   }
   if (colours == Colours::kMayBecomeGrey && has_colours) return GreyOfRows(tiff, 1);
-  // Leptonica knows no tiles. It fills up what is damaged in colours, and turns some the wrong way.
-  if (Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 2 || TIFFIsTiled(tiff)) return ReadColours(tiff);
-  std::rewind(source.file());
-  return PixPointer(pixReadStreamTiff(source.file(), source.image()));
+  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 1 || TIFFIsTiled(tiff) ? ReadColours(tiff)
+                                                                       : ReadNumbers(tiff);
 }
 
 }  // namespace dorvane

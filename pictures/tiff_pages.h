@@ -13,10 +13,9 @@
 
 namespace dorvane {
 
-// Where they stand among its images. Small versions and masks of a page are none of their own.
-// A file that was cut off names a next image that it lacks: that counts as a page, which then can't
-// be read.
-std::vector<int32_t> TiffPages(std::FILE* file);
+// Their places in the file. Small versions and masks of a page are none of their own. A file that
+// was cut off names a next image that it lacks: that counts as a page, which then can't be read.
+std::vector<uint64_t> TiffPages(std::FILE* file);
 
 // As picture_formats.h wants them.
 StatedSize SizeOfTiffPage(PictureSource& source);

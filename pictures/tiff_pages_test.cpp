@@ -109,6 +109,38 @@ TEST(TiffPages, MayHaveTilesOfOneColour) {
   EXPECT_EQ(PixRow(small.get(), 0)[0] >> 24, Brightness(kRed, kGreen, kBlue));
 }
 
+// Each page is one white pixel, for which the file says 0. Places take 4 or 8 bytes, the lowest or
+// the highest one first.
+TEST(TiffPages, AreFoundInEveryKindOfFile) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("pages.tif");
+  for (const char* mode : {"wl", "wb", "wl8", "wb8"}) {
+    SCOPED_TRACE(mode);
+    TIFF* tiff = TIFFOpen(path.c_str(), mode);
+    for (const int bits : {1, 4, 8, 16}) {
+      TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, 1);
+      TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, 1);
+      TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, bits);
+      TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISWHITE);
+      uint16_t white = 0;
+      TIFFWriteScanline(tiff, &white, 0, 0);
+      TIFFWriteDirectory(tiff);
+    }
+    TIFFClose(tiff);
+    const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+    std::vector<int> depths;
+    for (const uint64_t place : TiffPages(file.get())) {
+      PictureSource page(file.get(), place);
+      const PixPointer read = ReadTiffPage(page, Colours::kKeep, 1);
+      ASSERT_NE(read, nullptr);
+      depths.push_back(pixGetDepth(read.get()));
+      const PixPointer grey(pixConvertTo8(read.get(), 0));
+      EXPECT_EQ(PixRow(grey.get(), 0)[0] >> 24, UINT8_MAX);
+    }
+    EXPECT_EQ(depths, (std::vector{1, 4, 8, 16}));
+  }
+}
+
 TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
   constexpr long kWithinFirstStrip = 40;
   const TemporaryFolder folder;

@@ -1,5 +1,5 @@
 // Reads the zones of a ZonedPage word by word, with the recognition data of English: all of reading
-// without the page's text, but for what the judge of look-alikes says of it in the end.
+// without the page's text, but for what the comparison of its characters says in the end.
 //
 //   WordReader reader;
 //   ZonedPage page(DrawText("Hello, world").image);
@@ -30,7 +30,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
-#include "engine/words/page/look_alike_judge.h"
+#include "engine/words/page/page_comparisons.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_stream.h"
 #include "engine/zones/zone_row_scan.h"
@@ -191,7 +191,7 @@ class WordReader {
       }
       WordFree(word);
     }
-    for (const SettledCharacter& settled : JudgeLookAlikes()) {
+    for (const SettledCharacter& settled : ComparePageCharacters()) {
       for (std::vector<ReadLetter>& of_word : letters) {
         const auto letter = std::ranges::find(of_word, settled.box, &ReadLetter::box);
         if (letter != of_word.end()) letter->text = settled.meant;

@@ -67,8 +67,10 @@ TEST_F(FormatStreams, TheFormAndWhatWaits) {
     EXPECT_EQ(std::string(room.begin(), room.end()), plain.substr(0, 10));
     ExportRewind();
   }
-  EXPECT_EQ(EndSession(), 0);
-  EXPECT_EQ(FaExportStart(0), Result(EngineError::kNotAllowed));
+  const std::string cut = plain.substr(0, plain.size() - 4);
+  testkit::DataStream stream(cut);
+  EXPECT_EQ(FaStateLoad(stream), Result(EngineError::kMalformedData));
+  EXPECT_EQ(EndSession(), Result(EngineError::kNotAllowed));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <limits>
 #include <string>
 #include <tuple>
 #include <utility>
@@ -231,7 +232,9 @@ TEST_F(PagePreparation, IsThereForCallsOfTheirOwn) {
     ASSERT_EQ(PageSkewGet(skew), 0);
     EXPECT_NEAR(skew.angle, angle > 0 ? -angle : 0, 10);
   }
-  EXPECT_EQ(PageRotateBy(911), Result(EngineError::kBadArgument));
+  for (const int32_t angle : {911, -911, std::numeric_limits<int32_t>::min()}) {
+    EXPECT_EQ(PageRotateBy(angle), Result(EngineError::kBadArgument)) << angle;
+  }
 }
 
 TEST_F(PagePreparation, NeedsPixels) {

@@ -202,7 +202,10 @@ TEST_F(PageText, DamagedTextDoesNoHarm) {
     StateClear(EngineState::kFatalError);
     PageDocumentNewPage();
     testkit::DataStream stream(damaged);
-    if (LoadPageText(stream, true) == 0) ++loaded;
+    if (LoadPageText(stream, true) == 0) {
+      ++loaded;
+      EXPECT_FALSE(StateHasAny(EngineState::kFatalError)) << damaged;
+    }
     Get(OutputFormat::kVeldColumns);
     PageTextBufferFree();
     D_AnalyzePageText();

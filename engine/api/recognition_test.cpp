@@ -151,7 +151,8 @@ TEST_F(Recognition, ReadsSingleTextZones) {
   EXPECT_EQ(RecognizeZone(text), 0);
   EXPECT_EQ(StatusGet(StatusWord::kZoneInWork), 0);
   ASSERT_EQ(D_ResetRecognition(1), 0);
-  EXPECT_EQ(RecognizeZoneLines(ZoneSourceSingle(text)), 0);
+  const int zones[] = {77, picture, text, 0};
+  EXPECT_EQ(RecognizeZoneLines([next = zones]() mutable { return *next++; }), 0);
   EXPECT_EQ(CharactersRead(), testkit::kCharactersOfText);
 
   static int units;

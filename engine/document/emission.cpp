@@ -21,7 +21,6 @@
 #include "engine/runtime/status.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
-#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_comparisons.h"
 #include "engine/words/page/page_marks.h"
 #include "engine/words/records/word_records.h"
@@ -445,7 +444,6 @@ void CorrectCharacters(EngineVector<SettledCharacter> settled) {
           character.code = static_cast<uint8_t>(other.meant);
           ReportPageRule(other.box, other.rule, {&other.meant, 1});
         }
-        break;
       }
     }
   }
@@ -474,7 +472,6 @@ void EmitPageText() {
   if (StateHasAny(EngineState::kCancelRequested)) return;
   assert(IsAllTextThere());
   CorrectCharacters(ComparePageCharacters());
-  CorrectCharacters(JudgeLookAlikes());
   MendReturningWords(CurrentDocument().page);  // a twin's letters have been judged, too
   CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);

@@ -382,12 +382,14 @@ TEST_F(HtmlPageWriterTest, ColumnsAndPictures) {
   EXPECT_EQ(WriteBody(OutputFormat::kHtml110),
             "<DIV CLASS=f0>\na \n</DIV>\n<DIV CLASS=f0>\nb \n\n" + image +
                 "</DIV>\n<DIV CLASS=f0>\nc \n</DIV>\n");
+  Zone(3).lines.first->left = 0;  // as beside an obstacle
   const std::string fixed = WriteBody(OutputFormat::kHtml108);
   EXPECT_NE(fixed.find("top:228pt; left:100pt; width:200pt; height:100pt\" SRC="),
             std::string::npos);
-  EXPECT_NE(
-      fixed.find("<DIV CLASS=f0 STYLE=\"position:absolute; top: 56pt; left: 56pt\">\nb</DIV>"),
-      std::string::npos);
+  for (const char* line : {"left: 56pt\">\nb</DIV>", "left: 84pt\">\nc</DIV>"}) {
+    const std::string place = "<DIV CLASS=f0 STYLE=\"position:absolute; top: 56pt; ";
+    EXPECT_NE(fixed.find(place + line), std::string::npos) << line;
+  }
 }
 
 // Between the paragraphs of a zone, and only there.

@@ -34,6 +34,7 @@ size_t SymbolOf(char character) {
 std::array<float, 4> PricesOfContext(std::string_view before, std::string_view forms,
                                      std::string_view behind) {
   constexpr float kWeight = 0.6f, kMost = 4.2f;  // no form is impossible
+  if (forms.find_first_not_of(Net::kAnswers) != forms.npos) return {};
   std::array<int, Net::kNotes> notes;
   std::ranges::copy(kNet.biases, notes.begin());
   const auto add = [&notes](size_t place, char neighbour) {

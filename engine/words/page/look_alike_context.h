@@ -37,7 +37,8 @@ struct LookAlikeNet {
   int16_t answer_biases[kAnswers.size()];
 };
 
-// The prices of up to four forms: the less likely, the higher. Both sides have at least as many
+// The prices of up to four forms: the less likely, the higher; none where the network hasn't learnt
+// one of them. Both sides have at least as many
 // characters as the network looks at.
 std::array<float, 4> PricesOfContext(std::string_view before, std::string_view forms,
                                      std::string_view behind);

@@ -8,17 +8,11 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
 #define DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
 
-#include "engine/classify/settled_character.h"
-#include "engine/classify/word.h"
-#include "engine/runtime/engine_vector.h"
+#include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
-// For each finished word, while its letters still have their other readings.
-void NoteLookAlikes(const WordChunk& word);
-
-// The characters that are others than they were read as.
-EngineVector<SettledCharacter> JudgeLookAlikes();
+void JudgeLookAlikes(PageWords& words);
 
 }  // namespace dorvane
 

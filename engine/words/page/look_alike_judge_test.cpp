@@ -30,13 +30,14 @@ class LookAlikeJudge : public testing::Test {
     word.line().references.x_height = x_height_;
     word.line().spacing.is_typed = is_typed_;
     testkit::PrintLetters(word, printed, font, seed_, testkit::kCleanScan);
-    NoteLookAlikes(*word);
+    NotePageWord(*word);
   }
 
   std::string Settled() {
     SelectZoneLanguage(0, {});  // words without a zone are English here
     reader_.SelectEnglish();
-    return testkit::SettledText(JudgeLookAlikes());
+    JudgeLookAlikes(NotedWords());
+    return testkit::SettledText(NotedWords().settled);
   }
 
   testkit::WordReader reader_;
@@ -169,9 +170,10 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = 1;
     }
-    NoteLookAlikes(*word);
+    NotePageWord(*word);
     std::string judged = word.Text();
-    for (const SettledCharacter& settled : JudgeLookAlikes()) {
+    JudgeLookAlikes(NotedWords());
+    for (const SettledCharacter& settled : NotedWords().settled) {
       size_t place = 0;
       while (word.letter(static_cast<int>(place)).box != settled.box) ++place;
       judged[place] = settled.meant;
@@ -208,6 +210,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"There are 0 errors. It has 10 of 3580.", {"Liberation Serif", "Lato"}},
       {"X11 and XII, 1980", {"Liberation Serif"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
+      {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {
@@ -221,7 +224,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
 // Then each has its part of the box, as in the page's text.
 TEST_F(LookAlikeJudge, TouchingStrokesOfAThreeAreTwo) {
   MadeWord word({"I 958", "ll 645", ". 900"});
-  NoteLookAlikes(*word);
+  NotePageWord(*word);
   EXPECT_EQ(Settled(), "l is I\nl is I\n");
 }
 
@@ -229,8 +232,9 @@ TEST_F(LookAlikeJudge, TouchingStrokesOfAThreeAreTwo) {
 TEST_F(LookAlikeJudge, FindsCharactersOnTheSkewedPage) {
   MadeWord word = MadeWord::Of("1O5");
   word.line().references.level.slope = 1;
-  NoteLookAlikes(*word);
-  const EngineVector<SettledCharacter> settled = JudgeLookAlikes();
+  NotePageWord(*word);
+  JudgeLookAlikes(NotedWords());
+  const EngineVector<SettledCharacter>& settled = NotedWords().settled;
   ASSERT_EQ(settled.size(), 1U);
   EXPECT_EQ(settled[0].box, BoxOnPage(*word, word.letter(1).box));
 }

@@ -1,31 +1,21 @@
 #include "engine/words/page/page_comparisons.h"
 
+#include <algorithm>
+
+#include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_digits.h"
 #include "engine/words/page/page_letters.h"
+#include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
-void NoteForComparisons(const WordChunk& word) {
-  NotePageDigits(word);
-  NotePageLetters(word);
-}
-
 EngineVector<SettledCharacter> ComparePageCharacters() {
-  constexpr struct {
-    const char* name;
-    EngineVector<SettledCharacter> (*settle)();
-  } kComparisons[] = {
-      {"page digits", SettlePageDigits},
-      {"page letters", SettlePageLetters},
-  };
-  EngineVector<SettledCharacter> all;
-  for (const auto& [name, settle] : kComparisons) {
-    for (SettledCharacter& character : settle()) {
-      character.rule = name;
-      all.push_back(character);
-    }
-  }
-  return all;
+  PageWords& page = NotedWords();
+  std::ranges::stable_sort(page.words, {}, &PageWord::Order);
+  SettlePageDigits(page);
+  SettlePageLetters(page);
+  JudgeLookAlikes(page);
+  return page.settled;
 }
 
 }  // namespace dorvane

@@ -9,11 +9,7 @@
 #include <cstdlib>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/letter.h"
-#include "engine/classify/letter_shape.h"
-#include "engine/classify/worn_glyph.h"
 #include "engine/runtime/median.h"
-#include "engine/runtime/reading_state.h"
 
 namespace dorvane {
 namespace {
@@ -92,42 +88,44 @@ Silhouette::Parts Silhouette::InkOfParts() const {
 }
 
 struct PageDigit {
-  Rect box;
-  char reading = 0;
-  bool is_lost = false;  // it reads as a sign that can't be there
-  ByteMap glyph;
-  Silhouette silhouette{};  // when all are there
-  Silhouette::Parts ink{};
-  DigitVotes votes{};
-};
+  char Reading() const { return word->text[place]; }
+  int Height() const { return word->characters[place].box.Height(); }
 
-struct PageDigits {
-  EngineVector<PageDigit> all;  // as their words were finished
+  PageWord* word;
+  size_t place;
+  const FigureInk* own;
+  DigitVotes votes;
+  Silhouette silhouette = {};  // when all are there
+  Silhouette::Parts ink = {};
 };
-constinit PageDigits g_digits;
-const ReadingState g_digits_state(g_digits);
+using PageDigits = EngineVector<PageDigit>;
 
-DigitVotes OwnVotes(const ByteMap& glyph, char reading) {
-  constexpr float kOfReading = 0.3f;
-  const bool is_digit = CharClassTest(static_cast<uint8_t>(reading), kDigit);
-  DigitVotes votes = VoteForDigits(glyph);
-  for (float& vote : votes) vote *= 1 - kOfReading;
-  votes[is_digit ? static_cast<size_t>(reading - '0') : kNoDigit] += kOfReading;
-  return votes;
+PageDigits DigitsOf(PageWords& page) {
+  PageDigits digits;
+  for (PageWord& word : page.words) {
+    for (size_t place = 0; place < word.text.size(); ++place) {
+      const FigureInk* ink = page.FigureInkOf(word.characters[place]);
+      if (ink != nullptr) digits.push_back({&word, place, ink, ink->votes});
+    }
+  }
+  return digits;
 }
 
-void DrawSilhouettes() {
+bool ReadsAsDigit(const PageDigit& digit) {
+  return CharClassTest(static_cast<uint8_t>(digit.Reading()), kDigit);
+}
+
+void DrawSilhouettes(PageDigits& digits) {
   EngineVector<int> heights;
-  for (const PageDigit& digit : g_digits.all) heights.push_back(digit.box.Height());
-  if (heights.empty()) return;
+  for (const PageDigit& digit : digits) heights.push_back(digit.Height());
   const double scale = std::max(Median(heights) / double{Silhouette::kUsualHeight}, 1.0);
-  for (PageDigit& digit : g_digits.all) {
+  for (PageDigit& digit : digits) {
     // The small ones of notes would all look alike.
     constexpr double kSmall = 0.75;
-    const double own_scale = digit.glyph.height / double{Silhouette::kUsualHeight};
-    const double least_scale = digit.glyph.height / double{Silhouette::kRows};
+    const double own_scale = digit.own->glyph.height / double{Silhouette::kUsualHeight};
+    const double least_scale = digit.own->glyph.height / double{Silhouette::kRows};
     digit.silhouette = Silhouette(
-        digit.glyph, own_scale < kSmall * scale ? own_scale : std::max(scale, least_scale));
+        digit.own->glyph, own_scale < kSmall * scale ? own_scale : std::max(scale, least_scale));
     digit.ink = digit.silhouette.InkOfParts();
   }
 }
@@ -191,19 +189,19 @@ struct Alike {
   float own_weight = 1;
 };
 
-Alike FindAlike(size_t place) {
+Alike FindAlike(const PageDigits& digits, size_t place) {
   constexpr size_t kReach = 1000;  // of the digits before and behind it
   constexpr int kFarthest = 40;
   constexpr float kFade = 6;
   constexpr float kOwn = 18;  // its own votes count as those of one that differs so much
-  const PageDigit& own = g_digits.all[place];
-  const int height = own.box.Height();
+  const PageDigit& own = digits[place];
+  const int height = own.Height();
   const NearbyPlaces places(own.silhouette);
   Alike alike;
-  const size_t end = std::min(g_digits.all.size(), place + kReach);
+  const size_t end = std::min(digits.size(), place + kReach);
   for (size_t i = place - std::min(place, kReach); i < end; ++i) {
-    const PageDigit& other = g_digits.all[i];
-    if (i == place || 8 * std::abs(other.box.Height() - height) > height) continue;
+    const PageDigit& other = digits[i];
+    if (i == place || 8 * std::abs(other.Height() - height) > height) continue;
     const bool is_full = alike.count == Alike::kMost;
     const int too_far = is_full ? alike.peers[Alike::kMost - 1].difference : kFarthest + 1;
     if (places.LeastDifference(other) >= too_far) continue;
@@ -246,111 +244,68 @@ int UsualDifference(const EngineVector<Alike>& all) {
 
 // What digits of a kind take from those like them spreads to all that look the same. One in a type
 // of its own has none like it.
-void SpreadVotes() {
+void SpreadVotes(PageDigits& digits) {
   constexpr int kFar = 4, kLeast = 3;
   constexpr int kRounds = 20;
   EngineVector<Alike> alike;
-  EngineVector<DigitVotes> own, next(g_digits.all.size());
-  for (size_t i = 0; i < g_digits.all.size(); ++i) {
-    alike.push_back(FindAlike(i));
-    own.push_back(g_digits.all[i].votes);
-  }
+  EngineVector<DigitVotes> next(digits.size());
+  for (size_t i = 0; i < digits.size(); ++i) alike.push_back(FindAlike(digits, i));
   const int far = kFar * std::max(UsualDifference(alike), kLeast);
   for (Alike& one : alike) {
     if (one.count > 0 && one.peers[0].difference > far) one = {};
   }
   for (int round = 0; round < kRounds; ++round) {
-    for (size_t i = 0; i < next.size(); ++i) next[i] = VotesOf(alike[i], own[i]);
-    for (size_t i = 0; i < next.size(); ++i) g_digits.all[i].votes = next[i];
+    for (size_t i = 0; i < next.size(); ++i) next[i] = VotesOf(alike[i], digits[i].own->votes);
+    for (size_t i = 0; i < next.size(); ++i) digits[i].votes = next[i];
   }
 }
 
 // Where two kinds are both taken for one digit, and hardly any for another, one of them is that.
-void BalanceVotes() {
+void BalanceVotes(PageDigits& digits) {
   constexpr float kClear = 0.7f, kRare = 0.05f, kFrequent = 0.2f;
-  const auto count = static_cast<float>(g_digits.all.size());
+  const auto count = static_cast<float>(digits.size());
   DigitVotes means{};
-  for (const PageDigit& digit : g_digits.all) {
+  for (const PageDigit& digit : digits) {
     for (size_t i = 0; i < means.size(); ++i) means[i] += digit.votes[i] / count;
   }
-  for (PageDigit& digit : g_digits.all) {
+  for (PageDigit& digit : digits) {
     if (digit.votes[BestDigit(digit.votes)] > kClear) continue;
     for (size_t i = 0; i < kNoDigit; ++i) digit.votes[i] /= std::clamp(means[i], kRare, kFrequent);
   }
 }
 
-struct LetterCounts {
-  int digits = 0;
-  int others = 0;
-};
-
-LetterCounts CountLetters(const WordChunk& word) {
-  LetterCounts counts;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    ++(FirstReadingIs(letter, kDigit) ? counts.digits : counts.others);
-  }
-  return counts;
-}
-
-// A sign that could hardly be read, and is as high as the digits around it.
-bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Letter& letter) {
-  constexpr int kWeak = 300;
-  return counts.digits >= 2 && counts.others == 1 && letter.guesses->confidence < kWeak &&
-         8 * letter.box.Height() > 7 * word.box.Height();
-}
-
 }  // namespace
 
-void NotePageDigits(const WordChunk& word) {
-  const LetterCounts counts = CountLetters(word);
-  if (counts.digits < counts.others) return;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses == nullptr || !letter->guesses->IsSingleChar() ||
-        (letter->guesses->marks & kToldByNeighbours) != 0) {
-      continue;
-    }
-    const char reading = letter->guesses->text[0];
-    const bool is_known = FirstReadingIs(letter, kDigit) || reading == '$';
-    if (!is_known && !MayBeLostDigit(word, counts, *letter)) continue;
-    // A word that the host has looked at comes again without its ink.
-    if (!letter->HasInk()) continue;
-    ByteMap scratch;
-    const ByteMap& glyph = LetterGlyph(*letter, scratch);
-    const Rect box = BoxOnPage(word, letter->box);
-    g_digits.all.push_back({box, reading, !is_known, glyph, {}, {}, OwnVotes(glyph, reading)});
-  }
-}
-
-EngineVector<SettledCharacter> SettlePageDigits() {
+void SettlePageDigits(PageWords& page) {
   constexpr size_t kFewest = 10, kPartOfMean = 3;
-  const size_t fewest = std::max(kFewest, g_digits.all.size() / 10 / kPartOfMean);
+  PageDigits digits = DigitsOf(page);
+  const size_t fewest = std::max(kFewest, digits.size() / 10 / kPartOfMean);
   std::array<size_t, kNoDigit + 1> counts{};
   EngineVector<size_t> own;
   size_t doubtful = 0;
-  for (const PageDigit& digit : g_digits.all) {
+  for (const PageDigit& digit : digits) {
     const size_t best = BestDigit(digit.votes);
-    const bool is_digit = CharClassTest(static_cast<uint8_t>(digit.reading), kDigit);
-    doubtful += best != (is_digit ? static_cast<size_t>(digit.reading - '0') : kNoDigit);
+    doubtful +=
+        best != (ReadsAsDigit(digit) ? static_cast<size_t>(digit.Reading() - '0') : kNoDigit);
     own.push_back(best);
     ++counts[best];
   }
   // Clean print needs no comparison, which takes long where there are thousands of digits.
-  if (100 * doubtful <= g_digits.all.size()) return {};
-  DrawSilhouettes();
-  SpreadVotes();
-  BalanceVotes();
-  EngineVector<SettledCharacter> settled;
-  for (size_t i = 0; i < g_digits.all.size(); ++i) {
+  if (100 * doubtful <= digits.size()) return;
+  DrawSilhouettes(digits);
+  SpreadVotes(digits);
+  BalanceVotes(digits);
+  for (size_t i = 0; i < digits.size(); ++i) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for
-    // what it resembles.
-    const PageDigit& digit = g_digits.all[i];
-    if (counts[own[i]] < fewest && !digit.is_lost) continue;
+    // what it resembles. A sign can't be what it was read as.
+    const PageDigit& digit = digits[i];
+    const bool is_lost = !ReadsAsDigit(digit) && digit.Reading() != '$';
+    if (counts[own[i]] < fewest && !is_lost) continue;
     const size_t best = BestDigit(digit.votes);
-    const char text = static_cast<char>('0' + best);
-    if (best == kNoDigit || text == digit.reading) continue;
-    settled.push_back({digit.box, digit.reading, text});
+    const char meant = static_cast<char>('0' + best);
+    if (best == kNoDigit || meant == digit.Reading()) continue;
+    page.ReadAs(*digit.word, digit.place, meant, "page digits");
   }
-  return settled;
 }
 
 }  // namespace dorvane

@@ -6,17 +6,11 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_DIGITS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_DIGITS_H_
 
-#include "engine/classify/settled_character.h"
-#include "engine/classify/word.h"
-#include "engine/runtime/engine_vector.h"
+#include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
-// Takes the letters of a number as they look, and what they have been read as.
-void NotePageDigits(const WordChunk& word);
-
-// The letters that are another digit than they were read as.
-EngineVector<SettledCharacter> SettlePageDigits();
+void SettlePageDigits(PageWords& page);
 
 }  // namespace dorvane
 

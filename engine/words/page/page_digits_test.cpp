@@ -45,7 +45,7 @@ class PageDigits : public testing::Test {
     }
     WordChunk word;
     word.letters = &letters[0];
-    NotePageDigits(word);
+    NotePageWord(word);
     word.letters = nullptr;
     for (Letter& letter : letters) LetterFreeContents(letter);
   }
@@ -53,7 +53,8 @@ class PageDigits : public testing::Test {
   // What was read and what it is, and where.
   static std::string Settled() {
     std::string text;
-    for (const SettledCharacter& digit : SettlePageDigits()) {
+    SettlePageDigits(NotedWords());
+    for (const SettledCharacter& digit : NotedWords().settled) {
       text += std::to_string(digit.box.left) + ": " + digit.reading + " is " + digit.meant + "\n";
     }
     return text;

@@ -6,54 +6,84 @@
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
-#include <utility>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/letter.h"
-#include "engine/classify/letter_shape.h"
-#include "engine/classify/lexicon_registry.h"
-#include "engine/runtime/reading_state.h"
-#include "engine/words/measure/letter_gaps.h"
-#include "engine/words/page/letter_shade.h"
+#include "engine/classify/known_word.h"
+#include "engine/classify/zone_language.h"
+#include "engine/words/page/look_alike_forms.h"
 
 namespace dorvane {
 namespace {
 
+// For each character code.
+template <typename T>
+using PerCharacter = std::array<T, 256>;
+
+// All their ink tells too little where only a flag or the height differs: l and I, s and S. Other
+// judges know these (look_alike_judge.h, case_judge.h).
+bool LookTheSame(char a, char b) {
+  const std::optional<LookAlike> one = LookAlikeOf(a), other = LookAlikeOf(b);
+  const bool is_dotted = a == kUndottedI || b == kUndottedI;
+  if (one && other && one->family == other->family && !is_dotted) return true;
+  return CharAltCode(static_cast<uint8_t>(a)) == static_cast<uint8_t>(b) &&
+         CharRoleTest(static_cast<uint8_t>(a), kOfferAltCode);
+}
+
 struct PageLetter {
-  Rect box;
-  char reading;
-  bool is_italic;
-  size_t place;  // in the text of its word
-  LetterShade shade;
+  char Reading() const { return word->text[place]; }
+  const Rect& Box() const { return word->characters[place].box; }
+
+  const PageWord* word;
+  const PageRun* run;
+  size_t place;
+  const LetterShade* shade;
 };
 
-struct PageWord {
-  std::string text;
-  EngineVector<PageLetter> letters;
-};
-
-constexpr size_t kLetters = 'z' - 'a' + 1;
-
-struct PageLetters {
+// How the page prints its letters, by the words that prove them.
+struct ProvenLetters {
   size_t& CountOf(char reading, bool is_italic) {
-    return counts[is_italic][static_cast<size_t>(reading - 'a')];
+    return counts[is_italic][static_cast<uint8_t>(reading)];
   }
 
-  EngineVector<PageLetter> proven;  // by the words that they stand in
-  std::array<std::array<size_t, kLetters>, 2> counts{};
-  EngineVector<PageWord> open;
+  EngineVector<PageLetter> letters;
+  std::array<PerCharacter<size_t>, 2> counts{};
 };
-PageLetters g_letters;
-const ReadingState g_letters_state(g_letters);
 
 struct Change {
-  const PageLetter* letter;
+  size_t place;
   char meant;
   float odds;
   int own_kind;  // how many proven letters show its reading in this type
 };
+
+// Those whose ink was kept.
+EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
+                                   const PageRun& run) {
+  EngineVector<PageLetter> letters;
+  for (size_t place = run.begin; place < run.end; ++place) {
+    const LetterShade* shade = page.ShadeOf(word.characters[place]);
+    if (shade != nullptr) letters.push_back({&word, &run, place, shade});
+  }
+  return letters;
+}
+
+ProvenLetters ProvenLettersOf(const PageWords& page) {
+  ProvenLetters proven;
+  for (const PageWord& word : page.words) {
+    for (const PageRun& run : word.runs) {
+      if (!run.ProvesLetters()) continue;
+      for (const PageLetter& letter : LettersOf(page, word, run)) {
+        ++proven.CountOf(letter.Reading(), word.is_italic);
+        proven.letters.push_back(letter);
+      }
+    }
+  }
+  return proven;
+}
 
 // Bold letters look like others of plain type: an i like an l.
 bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
@@ -62,7 +92,7 @@ bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
 
 // What the few proven letters that look most like it are. It means the letter itself where those
 // are of its own kind.
-Change ChangeOf(const PageLetter& letter) {
+Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   constexpr size_t kNearest = 5;
   constexpr float kFade = 10, kNone = 0.2f;
   struct Peer {
@@ -70,137 +100,106 @@ Change ChangeOf(const PageLetter& letter) {
     char reading;
   };
   std::array<Peer, kNearest> peers;
-  peers.fill({INT32_MAX, letter.reading});
+  peers.fill({INT32_MAX, letter.Reading()});
   int own_kind = 0;
-  const Rect& box = letter.box;
+  const Rect& box = letter.Box();
   const int reach = std::max(box.Height() / 6, 2);
-  for (const PageLetter& other : g_letters.proven) {
-    if (other.is_italic != letter.is_italic ||
-        std::abs(other.box.Height() - box.Height()) > reach ||
-        std::abs(other.box.Width() - box.Width()) > reach) {
+  const std::string_view text = letter.word->TextOf(*letter.run);
+  for (const PageLetter& other : proven.letters) {
+    // One that was misread would prove itself.
+    if (letter.run->is_known && other.word->TextOf(*other.run) == text) continue;
+    if (other.word->is_italic != letter.word->is_italic ||
+        std::abs(other.Box().Height() - box.Height()) > reach ||
+        std::abs(other.Box().Width() - box.Width()) > reach) {
       continue;
     }
-    own_kind += other.reading == letter.reading && AreOfOneWeight(other.shade, letter.shade);
-    const int difference = letter.shade.DifferenceFrom(other.shade);
+    own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
+    const int difference = letter.shade->DifferenceFrom(*other.shade);
     if (difference >= peers.back().difference) continue;
     size_t at = kNearest - 1;
     for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
-    peers[at] = {difference, other.reading};
+    peers[at] = {difference, other.Reading()};
   }
-  std::array<float, kLetters> votes{};
+  PerCharacter<float> votes{};
   const auto vote_for = [&votes](char reading) -> float& {
-    return votes[static_cast<size_t>(reading - 'a')];
+    return votes[static_cast<uint8_t>(reading)];
   };
   for (const Peer& peer : peers) {
-    vote_for(peer.reading) += std::exp(-kFade * static_cast<float>(peer.difference) /
-                                       static_cast<float>(letter.shade.weight + 1));
+    const bool is_own = LookTheSame(peer.reading, letter.Reading());
+    vote_for(is_own ? letter.Reading() : peer.reading) +=
+        std::exp(-kFade * static_cast<float>(peer.difference) /
+                 static_cast<float>(letter.shade->weight + 1));
   }
   const auto best = std::ranges::max_element(votes);
-  return {&letter, static_cast<char>('a' + (best - votes.begin())),
-          *best / (vote_for(letter.reading) + kNone), own_kind};
+  return {letter.place, static_cast<char>(best - votes.begin()),
+          *best / (vote_for(letter.Reading()) + kNone), own_kind};
 }
 
 // Whether a lexicon knows the word with these letters changed.
-bool MakeWord(const PageWord& word, std::span<const Change> changes) {
-  std::string text = word.text;
-  for (const Change& change : changes) text[change.letter->place] = change.meant;
-  return LexiconsAcceptString(text);
+bool MakeWord(const PageWord& word, const PageRun& run, std::span<const Change> changes) {
+  std::string text(word.TextOf(run));
+  for (const Change& change : changes) text[change.place - run.begin] = change.meant;
+  return IsKnownWord(text);
+}
+
+// Whether it's worth a look. In words that are known, few letters are.
+bool IsOpen(const PageWord& word, const PageRun& run, size_t place) {
+  return !run.ProvesLetters() || word.characters[place].IsDoubtful();
+}
+
+bool HasOpenLetter(const PageWord& word, const PageRun& run) {
+  for (size_t place = run.begin; place < run.end; ++place) {
+    if (word.characters[place].shade >= 0 && IsOpen(word, run, place)) return true;
+  }
+  return false;
 }
 
 // Those that make it a word, or another word. Names are in no lexicon: there only what looks like
 // no other of its kind is another letter, and nothing speaks for one that stands alone, as in
 // "12(b)".
-EngineVector<Change> ChangesIn(const PageWord& word) {
-  constexpr float kPossible = 1, kLikely = 6, kSure = 10;
+EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, const PageRun& run,
+                               ProvenLetters& proven) {
+  constexpr float kPossible = 1, kLikely = 4, kSure = 10;
   constexpr int kFewProven = 3;
   constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
-  const float least_odds = word.letters.size() >= kLongWord ? kPossible : kLikely;
+  const EngineVector<PageLetter> letters = LettersOf(page, word, run);
+  const bool is_proven = run.ProvesLetters();
+  const float least_odds = !is_proven && letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
-  for (const PageLetter& letter : word.letters) {
+  for (const PageLetter& letter : letters) {
+    if (!IsOpen(word, run, letter.place)) continue;
     // Where the page shows none of its own kind, the next best proves nothing.
-    if (g_letters.CountOf(letter.reading, letter.is_italic) == 0) continue;
-    const Change change = ChangeOf(letter);
-    if (change.meant != letter.reading && change.odds >= least_odds) changes.push_back(change);
+    if (proven.CountOf(letter.Reading(), word.is_italic) == 0) continue;
+    const Change change = ChangeOf(letter, proven);
+    if (is_proven && change.own_kind < kFewProven) continue;
+    if (change.meant != letter.Reading() && change.odds >= least_odds) changes.push_back(change);
   }
   std::ranges::sort(changes, std::greater<>(), &Change::odds);
   for (size_t count = changes.size(); count > 0; --count) {
-    if (!MakeWord(word, std::span(changes).first(count))) continue;
+    if (!MakeWord(word, run, std::span(changes).first(count))) continue;
     changes.resize(count);
     return changes;
   }
-  if (word.letters.size() == 1 || LexiconsAcceptString(word.text)) return {};
+  if (letters.size() == 1 || run.is_known) return {};
   std::erase_if(changes, [](const Change& change) {
     return change.odds < kSure || change.own_kind < kFewProven;
   });
   return changes;
 }
 
-bool IsRejected(const Letter* letter) {
-  return letter != nullptr && letter->FirstCode() == kRejectedCode;
-}
-
-// What follows without a reading is a part of it.
-bool IsPlainLetter(const Letter& letter) {
-  return letter.Text().size() == 1 && letter.Text()[0] >= 'a' && letter.Text()[0] <= 'z' &&
-         !IsRejected(letter.next) && letter.HasInk();
-}
-
-// The letters from `first` up to `end`.
-void NoteRun(const WordChunk& word, const Letter* first, const Letter* end) {
-  constexpr int kFewLetters = 3;  // many words of fewer are other words, too
-  constexpr float kCellsOfXHeight = 7;
-  constexpr size_t kEnoughProven = 40;  // of a letter, to show how it's printed
-  // Letters of all sizes compare.
-  const float cell_size = static_cast<float>(word.line->references.x_height) / kCellsOfXHeight;
-  PageWord noted;
-  int letters = 0;
-  for (const Letter* letter = first; letter != end; letter = letter->next) {
-    if (!IsRejected(letter)) noted.text += letter->Text();
-    letters += FirstReadingIs(letter, kLetterClass);
-  }
-  const bool is_proven = letters >= kFewLetters && LexiconsAcceptString(noted.text);
-  const bool is_italic = WordIsItalic(word);
-  EngineVector<PageLetter>& noted_letters = is_proven ? g_letters.proven : noted.letters;
-  size_t place = 0;
-  for (const Letter* letter = first; letter != end; letter = letter->next) {
-    if (IsRejected(letter)) continue;
-    const size_t at = std::exchange(place, place + letter->Text().size());
-    if (!IsPlainLetter(*letter)) continue;
-    const char reading = letter->Text()[0];
-    if (is_proven && ++g_letters.CountOf(reading, is_italic) > kEnoughProven) continue;
-    ByteMap scratch;
-    noted_letters.push_back({BoxOnPage(word, letter->box), reading, is_italic, at,
-                             LetterShade(LetterGlyph(*letter, scratch), cell_size)});
-  }
-  if (!noted.letters.empty()) g_letters.open.push_back(std::move(noted));
-}
-
-// Between the words of "--print-cache" and "lib/locale".
-bool PartsWords(const Letter& letter) {
-  return FirstReadingIs(&letter, kPunctuation) && letter.Text() != "'";
-}
-
 }  // namespace
 
-void NotePageLetters(const WordChunk& word) {
-  if (word.line == nullptr || word.line->references.x_height <= 0) return;
-  const Letter* first = word.letters;
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
-    if (!PartsWords(*letter)) continue;
-    NoteRun(word, first, letter);
-    first = letter->next;
-  }
-  NoteRun(word, first, nullptr);
-}
-
-EngineVector<SettledCharacter> SettlePageLetters() {
-  EngineVector<SettledCharacter> settled;
-  for (const PageWord& word : g_letters.open) {
-    for (const Change& change : ChangesIn(word)) {
-      settled.push_back({change.letter->box, change.letter->reading, change.meant});
+void SettlePageLetters(PageWords& page) {
+  ProvenLetters proven = ProvenLettersOf(page);
+  for (PageWord& word : page.words) {
+    for (const PageRun& run : word.runs) {
+      if (!HasOpenLetter(word, run)) continue;
+      SelectZoneLanguage(word.zone, word.box);
+      for (const Change& change : ChangesIn(page, word, run, proven)) {
+        page.ReadAs(word, change.place, change.meant, "page letters");
+      }
     }
   }
-  return settled;
 }
 
 }  // namespace dorvane

@@ -27,10 +27,13 @@ class PageLettersOf : public testing::Test {
     word.line().references.is_known = true;
     word.line().references.x_height = 17;
     testkit::PrintLetters(word, printed, font, seed_);
-    NotePageLetters(*word);
+    NotePageWord(*word);
   }
 
-  static std::string Settled() { return testkit::SettledText(SettlePageLetters()); }
+  static std::string Settled() {
+    SettlePageLetters(NotedWords());
+    return testkit::SettledText(NotedWords().settled);
+  }
 
   testkit::WordReader reader_;
   int seed_ = 0;

@@ -20,8 +20,7 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/word_font.h"
 #include "engine/words/page/case_judge.h"
-#include "engine/words/page/look_alike_judge.h"
-#include "engine/words/page/page_comparisons.h"
+#include "engine/words/page/page_words.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
 #include "engine/words/run/word_boundaries.h"
@@ -296,9 +295,8 @@ void LineWordsFinish(WordChunk& word) {
   SettleReadings(word);
   if (!IsHostsWord(word)) JudgeCase(word);
   SettleBaseline(word);
-  NoteLookAlikes(word);
+  NotePageWord(word);
   const bool is_rejected = WordGuessPrune(word);
-  NoteForComparisons(word);
   ReportPass(word, "end", kFinalRun);
   WordQueueUnlink(word);
   if (WordEventsEnabled()) {

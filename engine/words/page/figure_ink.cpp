@@ -1,0 +1,54 @@
+#include "engine/words/page/figure_ink.h"
+
+#include <cstddef>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter_shape.h"
+
+namespace dorvane {
+namespace {
+
+struct LetterCounts {
+  explicit LetterCounts(const WordChunk& word) {
+    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      ++(FirstReadingIs(letter, kDigit) ? digits : others);
+    }
+  }
+
+  int digits = 0, others = 0;
+};
+
+// A sign that could hardly be read, and is as high as the digits around it.
+bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Letter& letter) {
+  constexpr int kWeak = 300;
+  return counts.digits >= 2 && counts.others == 1 && letter.guesses->confidence < kWeak &&
+         8 * letter.box.Height() > 7 * word.box.Height();
+}
+
+bool MayBeFigure(const WordChunk& word, const Letter& letter) {
+  // A word that the host has looked at comes again without its ink.
+  if (letter.Text().size() != 1 || !letter.HasInk() ||
+      (letter.guesses->marks & kToldByNeighbours) != 0) {
+    return false;
+  }
+  const LetterCounts counts(word);
+  return counts.digits >= counts.others &&
+         (FirstReadingIs(&letter, kDigit) || letter.Text() == "$" ||
+          MayBeLostDigit(word, counts, letter));
+}
+
+}  // namespace
+
+std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter) {
+  constexpr float kOfReading = 0.3f;
+  if (!MayBeFigure(word, letter)) return std::nullopt;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  FigureInk ink{glyph, VoteForDigits(glyph)};
+  for (float& vote : ink.votes) vote *= 1 - kOfReading;
+  const bool is_digit = FirstReadingIs(&letter, kDigit);
+  ink.votes[is_digit ? static_cast<size_t>(letter.Text()[0] - '0') : kNoDigit] += kOfReading;
+  return ink;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,24 @@
+// The ink of what may be a figure, for the comparison of all figures of the page (page_digits.h).
+#ifndef DORVANE_ENGINE_WORDS_PAGE_FIGURE_INK_H_
+#define DORVANE_ENGINE_WORDS_PAGE_FIGURE_INK_H_
+
+#include <optional>
+
+#include "engine/bitmap/byte_map.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/word.h"
+#include "engine/classify/worn_glyph.h"
+
+namespace dorvane {
+
+struct FigureInk {
+  ByteMap glyph;
+  DigitVotes votes;  // of the network and of what it was read as
+};
+
+// Nothing for what is none.
+std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_FIGURE_INK_H_

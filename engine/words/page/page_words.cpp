@@ -1,0 +1,149 @@
+#include "engine/words/page/page_words.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/known_word.h"
+#include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/runtime/reading_state.h"
+#include "engine/words/measure/letter_gaps.h"
+#include "engine/words/page/look_alike_forms.h"
+
+namespace dorvane {
+namespace {
+
+PageWords g_words;
+const ReadingState g_words_state(g_words);
+
+// How many known words show each character, upright and in italics.
+std::array<std::array<size_t, 256>, 2> g_shown;
+const ReadingState g_shown_state(g_shown);
+
+bool IsRejected(const Letter* letter) {
+  return letter != nullptr && letter->FirstCode() == kRejectedCode;
+}
+
+// A speck that reads as nothing, and parts no word: "fam~ous".
+bool IsSpeck(const PageWord& noted, size_t place, const Letter& letter) {
+  return IsRejected(&letter) && FirstReadingIs(letter.next, kLetterOrDigit) && place > 0 &&
+         CharClassTest(static_cast<uint8_t>(noted.text[place - 1]), kLetterOrDigit);
+}
+
+// One of those that the letter reads as, if strokes touch.
+PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
+  const std::string_view text = letter.Text();
+  const Rect box = BoxOfPart(letter.box, part, text.size());
+  PageCharacter character{.box = BoxOnPage(word, box),
+                          .confidence = letter.guesses->confidence,
+                          .is_one_kind = text.find_first_not_of(text[0]) == text.npos,
+                          .has_dot = letter.piece_count > text.size()};
+  auto next = character.guesses.begin();
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (next == character.guesses.end()) break;
+    if (guess->Text().size() != text.size()) continue;
+    const int behind = letter.guesses->confidence - guess->confidence;
+    *next++ = {guess->Text()[part],
+               static_cast<int16_t>(std::min(behind, PageCharacter::kLargestLead))};
+  }
+  if (character.is_one_kind && LookAlikeOf(text[part]) && letter.HasInk()) {
+    character.profile = StrokeProfileOf(letter, box);
+  }
+  return character;
+}
+
+void AddRun(PageWord& word, size_t begin, size_t end) {
+  if (begin == end) return;
+  PageRun run{begin, end, false};
+  run.is_known = IsKnownWord(word.TextOf(run));
+  word.runs.push_back(run);
+}
+
+// Letters of all sizes compare. Those that are read surely in known words only show how the page
+// prints them, which some of each kind do.
+std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, size_t place,
+                                   const Letter& letter) {
+  constexpr float kCellsOfXHeight = 7;
+  constexpr size_t kEnoughShown = 40;
+  const auto reading = static_cast<uint8_t>(noted.text[place]);
+  if (letter.Text().size() != 1 || !letter.HasInk() || !CharClassTest(reading, kLetterClass) ||
+      IsRejected(letter.next)) {  // which is a part of it
+    return std::nullopt;
+  }
+  if (run.ProvesLetters() && ++g_shown[noted.is_italic][reading] > kEnoughShown &&
+      !noted.characters[place].IsDoubtful()) {
+    return std::nullopt;
+  }
+  ByteMap scratch;
+  return LetterShade(LetterGlyph(letter, scratch),
+                     static_cast<float>(noted.x_height) / kCellsOfXHeight);
+}
+
+void KeepInk(const WordChunk& word, PageWord& noted) {
+  auto run = noted.runs.begin();
+  size_t end = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsSpeck(noted, end, *letter)) continue;
+    const size_t place = std::exchange(end, end + letter->Text().size());
+    if (place == end) continue;
+    while (run != noted.runs.end() && run->end <= place) ++run;
+    PageCharacter& character = noted.characters[place];
+    if (std::optional<FigureInk> figure = FigureInkOf(word, *letter)) {
+      character.figure = static_cast<int32_t>(g_words.figures.size());
+      g_words.figures.push_back(std::move(*figure));
+    } else if (run != noted.runs.end() && place >= run->begin && noted.x_height > 0) {
+      const std::optional<LetterShade> shade = ShadeOf(noted, *run, place, *letter);
+      if (!shade) continue;
+      character.shade = static_cast<int32_t>(g_words.shades.size());
+      g_words.shades.push_back(*shade);
+    }
+  }
+}
+
+}  // namespace
+
+int PageCharacter::LeadOver(char other) const {
+  const auto found = std::ranges::find(guesses, other, &Guess::reading);
+  return found == guesses.end() ? kLargestLead : found->behind;
+}
+
+void PageWords::ReadAs(PageWord& word, size_t place, char meant, const char* rule) {
+  settled.push_back({word.characters[place].box, word.text[place], meant, rule});
+  word.text[place] = meant;
+  for (PageRun& run : word.runs) {
+    if (place >= run.begin && place < run.end) run.is_known = IsKnownWord(word.TextOf(run));
+  }
+}
+
+PageWords& NotedWords() {
+  return g_words;
+}
+
+void NotePageWord(const WordChunk& word) {
+  const TextLineRec* line = word.line;
+  PageWord noted{.zone = word.zone_id,
+                 .line = line != nullptr ? line->box : word.box,
+                 .box = word.box,
+                 .x_height = line != nullptr ? line->references.x_height : 0,
+                 .is_typed = line != nullptr && SpacingOf(word).is_typed,
+                 .is_italic = WordIsItalic(word)};
+  size_t begin = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsSpeck(noted, noted.text.size(), *letter)) continue;
+    for (size_t part = 0; part < letter->Text().size(); ++part) {
+      noted.characters.push_back(CharacterOf(word, *letter, part));
+      const char reading = letter->Text()[part];
+      noted.text += reading;
+      if (CharClassTest(static_cast<uint8_t>(reading), kLetterOrDigit)) continue;
+      AddRun(noted, begin, noted.text.size() - 1);
+      begin = noted.text.size();
+    }
+  }
+  AddRun(noted, begin, noted.text.size());
+  KeepInk(word, noted);
+  g_words.words.push_back(std::move(noted));
+}
+
+}  // namespace dorvane
