@@ -5,7 +5,9 @@
 #include <cstdint>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
 
 namespace dorvane {
@@ -48,6 +50,17 @@ bool IsKnownWord(std::string_view text) {
 bool LosesWord(std::string_view read, std::string_view meant) {
   return read.size() > 1 && !std::ranges::all_of(meant, IsFigure) && !IsKnownWord(meant) &&
          IsKnownWord(read);
+}
+
+bool StandsAmongKnownWords(const WordChunk& word) {
+  int known = 0;
+  for (const WordChunk* other : {word.previous, word.next}) {
+    if (other == nullptr) continue;
+    const bool is_known = (other->flags & (kMatchedLexicon | kFitsPattern)) == kMatchedLexicon;
+    if (!is_known && FirstReadingIs(other->letters, kSmallLetter)) return false;
+    known += is_known;
+  }
+  return known > 0;
 }
 
 }  // namespace dorvane

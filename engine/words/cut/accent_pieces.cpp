@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
@@ -327,7 +328,7 @@ void DropStrangeAccents(WordChunk& word) {
   }
   if (plain_text == text || LexiconsAcceptString(text) || !LexiconsAcceptString(plain_text)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!HasAccent(*letter) || HasInkOfAccent(*letter)) continue;
+    if (!HasAccent(*letter) || (HasInkOfAccent(*letter) && !StandsAmongKnownWords(word))) continue;
     const int base = BaseLetter(letter->FirstCode());
     LetterPreferGuess(*letter, LetterFindGuess(*letter, CodeText(base)), letter->guesses, base);
   }

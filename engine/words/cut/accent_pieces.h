@@ -19,7 +19,7 @@ void PreferFormsOfTheirPieces(WordChunk& word);
 void ReadDottedStem(const WordChunk& word, Letter& letter);
 
 // In a language that hardly has accents, specks above letters look like some. A word that lexicons
-// know only without them has none.
+// know only without them has none, unless it's quoted from another language.
 void DropStrangeAccents(WordChunk& word);
 
 // Whether the letter is printed in as many pieces as its accent needs.

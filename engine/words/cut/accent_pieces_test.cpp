@@ -183,5 +183,21 @@ TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
             "ao");
 }
 
+TEST(AccentPieces, InkAboveALetterIsASpeckAmongKnownWords) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [flags, text] :
+       {std::pair(uint32_t{kMatchedLexicon}, "the"), {uint32_t{0}, "th\xE8"}}) {
+    testkit::MadeWord before = testkit::MadeWord::Of("near"),
+                      word = testkit::MadeWord::Of("th\xE8");
+    word.letter(2).piece_count = 2;
+    before->flags |= flags;
+    word->previous = before.get();
+    DropStrangeAccents(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

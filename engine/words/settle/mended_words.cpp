@@ -9,11 +9,11 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
-#include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
@@ -237,17 +237,14 @@ bool OfferYForV(WordChunk& word) {
 
 // Hairlines are the first to go in faint print: the bars of an e and an f, the foot of a b, the
 // arch of an n. Where such print was mended, some stand at the wrong end, and the letter reads
-// well as its twin. So only the word tells. Short ones prove little before others of the page
-// have shown that it lost some.
+// well as its twin. So only the word tells, and a short one only among others that lexicons know:
+// French has an "ont".
 struct Twin {
   char read, meant;
   bool in_short_words;
 };
 constexpr Twin kTwins[] = {{'c', 'e', true}, {'e', 'c', true},  {'u', 'n', true},
                            {'n', 'u', true}, {'h', 'b', false}, {'l', 'f', false}};
-
-constinit int g_restored_words = 0;  // long ones, on this page
-const ReadingState g_restored_words_state(g_restored_words);
 
 bool OfferTwin(Letter& letter, bool is_short) {
   constexpr int kBehind = 170;  // so that a word of three letters changes in one at most
@@ -269,22 +266,19 @@ bool OfferTwin(Letter& letter, bool is_short) {
 }
 
 bool RestoreHairlines(WordChunk& word) {
-  constexpr int kLongWord = 5, kFaintPage = 3;
+  constexpr int kLongWord = 5;
   if ((word.flags & kMatchedLexicon) != 0) return false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     // "png-width" is no "pug-width".
     if (letter->guesses != nullptr && CharIsFlatStroke(letter->FirstCode())) return false;
   }
   const bool is_short = LettersWithoutMarks(word) < kLongWord;
-  if (is_short && g_restored_words < kFaintPage) return false;
+  if (is_short && !StandsAmongKnownWords(word)) return false;
   bool is_offered = false;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     is_offered |= OfferTwin(*letter, is_short);
   }
-  if (is_offered && StoreIfKnown(word)) {
-    g_restored_words += !is_short;
-    return true;
-  }
+  if (is_offered && StoreIfKnown(word)) return true;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     LetterRemoveGuessesByMask(*letter, kRestrictedReading);
   }

@@ -93,22 +93,30 @@ TEST_F(MendedWords, AnotherReadingThatTheLexiconKnowsWins) {
   EXPECT_EQ(vest.Text(), "vest");
 }
 
-// Three long words show that the page's print is faint; then short ones count, too.
 TEST_F(MendedWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
-  const std::pair<std::string, std::string> kWords[] = {{"nse", "nse"},
-                                                        {"abc.)", "abc.)"},
-                                                        {"poliey", "policy"},
-                                                        {"nse", "nse"},
+  const std::pair<std::string, std::string> kWords[] = {{"poliey", "policy"},
                                                         {"gronps", "groups"},
                                                         {"direetory", "directory"},
-                                                        {"nse", "use"},
-                                                        {"thc", "the"},
+                                                        {"abc.)", "abc.)"},
                                                         {"ease", "ease"},
                                                         {"png-width", "png-width"},
                                                         {"png\x97width", "png\x97width"}};
   for (const auto& [read, text] : kWords) {
     MadeWord word = MadeWord::Of(read);
     VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// French has an "ont".
+TEST_F(MendedWords, ShortWordsAreMendedOnlyAmongKnownOnes) {
+  for (const auto& [before_flags, text] :
+       {std::pair(uint32_t{kMatchedLexicon}, "out"), {uint32_t{0}, "ont"}}) {
+    MadeWord before = MadeWord::Of("way"), word = MadeWord::Of("ont");
+    before->flags |= before_flags;
+    word->previous = before.get();
+    VyConfusionPass(*word);
+    word->previous = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
 }
@@ -338,17 +346,9 @@ TEST_F(MendedWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
 // v.
 TEST_F(MendedWords, LostLinesAreRestoredWhereTheyMakeAWord) {
   const std::pair<const char*, const char*> kCases[] = {
-      {"somcthing", "something"},
-      {"hecause", "because"},
-      {"hugelv", "hugely"},
-      {"schuchter", "schuchter"},
-      {"thc", "thc"},
-      {"schoolbook", "schoolbook"},
-      {"rcmcmhcr", "remember"},
-      {"thc", "the"},  // the page has shown by now that it lost its
-                       // bars
-      {"thcu", "then"},
-      {"belore", "before"},
+      {"somcthing", "something"}, {"hecause", "because"}, {"hugelv", "hugely"},
+      {"schuchter", "schuchter"}, {"thc", "thc"},         {"schoolbook", "schoolbook"},
+      {"rcmcmhcr", "remember"},   {"belore", "before"},
   };
   for (const auto& [drawn, text] : kCases) {
     DrawnLine line(testkit::DrawText(drawn));
