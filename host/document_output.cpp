@@ -223,7 +223,7 @@ std::string ImageTag(const DocumentPicture& picture) {
 // Text runs around a picture that stands in its first paragraph.
 void PutPicturesIn(const std::vector<DocumentPicture>& pictures, std::string& html) {
   for (size_t i = 0; i < pictures.size(); ++i) {
-    const size_t name = html.find("/" + PictureName(i) + ".jpg\"");
+    const size_t name = html.find('/' + PictureName(i) + ".jpg\"");
     if (name == std::string::npos) continue;
     size_t place = html.rfind('<', name);
     html.erase(place, html.find('>', name) + 1 - place);
@@ -256,7 +256,7 @@ bool DocumentOutput::WriteHtmlPage(const std::vector<DocumentPicture>& pictures)
             << text.substr(rest, body - rest);
     html_code_page_ = code_page;
   }
-  const std::string name = "p" + std::to_string(page_count_ + 1);
+  const std::string name = 'p' + std::to_string(page_count_ + 1);
   WritePageStyles(styles.written(), name, stream_);
   stream_ << "<DIV CLASS=" << name << ">\n"
           << text.substr(body, text.rfind(kHtmlEnd) - body) << "</DIV>\n";

@@ -135,8 +135,11 @@ std::string ImageFile::NameOf(int32_t number) const {
   return PageCount() == 1 ? path_ : path_ + ", page " + std::to_string(number + 1) + ",";
 }
 
-ImageFile::Picture ImageFile::Decode(int32_t number, Colours colours) const {
-  PictureSource source(file_.get(), pages_[static_cast<size_t>(number)]);
+PictureSource ImageFile::SourceOf(int32_t number) const {
+  return PictureSource(file_.get(), pages_[static_cast<size_t>(number)]);
+}
+
+ImageFile::Picture ImageFile::Decode(PictureSource& source, Colours colours) const {
   const StatedSize size = format_->size(source);
   const int32_t times = TimesTooLarge(size, colours, source.BytesInMemory());
   const auto is_side = [](int32_t side) {
@@ -169,7 +172,8 @@ auto ImageFile::OfPage(int32_t number, Read read) const try {
 ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   return OfPage(number, [&] {
     constexpr int64_t kMostColours = 18'000'000;  // pixels, of which documents make some copies
-    Picture picture = Decode(number, Colours::kKeep);
+    PictureSource source = SourceOf(number);
+    Picture picture = Decode(source, Colours::kKeep);
     while (pixGetDepth(picture.pixels.get()) == 32 &&
            int64_t{pixGetWidth(picture.pixels.get())} * pixGetHeight(picture.pixels.get()) >
                kMostColours) {
@@ -182,11 +186,13 @@ ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
 
 PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
   return OfPage(number, [&] {
-    auto [picture, times_smaller] = Decode(number, Colours::kMayBecomeGrey);
+    PictureSource source = SourceOf(number);
+    auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
     pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
                      pixGetYRes(picture.get()) / times_smaller);
     PageScan scan = MakePageScan(std::move(picture), overview);
+    scan.is_cut_off = source.IsCutOff();
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);
     if (overview != nullptr && *overview) {  // its places are told by those in the file

@@ -45,7 +45,8 @@ class ImageFile {
 
   static FilePointer CopyOfStream(std::FILE* stream, const std::string& name);
   std::string NameOf(int32_t number) const;
-  Picture Decode(int32_t number, Colours colours) const;
+  PictureSource SourceOf(int32_t number) const;
+  Picture Decode(PictureSource& source, Colours colours) const;
   template <class Read>
   auto OfPage(int32_t number, Read read) const;  // what goes wrong is told with the page's name
 

@@ -307,7 +307,8 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   const std::pair<std::string, std::string> cases[] = {
       {folder.Write("boxes.jp2", jpeg2000(true)), coarse_colours},
       {folder.Write("bare.j2k", jpeg2000(false)), coarse_colours},
-      {folder.Write("text.pdf", "%PDF-1.4\n1 0 obj\n"), "is a PDF; only images can be read"},
+      {folder.Write("text.pdf", "%PDF-1.4\n1 0 obj\n"),
+       "is a PDF; only images can be read, as pdftoppm makes them of its pages"},
       {folder.Write("photo.heic", std::string("\0\0\0 ftypheic\0\0\0\0", 16)),
        "is a HEIC picture; only when saved as a JPEG can it be read"},
       {folder.Path("none.png"), "cannot be read: No such file or directory"},

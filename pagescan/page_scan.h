@@ -34,6 +34,7 @@ struct PageScan {
   bool is_level = false;  // its letters stand in level lines, whatever else slopes
   bool has_rows = false;  // its lines run from one side to the other; or else that isn't known
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
+  bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
@@ -40,25 +41,36 @@ class Ways {
     }
   }
 
-  // The greys of a strip, summed up along each way.
-  void Sum(int32_t strip, std::vector<int32_t>& sums) const {
-    sums.assign(static_cast<size_t>(across_), 0);
-    const int32_t first = strip * kStrip;
+  // The greys of each strip, summed up along each way.
+  std::vector<std::vector<uint16_t>> StripSums() const {
+    static_assert(kStrip * 255 <= UINT16_MAX);  // so that many are added at once
+    const auto strips = static_cast<size_t>(along_ / kStrip);
+    std::vector<std::vector<uint16_t>> sums(strips,
+                                            std::vector<uint16_t>(static_cast<size_t>(across_)));
     if (are_rows_) {
       for (int32_t way = 0; way < across_; ++way) {
-        const uint8_t* const greys = rows_.Plain(way) + first;  // whole words, in any order
-        int32_t sum = 0;
-        for (int32_t i = 0; i < kStrip; ++i) sum += greys[i];
-        sums[static_cast<size_t>(way)] = sum;
-      }
-    } else {
-      for (int32_t at = first; at < first + kStrip; ++at) {
-        const uint32_t* const row = rows_[at];
-        for (int32_t way = 0; way < across_; ++way) {
-          sums[static_cast<size_t>(way)] += GET_DATA_BYTE(row, way);
+        const uint8_t* greys = rows_.Plain(way);  // whole words, in any order
+        for (size_t strip = 0; strip < strips; ++strip, greys += kStrip) {
+          uint16_t sum = 0;
+          for (int32_t i = 0; i < kStrip; ++i) sum = static_cast<uint16_t>(sum + greys[i]);
+          sums[strip][static_cast<size_t>(way)] = sum;
         }
       }
+      return sums;
     }
+    std::vector<uint16_t> in_memory(4 * ((static_cast<size_t>(across_) + 3) / 4));
+    for (size_t strip = 0; strip < strips; ++strip) {
+      std::ranges::fill(in_memory, uint16_t{0});
+      for (int32_t i = 0; i < kStrip; ++i) {
+        const uint8_t* const greys = rows_.Plain(static_cast<int32_t>(strip) * kStrip + i);
+        for (size_t way = 0; way < in_memory.size(); ++way) {
+          in_memory[way] = static_cast<uint16_t>(in_memory[way] + greys[way]);
+        }
+      }
+      std::vector<uint16_t>& ordered = sums[strip];
+      for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
+    }
+    return sums;
   }
 
  private:
@@ -78,12 +90,31 @@ struct Dip {
 
 constexpr float kLeastDepth = 14;
 
-std::vector<Dip> DipsOf(int32_t strip, const std::vector<int32_t>& sums) {
+constexpr int32_t kLeastInStrip = static_cast<int32_t>(kLeastDepth) * kStrip;
+
+// Whether each way is far darker than some on both its sides, as few are on most pages.
+std::vector<uint8_t> AreDark(const std::vector<uint16_t>& sums) {
+  std::vector<uint8_t> are_dark(sums.size());
+  uint8_t* const to = are_dark.data();
+  const auto end = static_cast<ptrdiff_t>(sums.size()) - kReach;
+  for (ptrdiff_t way = kReach; way < end; ++way) {
+    const uint16_t* const here = &sums[static_cast<size_t>(way)];
+    uint16_t ground = 0;
+    for (ptrdiff_t r = 2; r <= kReach; ++r) {
+      ground = std::max(ground, std::min(here[-r], here[r]));
+    }
+    to[way] = ground >= static_cast<uint16_t>(*here + kLeastInStrip);
+  }
+  return are_dark;
+}
+
+std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
   std::vector<Dip> dips;
   const auto size = static_cast<int32_t>(sums.size());
-  const auto at = [&sums](int32_t way) { return sums[static_cast<size_t>(way)]; };
-  constexpr int32_t kLeast = static_cast<int32_t>(kLeastDepth) * kStrip;
+  const auto at = [&sums](int32_t way) { return int32_t{sums[static_cast<size_t>(way)]}; };
+  const std::vector<uint8_t> are_dark = AreDark(sums);
   for (int32_t way = kReach; way < size - kReach; ++way) {
+    if (!are_dark[static_cast<size_t>(way)]) continue;
     const int32_t here = at(way);
     if (here > at(way - 1) || here >= at(way + 1) || here > at(way - 2) || here > at(way + 2)) {
       continue;
@@ -96,7 +127,7 @@ std::vector<Dip> DipsOf(int32_t strip, const std::vector<int32_t>& sums) {
         reach = r;
       }
     }
-    if (depth < kLeast) continue;
+    if (depth < kLeastInStrip) continue;
     const int32_t ground = here + depth;
     int64_t weight = 0, moment = 0;
     for (int32_t r = -reach; r <= reach; ++r) {
@@ -113,6 +144,7 @@ std::vector<Dip> DipsOf(int32_t strip, const std::vector<int32_t>& sums) {
 }
 
 using Course = std::vector<Dip>;
+constexpr size_t kFewest = 8;  // of a rule; no letter is as long
 
 // Follows a rule from its first dip on. Letters that touch it may hide some.
 Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
@@ -135,10 +167,13 @@ Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
                                 : 0.4f + kSteepest * kStrip * static_cast<float>(ahead);
     const float usual = course[course.size() / 2].depth;  // letters make some darker
     Dip* next = nullptr;
-    for (Dip& dip : strips[strip]) {
-      const float off = std::abs(dip.way - expected);
-      if (off > most || dip.depth > 2 * usual || 2 * dip.depth < usual) continue;
-      if (next == nullptr || off < std::abs(next->way - expected)) next = &dip;
+    std::vector<Dip>& dips = strips[strip];  // in their order
+    for (auto dip = std::ranges::lower_bound(dips, expected - most, {}, &Dip::way);
+         dip != dips.end() && dip->way <= expected + most; ++dip) {
+      if (dip->depth > 2 * usual || 2 * dip->depth < usual) continue;
+      if (next == nullptr || std::abs(dip->way - expected) < std::abs(next->way - expected)) {
+        next = &*dip;
+      }
     }
     if (next == nullptr) continue;
     course.push_back(*next);
@@ -159,14 +194,18 @@ class Rule {
  public:
   Rule(const Ways& ways, Course course) : ways_(ways), course_(std::move(course)) {
     std::vector<float> depths;
-    for (const Dip& dip : course_) depths.push_back(dip.depth);
+    for (Dip& dip : course_) {
+      const float ground = GroundBeside(dip);
+      dip.depth += ground - dip.ground;
+      dip.ground = ground;
+      depths.push_back(dip.depth);
+    }
     depth_ = Median(depths);
     std::erase_if(course_,
                   [this](const Dip& dip) { return std::abs(dip.depth - depth_) > depth_ / 4; });
   }
 
   bool IsOne() const {
-    constexpr size_t kFewest = 8;
     constexpr int32_t kLongestGap = 6;
     if (course_.size() < kFewest) return false;
     if (depth_ > kPalest * course_.front().ground) return false;
@@ -235,6 +274,21 @@ class Rule {
     return {a.way + share * (b.way - a.way), std::min(a.ground, b.ground)};
   }
 
+  // Letters that end on the rule darken the mean beside it.
+  float GroundBeside(const Dip& dip) const {
+    const auto middle = static_cast<int32_t>(std::lround(dip.way));
+    const auto usual = [&](int32_t way) {
+      std::array<int32_t, kStrip> greys;
+      for (int32_t i = 0; i < kStrip; ++i) {
+        greys[static_cast<size_t>(i)] =
+            ways_.Grey(dip.strip * kStrip + i, std::clamp(way, 0, ways_.across() - 1));
+      }
+      std::ranges::nth_element(greys, greys.begin() + kStrip / 2);
+      return greys[kStrip / 2];
+    };
+    return static_cast<float>(std::min(usual(middle - dip.reach), usual(middle + dip.reach)));
+  }
+
   // How dark the rule is at each distance from its middle, in parts of a pixel.
   std::vector<float> Profile() const {
     std::vector<float> sums(2 * kReach * kParts + 1), counts(sums.size());
@@ -286,15 +340,15 @@ void RemoveTableRules(Pix* grey) {
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     std::vector<std::vector<Dip>> strips;
-    std::vector<int32_t> sums;
-    for (int32_t strip = 0; strip < ways.along() / kStrip; ++strip) {
-      ways.Sum(strip, sums);
-      strips.push_back(DipsOf(strip, sums));
+    for (const std::vector<uint16_t>& sums : ways.StripSums()) {
+      strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
     }
     for (auto& strip : strips) {
       for (Dip& dip : strip) {
         if (dip.is_taken) continue;
-        const Rule rule(ways, Follow(strips, dip));
+        Course course = Follow(strips, dip);
+        if (course.size() < kFewest) continue;
+        const Rule rule(ways, std::move(course));
         if (rule.IsOne()) rule.Remove();
       }
     }

@@ -5,6 +5,8 @@
 
 #include "pictures/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 // `grey` has 8 bits a pixel. Long thin lines across and down that are paler than print become what
@@ -12,5 +14,7 @@ namespace dorvane {
 void RemoveTableRules(Pix* grey);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_PAGESCAN_TABLE_RULES_H_

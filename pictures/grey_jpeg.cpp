@@ -1,8 +1,10 @@
 #include "pictures/grey_jpeg.h"
 
+#include <jerror.h>
 #include <jpeglib.h>  // needs <cstdio> before it
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstddef>
 #include <cstdio>
@@ -24,6 +26,12 @@ class JpegReader {
     errors_.error_exit = [](j_common_ptr jpeg) {
       std::longjmp(static_cast<JpegReader*>(jpeg->client_data)->on_error_, 1);
     };
+    errors_.emit_message = [](j_common_ptr jpeg, int level) {
+      const bool is_warning = level < 0;
+      if (is_warning && jpeg->err->num_warnings++ == 0) {
+        static_cast<JpegReader*>(jpeg->client_data)->first_warning_ = jpeg->err->msg_code;
+      }
+    };
   }
   ~JpegReader() { jpeg_destroy_decompress(&jpeg_); }
   JpegReader(const JpegReader&) = delete;
@@ -32,6 +40,9 @@ class JpegReader {
   PixPointer Read(int32_t times_smaller) {
     return ReadRows(times_smaller) ? greys_.Picture() : nullptr;
   }
+
+  // Whether the file ends too early. What is missing of the picture is white.
+  bool IsCutOff() const { return lacks_rows_; }
 
   StatedSize Size() {
     if (!ReadHeader()) return {};
@@ -81,16 +92,25 @@ class JpegReader {
     if (!greys_.HasRoom()) return false;
     pixSetResolution(greys_.picture(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
     row_.resize(static_cast<size_t>(channels) * jpeg_.output_width);
+    // The first warning tells that the file has ended, those behind it that something is missing. A
+    // picture that becomes clearer step by step may lack only the last steps.
+    const long warnings = std::max(errors_.num_warnings, 1L);
+    lacks_rows_ = warnings > 1;
     while (jpeg_.output_scanline < jpeg_.output_height) {
       uint8_t* const greys = greys_.Next();
       JSAMPLE* row = channels == 1 ? greys : row_.data();
       jpeg_read_scanlines(&jpeg_, &row, 1);
       if (is_for_printers) TakeBlack(row);
       if (channels > 1) SetGreys(row, jpeg_.output_width, greys);
+      if (errors_.num_warnings > warnings) {
+        if (jpeg_.output_scanline == 1) return false;  // nothing is there
+        lacks_rows_ = true;
+        std::fill_n(greys, jpeg_.output_width, UINT8_MAX);
+      }
       greys_.Take();
     }
     jpeg_finish_decompress(&jpeg_);
-    return errors_.num_warnings == 0;
+    return errors_.num_warnings == 0 || first_warning_ == JWRN_JPEG_EOF;
   }
 
   // What four inks leave of red, green and blue. Files have how much paper each leaves.
@@ -112,6 +132,8 @@ class JpegReader {
   jpeg_decompress_struct jpeg_ = {};
   jpeg_error_mgr errors_ = {};
   std::jmp_buf on_error_;
+  int first_warning_ = 0;
+  bool lacks_rows_ = false;
   GreyRows greys_;
   std::vector<uint8_t> row_;
 };
@@ -128,9 +150,18 @@ StatedSize SizeOfJpeg(PictureSource& source) {
 
 PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smaller) {
   PixPointer picture;
-  if (colours == Colours::kMayBecomeGrey) picture = GreyOfJpeg(source.Content(), times_smaller);
+  const std::span<const uint8_t> content = source.Content();
+  if (colours == Colours::kMayBecomeGrey) {
+    JpegReader reader(content);
+    picture = reader.Read(times_smaller);
+    if (picture && reader.IsCutOff()) source.NoteCutOff();
+  }
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
-  return picture ? TurnedUpright(std::move(picture), JpegOrientation(source.Content())) : nullptr;
+  if (!picture && colours == Colours::kKeep) {  // its greys were read, so something is there
+    picture.reset(pixReadMemJpeg(content.data(), content.size(), 0, 1, nullptr,
+                                 L_JPEG_CONTINUE_WITH_BAD_DATA));
+  }
+  return picture ? TurnedUpright(std::move(picture), JpegOrientation(content)) : nullptr;
 }
 
 }  // namespace dorvane

@@ -83,9 +83,18 @@ TEST(GreyJpeg, MadeSmallerHasTheGreysOfInks) {
   EXPECT_NEAR(PixRow(small.get(), 0)[0] >> 24, PixRow(expected.get(), 0)[0] >> 24, 2);
 }
 
+TEST(GreyJpeg, IsWhiteWhereItsFileIsCutOff) {
+  const std::vector<uint8_t> file = WrittenAsJpeg(true, false);
+  const PixPointer whole = GreyOfJpeg(file),
+                   part = GreyOfJpeg(std::span(file).first(file.size() - 99));
+  ASSERT_NE(part, nullptr);
+  EXPECT_EQ(PixRow(part.get(), 0)[0], PixRow(whole.get(), 0)[0]);
+  EXPECT_EQ(PixRow(part.get(), 44)[0], UINT32_MAX);
+}
+
 TEST(GreyJpeg, LeavesOthersAndDamagedOnes) {
   const std::vector<uint8_t> file = WrittenAsJpeg(false, false);
-  EXPECT_EQ(GreyOfJpeg(std::span(file).first(file.size() / 2)), nullptr);
+  EXPECT_EQ(GreyOfJpeg(std::span(file).first(file.size() / 4)), nullptr);
   EXPECT_EQ(GreyOfJpeg(std::span(file).last(file.size() / 2)), nullptr);
   EXPECT_EQ(GreyOfJpeg({}), nullptr);
 }

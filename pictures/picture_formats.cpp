@@ -43,7 +43,8 @@ constexpr PictureFormat kFormats[] = {
     {{"GIF87a", "GIF89a"}, SizeOfGif, ReadWhole},
     {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp},
     {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"}, SizeOfJpeg2000, ReadJpeg2000},
-    {.starts = {"%PDF"}, .refusal = "is a PDF; only images can be read"},
+    {.starts = {"%PDF"},
+     .refusal = "is a PDF; only images can be read, as pdftoppm makes them of its pages"},
     {.starts = {"%!PS"}, .refusal = "is a PostScript document; only images can be read"},
     // As which telephones save their photographs.
     {.starts = {"????ftypheic", "????ftypheix", "????ftypmif1"},

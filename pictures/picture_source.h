@@ -45,10 +45,15 @@ class PictureSource {
 
   size_t BytesInMemory() const { return content_.size(); }
 
+  // The file ends too early, but a part of the picture is there.
+  void NoteCutOff() { is_cut_off_ = true; }
+  bool IsCutOff() const { return is_cut_off_; }
+
  private:
   std::FILE* file_;
   uint64_t place_;
   std::vector<uint8_t> content_;
+  bool is_cut_off_ = false;
 };
 
 }  // namespace dorvane

@@ -202,6 +202,26 @@ bool NobodyListens() {
   return poll(&out, 1, 0) == 1 && (out.revents & (POLLERR | POLLHUP)) != 0;
 }
 
+// A name as a terminal may have it: what would steer the terminal becomes a question mark.
+std::string Shown(std::string_view text) {
+  constexpr uint8_t kDelete = 0x7F;
+  constexpr char kBeforeControls = '\xC2';  // of 0x80 to 0x9F, in UTF-8
+  std::string shown;
+  for (const char c : text) {
+    const auto byte = static_cast<uint8_t>(c);
+    if (!shown.empty() && shown.back() == kBeforeControls && byte >= 0x80 && byte < 0xA0) {
+      shown.back() = '?';
+    } else {
+      shown += byte < ' ' || byte == kDelete ? '?' : c;
+    }
+  }
+  return shown;
+}
+
+void Complain(std::string_view what) {
+  std::cerr << "recognise: " << Shown(what) << std::endl;
+}
+
 // ---- Progress and Ctrl-C ----
 
 volatile sig_atomic_t g_interrupted = 0;
@@ -217,7 +237,7 @@ void StopOnInterrupt() {
 // On a terminal, the state of the page in one line that goes away with it.
 class ProgressLine {
  public:
-  explicit ProgressLine(std::string title) : title_(std::move(title)) {}
+  explicit ProgressLine(const std::string& path) : title_(Shown(LastPart(path))) {}
   ~ProgressLine() {
     if (is_shown_) std::fputs("\r\033[K", stderr);
   }
@@ -230,6 +250,15 @@ class ProgressLine {
   }
 
  private:
+  // What doesn't fit into the line would stay on the terminal.
+  static std::string_view LastPart(std::string_view path) {
+    constexpr size_t kMost = 60;  // bytes
+    path.remove_prefix(std::min(path.rfind('/') + 1, path.size()));
+    size_t size = std::min(path.size(), kMost);
+    while (size < path.size() && (path[size] & 0xC0) == 0x80) --size;  // within a character
+    return path.substr(0, size);
+  }
+
   void Show(int32_t percent) {
     if (!is_terminal_ || percent == percent_) return;
     percent_ = percent;
@@ -343,6 +372,12 @@ class FilePage {
     job.drops_noise = finds_zones_ && (has_one_alphabet_ || document != nullptr);
     if (job.drops_noise) job.pictures = &pictures;
     ReadPage(job, file_.path());
+    if (document != nullptr) CheckWhole();
+  }
+
+  // Throws when only a part of the page could be read. That is written all the same.
+  void CheckWhole() const {
+    if (page_.IsCutOff()) throw std::runtime_error("the file is cut off; what is left was read");
   }
 
   const HostPage& page() const { return page_; }
@@ -403,10 +438,7 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     std::cout << TextOf(letters);
   }
   std::cout.flush();
-}
-
-void Complain(std::string_view what) {
-  std::cerr << "recognise: " << what << std::endl;
+  page.CheckWhole();
 }
 
 // False when a page of it failed; the others are still read.
@@ -434,6 +466,9 @@ int Main(const std::vector<std::string_view>& arguments) try {
   if (options.help) {
     std::cout << kUsageToLanguages << Wrapped(LanguageNames()) << kUsageFromZones;
     return kAllRead;
+  }
+  if (options.document == DocumentFormat::kPdf && isatty(STDOUT_FILENO) == 1) {
+    throw WrongUse("a PDF is nothing for a terminal; write it to a file: > FILE.pdf");
   }
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");

@@ -244,6 +244,11 @@ class RecognisePagesTest : public testing::Test {
     }
     const std::string whole = Content(home_.Path("my pages/a.png"));
     home_.Write("my pages/cut.png", whole.substr(0, whole.size() / 2));
+    PIX* photo = pixCreate(120, 80, 8);
+    pixWrite(home_.Path("my pages/photo.jpg").c_str(), photo, IFF_JFIF_JPEG);
+    pixDestroy(&photo);
+    const std::string jpeg = Content(home_.Path("my pages/photo.jpg"));
+    home_.Write("my pages/cut.jpg", jpeg.substr(0, jpeg.size() - 20));
     for (const char* name : {"my pages/three pages.tif", "my pages/x.tif"}) {
       PIX* pix = pixCreate(120, 80, 1);
       for (const char* mode : {"w", "a", "a"}) {
@@ -278,12 +283,17 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
        "a1\n\f\nx1\n\f\nx3\n\f\n-1\n",
        {"none.png cannot be read: No such file or directory", "cut.png is a damaged image",
         std::string("x.tif, page 2: ") + kBrokeOff}},
+      {"cut.jpg a.png", 1, "c1\n\f\na1\n", {"cut.jpg: the file is cut off; what is left was read"}},
       {"a.png --letters --zone 10,20,30,40 --zone 50,20,70,40",
        0,
        "a\t10,20,30,40\t80\té\n1\t10,20,30,40\t80\t\n"
        "a\t50,20,70,40\t80\té\n1\t50,20,70,40\t80\t\n",
        {}},
       {"a.png --zone", 2, "", {"--zone needs a value"}},
+      {"\"$(printf '\\033[2Jé\\302\\233\\n.')\"",
+       1,
+       "",
+       {"?[2Jé??. cannot be read: No such file or directory"}},
       {"a.png >/dev/full", 1, "", {"can't write the text"}},
   };
   for (const auto& [arguments, code, text, complaints] : cases) {
@@ -294,6 +304,15 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
     for (const std::string& complaint : complaints) expected += "recognise: " + complaint + "\n";
     EXPECT_EQ(Content(home_.Path("err")), expected);
   }
+}
+
+TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
+  const std::string command = "cd '" + home_.Path("my pages") +
+                              "' && script -qec '../bin/recognise --format pdf a.png' /dev/null "
+                              ">../out </dev/null";
+  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 2);
+  EXPECT_EQ(Content(home_.Path("out")),
+            "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
 }
 
 TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {

@@ -38,7 +38,8 @@ constexpr const char* kSentences[] = {
 std::string Prose(size_t first, size_t count) {
   std::string text;
   for (size_t i = first; i < first + count; ++i) {
-    text += (i == first ? "" : " ") + std::string(kSentences[i % std::size(kSentences)]);
+    if (i > first) text += ' ';
+    text += kSentences[i % std::size(kSentences)];
   }
   return text;
 }
@@ -249,7 +250,7 @@ std::vector<DocumentKind> MakeKinds() {
     std::string text = "Paul Marten";
     const size_t paragraphs = i == 0 || i == 3 ? 3 : 4;
     for (size_t paragraph = 0; paragraph < paragraphs; ++paragraph) {
-      text += "\n" + Prose(7 * i + paragraph, 1);
+      text += '\n' + Prose(7 * i + paragraph, 1);
     }
     story.parts.push_back(Column({left, 20, 114}, text));
   }

@@ -131,6 +131,28 @@ TEST_F(HostPages, ZonesMayHaveEitherForm) {
   StatusSet(StatusWord::kZoneShapeForm, form_before);
 }
 
+// However far apart they stand.
+TEST_F(HostPages, RowsOfATableStayTogetherInAZoneOfTheHost) {
+  constexpr double kApart = 2.2;
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 380, .height = 200},
+      {{.runs = {{"Apples and pears from the garden\nBread, baked this morning\n"
+                  "Cheese of the farms\nEggs, a dozen\nFlour, two pounds\nHoney"}},
+        .line_spacing = kApart},
+       {.runs = {{"12.50\n13.20\n18.75\n4.10\n2.95\n9.80"}},
+        .width = 300,
+        .line_spacing = kApart,
+        .alignment = testkit::Alignment::kRight}});
+  testkit::PrepareAsHost({.name = "a table",
+                          .page = page,
+                          .preparations = {PrepOption::kFindZones},
+                          .zones = {{{0, 0, page.image.width - 1, page.image.height - 1}}}});
+  const PlainWords read(testkit::ReadAsHost()[OutputFormat::kPlainText]);
+  EXPECT_EQ(read.words,
+            "Apples and pears from the garden 12.50 Bread, baked this morning 13.20 "
+            "Cheese of the farms 18.75 Eggs, a dozen 4.10 Flour, two pounds 2.95 Honey 9.80");
+}
+
 // What the host sees where the engine sees something else.
 char SeenByHost(char character) {
   constexpr std::string_view kPrinted = "lIOa\xBA", kSeen = "Il0\xE4\xB0";

@@ -404,6 +404,19 @@ class BarCut {
   int32_t thickness_ = 0;
 };
 
+RuleSegment SegmentOf(const Fragment& bar, const LineBuilder& builder) {
+  const FragmentBox& box = bar.box;
+  const int32_t width = box.Width();
+  const int32_t row = (box.top + box.bottom + 1) / 2;
+  const int32_t level = row + builder.course.At(box.MiddleX());
+  return {.x0 = box.left,
+          .y0 = level - builder.course.At(box.left),
+          .x1 = box.right,
+          .y1 = level - builder.course.At(box.right),
+          .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
+          .zone_id = static_cast<uint16_t>(builder.zone_id)};
+}
+
 }  // namespace
 
 Bitmap CutBarsOut(Fragment& fragment, const FragmentVector& bars, const LetterFeet& feet) {
@@ -427,17 +440,14 @@ FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
 }
 
 void NoteAsRule(const Fragment& bar, LineBuilder& builder) {
-  const FragmentBox& box = bar.box;
-  const int32_t width = box.Width();
-  const int32_t row = (box.top + box.bottom + 1) / 2;
-  const int32_t level = row + builder.course.At(box.MiddleX());
-  builder.rule_segments.push_back(
-      {.x0 = box.left,
-       .y0 = level - builder.course.At(box.left),
-       .x1 = box.right,
-       .y1 = level - builder.course.At(box.right),
-       .thickness = (static_cast<int32_t>(bar.pixel_count) + width / 2) / width,
-       .zone_id = static_cast<uint16_t>(builder.zone_id)});
+  builder.rule_segments.push_back(SegmentOf(bar, builder));
+}
+
+void ForgetAsRule(const Fragment& bar, LineBuilder& builder) {
+  const RuleSegment own = SegmentOf(bar, builder);
+  std::erase_if(builder.rule_segments, [&own](const RuleSegment& segment) {
+    return segment.x0 == own.x0 && segment.y0 == own.y0;
+  });
 }
 
 }  // namespace dorvane

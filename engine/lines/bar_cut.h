@@ -25,6 +25,7 @@ FragmentVector TextWithoutBars(Fragment& fragment, const FragmentVector& bars,
 
 // Notes the bar as a rule of the zone, which words may be underlined by.
 void NoteAsRule(const Fragment& bar, LineBuilder& builder);
+void ForgetAsRule(const Fragment& bar, LineBuilder& builder);
 
 }  // namespace dorvane
 

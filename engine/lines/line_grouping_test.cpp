@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "engine/lines/bar_cut.h"
 #include "engine/lines/line_measures.h"
 #include "engine/lines/line_passes.h"
 #include "testkit/solid_fragment.h"
@@ -201,6 +202,20 @@ TEST_F(LineGrouping, HandsRulesToTheirLines) {
   EXPECT_TRUE(LineBuilderGroupLines(builder_));
   EXPECT_EQ(CountsOf(&LineRecord::rules), (Counts{1, 1}));
   EXPECT_EQ(builder_.rules.size(), 1u);
+}
+
+// They are as wide as short blanks, which lie below the letters beside them.
+TEST_F(LineGrouping, TakesLargeDashesBack) {
+  AddRow(100, 160, 5);
+  AddRow(100, 160, 5, 400);
+  for (const int32_t row : {127, 160}) {
+    builder_.rules.push_back(Solid({260, row, 380, row + 5}));
+    NoteAsRule(*builder_.rules.back(), builder_);
+  }
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{11}));
+  EXPECT_EQ(CountsOf(&LineRecord::rules), (Counts{1}));
+  EXPECT_EQ(builder_.rule_segments.size(), 1u);
 }
 
 // --- What grouping leaves over ---

@@ -134,8 +134,9 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   const int32_t widest_letter = letter_width * 3 / 2;
   if (box.Width() < widest_letter) return std::nullopt;
   if (!references) references = ReferencesOfLetters(builder, line, widest_letter);
-  if (box.Height() < references->height) return std::nullopt;
-  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + references->baseline_step;
+  const auto [height, baseline_step] = *references;
+  if (box.Height() < height) return std::nullopt;
+  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + baseline_step;
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;

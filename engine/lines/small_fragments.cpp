@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/lines/bar_cut.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/letters_by_column.h"
 #include "engine/lines/line_grouping.h"
@@ -340,6 +341,20 @@ void CollectMarks(LineRecord& line) {
   FragmentListSortByLeft(line.marks);
 }
 
+// The dash of a headline is as wide as a short blank that is to be filled in, but it doesn't lie
+// where the letters stand.
+bool IsDash(const Fragment& bar, const LineRecord& line) {
+  constexpr int32_t kWidest = 3;  // of the x-height
+  const RowRange rows = DeskewedRows(bar);
+  const FragmentBox& box = bar.box;
+  return line.has_reference_rows && box.Width() <= kWidest * line.x_height_rows &&
+         rows.top > line.mean_line_row &&
+         4 * (line.baseline_row - rows.bottom) > line.x_height_rows &&
+         std::ranges::none_of(line.main, [&box](const SmartFragmentPointer& letter) {
+           return letter->box.left <= box.right && letter->box.right >= box.left;
+         });
+}
+
 }  // namespace
 
 void LineBuilderAssignSmall(LineBuilder& builder) {
@@ -375,6 +390,12 @@ void LineBuilderAttachRules(LineBuilder& builder) {
     const auto line = std::ranges::find_if(
         builder.lines, [&rows](const LineRecord& l) { return l.claim.bottom >= rows.top; });
     if (line == builder.lines.end()) continue;
+    if (IsDash(**rule, *line)) {
+      ForgetAsRule(**rule, builder);
+      line->main.splice(line->main.end(), builder.rules, rule);
+      FragmentListSortByLeft(line->main);
+      continue;
+    }
     const int32_t quarter = line->band.Height() / 4;
     const bool is_inside =
         line->band.top + quarter < rows.top && rows.bottom < line->band.bottom - quarter;

@@ -17,7 +17,7 @@ constexpr int32_t kLeastPieceWidth = 3;
 
 // False when the fragment is to stay whole. Where the serifs of a word touch, they look like the
 // underline of a short one; only its line can tell. A clean bar that stands alone is a blank to be
-// filled in.
+// filled in, or a dash that its line takes back.
 bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFeet& feet,
                        const BarSizes& sizes, RunGraph& graph) {
   const int64_t area = int64_t{fragment.box.Width()} * fragment.box.Height();

@@ -68,6 +68,12 @@ TEST(WideFragmentPass, TakesTheRuleOutAndLeavesWholeLetters) {
   EXPECT_EQ(boxes, (EngineVector<FragmentBox>{{4, 0, 7, 4}, {15, 0, 17, 4}, {25, 0, 27, 9}}));
 }
 
+TEST(WideFragmentPass, TakesOutAShortBlankThatIsToBeFilledIn) {
+  Zone zone(testkit::BitmapFromArt({std::string(34, '#')}), 100);
+  WideFragmentPass(zone.builder);
+  EXPECT_EQ(zone.builder.rules.size(), 1u);
+}
+
 // Coarse scans have it: a rule of one row, and feet on most of it.
 TEST(WideFragmentPass, TakesAThinRuleOffWideFeet) {
   const std::string rule(42, '#');

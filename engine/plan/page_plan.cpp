@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
+#include "engine/plan/insets.h"
 #include "engine/plan/row_blocks.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
@@ -26,13 +29,6 @@ double SlopeOf(const TextCells& cells) {
   return Median(slopes);
 }
 
-// Lines that belong together, in large type or with columns that run around them.
-struct Block {
-  Rect box;
-  int32_t size;
-  bool is_inset = false;  // columns run around it
-};
-
 class Planner {
  public:
   Planner(const TextCells& cells, PagePlan& plan)
@@ -44,7 +40,7 @@ class Planner {
       return;
     }
     const std::optional<Gutter> book = FindBookGutter(cells, CurrentPage());
-    if (!book) return Part(cells, {});
+    if (!book) return PartPage(cells);
     const Rect text = BoundsOf(cells);
     const Rect gutter = {book->left, text.top, book->right, text.bottom};
     plan_.gutters.push_back({gutter, true, "two pages", "no text", "no text"});
@@ -54,7 +50,7 @@ class Planner {
     });
     plan_.shadow.assign(between.begin(), between.end());
     pages.erase(between.begin(), between.end());
-    for (const TextCells& page : PartsBetween({*book}, pages)) Part(page, {});
+    for (const TextCells& page : PartsBetween({*book}, pages)) PartPage(page);
   }
 
  private:
@@ -85,34 +81,52 @@ class Planner {
     size_t height = 0;  // rows of the shorter side
     PlanGutter gutter;
     TextCells above, left, right, below;
-    TextCells lead, insets;  // what the columns run around; a lead stands at their head
     EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
     TextCells noted_lines;
   };
 
+  void PartPage(const TextCells& cells) {
+    Part(cells, {});
+    AddInsets({0, 0, kMaxPageSide, kMaxPageSide});
+  }
+
+  void AddInsets(const Rect& text) {
+    const auto is_within = [&text](const TextCells& inset) {
+      return RectsOverlap(text, BoundsOf(inset));
+    };
+    for (auto next = std::ranges::find_if(insets_, is_within); next != insets_.end();
+         next = std::ranges::find_if(insets_, is_within)) {
+      const TextCells inset = std::move(*next);
+      insets_.erase(next);
+      AddRows(PlanRows(inset), {}, {});
+    }
+  }
+
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
-    EngineVector<Block> blocks = FindBlocks(cells, rows);
-    while (PartLines(cells, FindNarrowGutter(rows, blocks))) {
-      rows = PlanRows(cells);
-      blocks = FindBlocks(cells, rows);
+    while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
+    if (!place.is_in_group) {
+      EngineVector<TextCells> insets = TakeInsets(cells, starts_);
+      if (!insets.empty()) {
+        std::ranges::move(insets, std::back_inserter(insets_));
+        return Part(std::move(cells), place);
+      }
     }
     EngineVector<PlanGutter> refused;
-    std::optional<Section> columns = FindColumns(rows, blocks, place.is_of_lists, refused);
+    std::optional<Section> columns = FindColumns(rows, place.is_of_lists, refused);
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
-    ReleaseHead(*columns);
     PartColumns(*columns, place);
   }
 
   // The tallest of those side by side. Gutters that part none are refused.
-  std::optional<Section> FindColumns(const TextRows& rows, const EngineVector<Block>& blocks,
-                                     bool is_of_lists, EngineVector<PlanGutter>& refused) const {
+  std::optional<Section> FindColumns(const TextRows& rows, bool is_of_lists,
+                                     EngineVector<PlanGutter>& refused) const {
     std::optional<Section> best;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestSeed * size_) continue;  // between words
-        Section found = Grow(rows, blocks, i, seed, Lines::kWhole);
+        Section found = Grow(rows, i, seed, Lines::kWhole);
         if (found.height < kFewestRows) continue;
         // The gaps of other rows may lead to the same gutter.
         const auto is_same = [&found](const PlanGutter& other) {
@@ -134,36 +148,6 @@ class Planner {
     return best;
   }
 
-  // The date line of a newspaper, or a running head, may stand as close above columns as their own
-  // headings. It is set to both edges of the page and far apart, and no column begins where its
-  // last part does.
-  void ReleaseHead(Section& section) const {
-    constexpr int32_t kLeastGap = 3;
-    TextCells text = section.left;
-    text.insert(text.end(), section.right.begin(), section.right.end());
-    const TextCells head = PlanRows(text)[0];
-    const Rect page = BoundsOf(text);
-    const TextCell& last = head.back();
-    const auto is_close = [this](const TextCell& a, const TextCell& b) {
-      return b.box.left - a.box.right < kLeastGap * size_;
-    };
-    const auto begins_there = [&](const TextCell& cell) {
-      return cell.line != last.line && std::abs(cell.box.left - last.box.left) < size_;
-    };
-    if (head.size() < 2 || head[0].box.left > page.left + size_ ||
-        last.box.right < page.right - size_ ||
-        std::ranges::adjacent_find(head, is_close) != head.end() ||
-        std::ranges::any_of(text, begins_there)) {
-      return;
-    }
-    const auto is_of_head = [&head](const TextCell& cell) {
-      return std::ranges::find(head, cell.first_letter, &TextCell::first_letter) != head.end();
-    };
-    std::erase_if(section.left, is_of_head);
-    std::erase_if(section.right, is_of_head);
-    section.above.insert(section.above.end(), head.begin(), head.end());
-  }
-
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
     plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
     if (!place.is_in_group) {
@@ -177,12 +161,15 @@ class Planner {
     for (TextCells& part : PartRows(rows, judge_, {size_, tables, place.is_of_lists})) {
       plan_.parts.push_back({std::move(part), group_, column_});
     }
+    if (place.is_in_group) return;
+    Rect text;
+    for (const TextCells& row : rows) BoxUnion(text, BoundsOf(row));
+    AddInsets(text);
   }
 
   void PartColumns(const Section& columns, Place place) {
     plan_.gutters.push_back(columns.gutter);
-    const bool is_whole = columns.above.empty() && columns.lead.empty() && columns.insets.empty() &&
-                          columns.below.empty();
+    const bool is_whole = columns.above.empty() && columns.below.empty();
     if (place.is_in_group && !place.is_column && !is_whole) {
       ++column_;
       place.is_column = true;
@@ -191,7 +178,12 @@ class Planner {
       if (!some.empty()) Part(some, where);
     };
     part(columns.above, place);
-    part(columns.lead, place);
+    if (!place.is_in_group) {
+      // What stands at the head of both columns leads them.
+      Rect head = columns.gutter.box;
+      head.bottom = head.top + size_;
+      AddInsets(head);
+    }
     const Place column = {true, place.is_column,
                           place.is_of_lists || AreLists(columns.left, columns.right)};
     const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
@@ -204,7 +196,11 @@ class Planner {
       part(left[i], column);
       part(right[i], column);
     }
-    part(columns.insets, place);
+    if (!place.is_in_group) {
+      Rect text = BoundsOf(columns.left);
+      BoxUnion(text, BoundsOf(columns.right));
+      AddInsets(text);
+    }
     part(columns.below, place);
   }
 
@@ -273,14 +269,13 @@ class Planner {
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
   // other word spaces, theirs stand below one another. Answers the letters behind them.
-  EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows,
-                                                 const EngineVector<Block>& blocks) const {
+  EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
         for (const WordSpace& space : SpacesIn(cell)) {
           if (space.gap.right - space.gap.left < kNarrowestSeed * size_) continue;
-          Section found = Grow(rows, blocks, i, space.gap, Lines::kParted);
+          Section found = Grow(rows, i, space.gap, Lines::kParted);
           if (found.starts.empty() || LinesAt(found) < kFewestLinesOfGutter) continue;
           return std::move(found.starts);
         }
@@ -292,17 +287,9 @@ class Planner {
   // False if there was nothing to part.
   bool PartLines(TextCells& cells, const EngineVector<const Fragment*>& starts) {
     starts_.insert(starts_.end(), starts.begin(), starts.end());
-    TextCells parted;
-    for (const TextCell& cell : cells) {
-      const bool is_across = std::ranges::any_of(starts, [&cell](const Fragment* start) {
-        return start != cell.first_letter && RectIntersection(start->box, cell.box) == start->box;
-      });
-      const TextCells parts = is_across ? PartedCell(cell, starts_) : TextCells{cell};
-      parted.insert(parted.end(), parts.begin(), parts.end());
-    }
-    const bool is_done = parted.size() > cells.size();
-    cells = std::move(parted);
-    return is_done;
+    const size_t before = cells.size();
+    if (!starts.empty()) cells = PartedCells(cells, starts_);
+    return cells.size() > before;
   }
 
   // Only where text stands on both sides: what is left over of one may be a title of both. The
@@ -344,116 +331,37 @@ class Planner {
     return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
   }
 
-  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
-
-  // In large type, and what else columns run around: the caption of a picture between them.
-  EngineVector<Block> FindBlocks(const TextCells& cells, const TextRows& rows) const {
-    EngineVector<Block> blocks = FindLargeBlocks(cells);
-    for (size_t row = 0; row < rows.size(); ++row) {
-      for (const TextCell& cell : rows[row]) {
-        if (IsLarge(cell)) continue;
-        const std::optional<Gutter> space = SpaceAround(rows, row, cell);
-        if (space && IsClosedOver(rows, row, cell, *space, -1) &&
-            IsClosedOver(rows, row, cell, *space, 1)) {
-          blocks.push_back({cell.box, cell.size, true});
+  // The date line of a newspaper, or a running head, may stand as close above columns as their own
+  // headings. It is set to both edges of the page and far apart, so that some of its parts begin
+  // where no column does.
+  bool IsHead(std::span<const TextCells> rows) const {
+    constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
+    constexpr size_t kNextLines = 3;
+    const TextCells& head = rows[0];
+    TextCells text;
+    for (const TextCells& row : rows.subspan(1)) text.insert(text.end(), row.begin(), row.end());
+    const Rect page = BoundsOf(text);
+    const auto is_close = [this](const TextCell& a, const TextCell& b) {
+      return b.box.left - a.box.right < kLeastGap * size_;
+    };
+    // Below a column's first line beside an inset, more of them begin there.
+    const auto is_within_column = [&](const TextCell& part) {
+      EngineVector<int32_t> starts;
+      for (const TextCell& cell : text) {
+        if (starts.size() < kNextLines && cell.box.left <= part.box.right &&
+            cell.box.right >= part.box.left) {
+          starts.push_back(cell.box.left);
         }
       }
-    }
-    return blocks;
-  }
-
-  // Between the lines at the cell's left and right. Those of columns needn't be level.
-  std::optional<Gutter> SpaceAround(const TextRows& rows, size_t row, const TextCell& cell) const {
-    constexpr size_t kNear = 2;
-    Gutter space = {INT32_MIN, INT32_MAX};
-    for (size_t i = row - std::min(row, kNear); i < std::min(row + kNear + 1, rows.size()); ++i) {
-      for (const TextCell& other : rows[i]) {
-        const Rect& box = other.box;
-        if (IsLarge(other) || box.top >= cell.box.bottom || box.bottom <= cell.box.top) continue;
-        if (box.right < cell.box.left) space.left = std::max(space.left, box.right);
-        if (box.left > cell.box.right) space.right = std::min(space.right, box.left);
-      }
-    }
-    if (space.left == INT32_MIN || space.right == INT32_MAX) return std::nullopt;
-    return space;
-  }
-
-  // Whether further up or down the lines on both sides reach over the cell, as those of columns do
-  // that make way for it, and none goes across before.
-  bool IsClosedOver(const TextRows& rows, size_t row, const TextCell& cell, const Gutter& space,
-                    int direction) const {
-    int32_t left = cell.box.left, right = cell.box.right;  // how far they reach
-    // Above the first row the index is beyond the last one.
-    for (size_t i = row + direction; i < rows.size(); i += direction) {
-      for (const TextCell& other : rows[i]) {
-        const bool is_left = other.box.left < space.left;
-        const bool is_right = other.box.right > space.right;
-        const bool is_inside = other.box.right > space.left && other.box.left < space.right;
-        if (is_inside && ((is_left && is_right) || IsLarge(other))) return false;
-        if (is_left) left = std::max(left, other.box.right);
-        if (is_right) right = std::min(right, other.box.left);
-      }
-      if (left > cell.box.left && right < cell.box.right) return left < right;
-    }
-    return false;
-  }
-
-  // Quotations in the midst of columns. A heading over columns looks the same, but stands closer to
-  // the text that it heads, and no text makes way for it.
-  EngineVector<Block> FindLargeBlocks(const TextCells& cells) const {
-    EngineVector<Block> blocks;
-    for (const TextCell& cell : cells) {
-      if (!IsLarge(cell)) continue;
-      Block joined = {cell.box, cell.size};
-      const auto is_near = [&joined](const Block& block) {
-        const auto [smaller, larger] = std::minmax(joined.size, block.size);
-        return RectsOverlap(RectGrown(joined.box, 0, larger), block.box) &&
-               3 * larger <= 4 * smaller;
-      };
-      for (auto near = std::ranges::find_if(blocks, is_near); near != blocks.end();
-           near = std::ranges::find_if(blocks, is_near)) {
-        BoxUnion(joined.box, near->box);
-        blocks.erase(near);
-      }
-      blocks.push_back(joined);
-    }
-    for (Block& block : blocks) block.is_inset = IsInset(block, cells);
-    return blocks;
-  }
-
-  bool IsInset(const Block& block, const TextCells& cells) const {
-    const Rect& box = block.box;
-    const auto overlap_across = [](const Rect& a, const Rect& b) {
-      return a.left <= b.right && b.left <= a.right;
+      return !starts.empty() && part.box.left - Median(starts) > kWidestIndent * size_;
     };
-    const TextCell *above = nullptr, *below = nullptr;
-    size_t lines_above = 0;
-    for (const TextCell& cell : cells) {
-      if (IsLarge(cell) || !overlap_across(cell.box, box)) continue;
-      if (cell.box.bottom <= box.top) {
-        ++lines_above;
-        if (!above || cell.box.bottom > above->box.bottom) above = &cell;
-      }
-      if (cell.box.top >= box.bottom && (!below || cell.box.top < below->box.top)) below = &cell;
-    }
-    if (below == nullptr) return false;
-    const auto makes_way = [&](const TextCell& cell) {
-      return !IsLarge(cell) && cell.box.top < box.bottom && cell.box.bottom > box.top &&
-             (overlap_across(cell.box, below->box) ||
-              (above != nullptr && overlap_across(cell.box, above->box)));
-    };
-    if (std::ranges::any_of(cells, makes_way)) return true;
-    return lines_above >= kFewestRows && below->box.top - box.bottom >= box.top - above->box.bottom;
+    return head.size() > 1 && head[0].box.left <= page.left + size_ &&
+           head.back().box.right >= page.right - size_ &&
+           std::ranges::adjacent_find(head, is_close) == head.end() &&
+           std::any_of(std::next(head.begin()), head.end(), is_within_column);
   }
 
-  // The box around large lines may also hold lines of the columns.
-  const Block* InsetOf(const TextCell& cell, const EngineVector<Block>& blocks) const {
-    const auto found = std::ranges::find_if(blocks, [&](const Block& block) {
-      return block.is_inset && RectIntersection(block.box, cell.box) == cell.box &&
-             (IsLarge(cell) || block.box == cell.box);
-    });
-    return found != blocks.end() ? &*found : nullptr;
-  }
+  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
 
   // On a skewed page gutters lean. They are kept as they would be at the top of the page.
   Gutter Leaning(const Gutter& gutter, const TextCells& row, int direction = 1) const {
@@ -477,7 +385,7 @@ class Planner {
   }
 
   // Takes what the row covers out of the gutter. False if too little of it is left.
-  bool Pass(Gutter& gutter, const TextCells& row, const EngineVector<Block>& blocks, Lines lines,
+  bool Pass(Gutter& gutter, const TextCells& row, Lines lines,
             EngineVector<const Fragment*>& starts) const {
     const double narrowest = kNarrowestGutter * size_;
     Gutter rest = Leaning(gutter, row);
@@ -496,7 +404,6 @@ class Planner {
         start = space.next_letter;
         continue;
       }
-      if (InsetOf(cell, blocks) != nullptr) continue;
       const bool is_left = left - rest.left <= rest.right - right;
       const Gutter outside = is_left ? Gutter{right, rest.right} : Gutter{rest.left, left};
       if (outside.right - outside.left >= narrowest) {
@@ -554,13 +461,13 @@ class Planner {
   }
 
   // What ends the columns between two rows; empty if they go on.
-  std::string_view EndBetween(const TextRows& rows, const EngineVector<Block>& blocks, size_t upper,
-                              const Gutter& gutter) const {
-    const auto is_inset = [&](const TextCell& cell) { return InsetOf(cell, blocks) != nullptr; };
-    if (std::ranges::all_of(rows[upper], is_inset) ||
-        std::ranges::all_of(rows[upper + 1], is_inset)) {
-      return {};
-    }
+  std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
+    const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
+    const auto is_between = [end, next](const TextCells& inset) {
+      const Rect box = BoundsOf(inset);
+      return box.top >= end && box.bottom <= next;
+    };
+    if (std::ranges::any_of(insets_, is_between)) return {};
     // A page number may stand so close below that columns would take it in. Lines of two narrow
     // columns may have become one.
     const Rect& first = rows[upper + 1][0].box;
@@ -573,7 +480,6 @@ class Planner {
         upper + 2 < rows.size() &&
         BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
     const int32_t blank_band = rows[upper + 1].size() == 1 ? 2 : is_heading ? 4 : 3;
-    const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
     const int32_t gap = next - end;
     if (gap - PictureIn(end, next, gutter) > blank_band * size_) {
       return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
@@ -605,20 +511,17 @@ class Planner {
   }
 
   // Goes up and down from a gap in a row.
-  Section Grow(const TextRows& rows, const EngineVector<Block>& blocks, size_t seed, Gutter gutter,
-               Lines lines) const {
+  Section Grow(const TextRows& rows, size_t seed, Gutter gutter, Lines lines) const {
     size_t first = seed, last = seed;
     Section found;
     gutter = Upright(gutter, rows[seed]);
     if (gutter.right - gutter.left < kNarrowestGutter * size_ ||
-        !Pass(gutter, rows[seed], blocks, lines, found.starts)) {
+        !Pass(gutter, rows[seed], lines, found.starts)) {
       return found;
     }
     const auto end_at = [&](size_t upper, size_t next) -> std::string_view {
-      const std::string_view end = EndBetween(rows, blocks, upper, Leaning(gutter, rows[upper]));
-      return !end.empty() || Pass(gutter, rows[next], blocks, lines, found.starts)
-                 ? end
-                 : "a line across";
+      const std::string_view end = EndBetween(rows, upper, Leaning(gutter, rows[upper]));
+      return !end.empty() || Pass(gutter, rows[next], lines, found.starts) ? end : "a line across";
     };
     std::string_view &above = found.gutter.above, &below = found.gutter.below;
     while (first > 0 && above.empty()) {
@@ -628,6 +531,13 @@ class Planner {
     while (last + 1 < rows.size() && below.empty()) {
       below = end_at(last, last + 1);
       last += below.empty();
+    }
+    // The name of the newspaper may stand above it.
+    constexpr size_t kMostRowsOfHead = 4;
+    for (size_t row = first, end = std::min(first + kMostRowsOfHead, last); row < end; ++row) {
+      if (!IsHead(std::span(rows).subspan(row, last - row + 1))) continue;
+      first = row + 1;
+      above = "a row of its own";
     }
     while (first < last &&
            IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {
@@ -645,17 +555,13 @@ class Planner {
     }
     if (above.empty()) above = "no text";
     if (below.empty()) below = "no text";
-    Share(rows, blocks, first, last, gutter, found);
+    Share(rows, first, last, gutter, found);
     return found;
   }
 
-  void Share(const TextRows& rows, const EngineVector<Block>& blocks, size_t first, size_t last,
-             const Gutter& upright, Section& found) const {
+  void Share(const TextRows& rows, size_t first, size_t last, const Gutter& upright,
+             Section& found) const {
     Gutter gutter = upright;
-    const auto is_across = [&](const TextCell& cell) {
-      const Block* const inset = InsetOf(cell, blocks);
-      return inset != nullptr && inset->box.left < gutter.right && inset->box.right > gutter.left;
-    };
     size_t left_rows = 0, right_rows = 0;
     for (size_t i = 0; i < rows.size(); ++i) {
       const size_t left_before = found.left.size(), right_before = found.right.size();
@@ -663,11 +569,10 @@ class Planner {
       gutter = Leaning(upright, rows[i]);
       for (const TextCell& cell : rows[i]) {
         const bool is_left = cell.box.left + cell.box.right < gutter.left + gutter.right;
-        TextCells& part = i < first         ? found.above
-                          : i > last        ? found.below
-                          : is_across(cell) ? found.insets
-                          : is_left         ? found.left
-                                            : found.right;
+        TextCells& part = i < first  ? found.above
+                          : i > last ? found.below
+                          : is_left  ? found.left
+                                     : found.right;
         part.push_back(cell);
         is_both |=
             i >= first && i <= last && cell.box.left < gutter.left && cell.box.right > gutter.right;
@@ -680,9 +585,6 @@ class Planner {
     BoxUnion(text, BoundsOf(found.right));
     gutter = Leaning(upright, rows[(first + last) / 2]);
     found.gutter.box = {gutter.left, text.top, gutter.right, text.bottom};
-    if (!found.insets.empty() && BoundsOf(found.insets).top < text.top + found.insets[0].size) {
-      std::swap(found.lead, found.insets);
-    }
   }
 
   const ColumnJudge judge_;
@@ -690,6 +592,7 @@ class Planner {
   const double slope_;
   PagePlan& plan_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
+  EngineVector<TextCells> insets_;        // that are still to be read
   int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };
 

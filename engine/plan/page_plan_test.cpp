@@ -207,6 +207,73 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   PagePlanFree();
 }
 
+// It stands no further above the columns than their own headings do.
+TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const struct {
+    const char* name;
+    const char *left, *right;
+    double right_start;
+    bool is_date_line;
+  } kCases[] = {
+      {"a date line", "Monday, 14 June 1931", "Price 2d", 343, true},
+      {"headings of the columns", "The ferry on its way", "What people did that day", 200, false}};
+  for (const auto& [name, left, right, right_start, is_date_line] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 300},
+                          {{.runs = {{left}}},
+                           {.runs = {{right}}, .left = right_start},
+                           {.runs = {{kProse}}, .top = 16, .width = 180},
+                           {.runs = {{kProse}}, .left = 200, .top = 16, .width = 180}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : blocks) page.AddZone(block);
+    Rect first = blocks[0];
+    BoxUnion(first, blocks[is_date_line ? 1 : 2]);
+    EXPECT_EQ(BoundsOf(PlanPage().parts.front().cells), first) << name;
+    PagePlanFree();
+  }
+}
+
+// Some of them need two lines, and what stands beside them one or several.
+TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
+  const struct {
+    const char *date, *text;
+    double top;
+  } kEntries[] = {
+      {"09/2016 - today",
+       "Senior ferryman, Northquay\nRepairs of ropes and boats; training of four young men\nand "
+       "their dogs.",
+       0},
+      {"02/2009 -\n08/2016",
+       "Ferryman, Port Office\nNight service on the upper river. Head of the landing from 2013.",
+       43},
+      {"06/2005 -\n01/2009", "Boatman, various places", 74}};
+  std::vector<testkit::TextBlock> blocks;
+  for (const auto& [date, text, top] : kEntries) {
+    blocks.push_back({.runs = {{date}}, .top = top});
+    blocks.push_back({.runs = {{text}}, .left = 105, .top = top});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 130, .margin = 10, .dpi = 300}, blocks);
+  const std::vector<Rect> places = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& place : places) page.AddZone(place);
+  std::vector<size_t> order;  // of the blocks
+  for (const PlanPart& part : PlanPage().parts) {
+    for (const TextCell& cell : part.cells) {
+      const auto place = std::ranges::find_if(
+          places, [&cell](const Rect& block) { return RectsOverlap(block, cell.box); });
+      const auto block = static_cast<size_t>(place - places.begin());
+      if (order.empty() || order.back() != block) order.push_back(block);
+    }
+  }
+  EXPECT_EQ(order, (std::vector<size_t>{0, 1, 2, 3, 4, 5}));
+  PagePlanFree();
+}
+
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
   testkit::PageImage image(3200, 3200);

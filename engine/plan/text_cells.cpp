@@ -321,14 +321,25 @@ TextCells FindTextCells() {
   return cells;
 }
 
-TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> starts) {
-  TextCells parts;
-  CellMaker(cell.zone, *cell.source, cell.line, starts, parts);
-  std::erase_if(parts, [&cell](const TextCell& part) {
-    return part.box.left < cell.box.left || part.box.right > cell.box.right;
-  });
-  for (TextCell& part : parts) part.slope = cell.slope;
-  return parts;
+TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> starts) {
+  TextCells parted;
+  for (const TextCell& cell : cells) {
+    const bool is_parted = std::ranges::any_of(starts, [&cell](const Fragment* start) {
+      return start != cell.first_letter && RectIntersection(start->box, cell.box) == start->box;
+    });
+    if (!is_parted) {
+      parted.push_back(cell);
+      continue;
+    }
+    TextCells parts;
+    CellMaker(cell.zone, *cell.source, cell.line, starts, parts);
+    for (TextCell& part : parts) {
+      if (part.box.left < cell.box.left || part.box.right > cell.box.right) continue;
+      part.slope = cell.slope;
+      parted.push_back(std::move(part));
+    }
+  }
+  return parted;
 }
 
 namespace {

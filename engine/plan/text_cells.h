@@ -38,9 +38,9 @@ using TextCells = EngineVector<TextCell>;
 // Those of the page's zones, without specks.
 TextCells FindTextCells();
 
-// The parts of a cell that begin with some of the letters `starts`, as narrow as the gaps before
-// them may be. Those at which other cells of its line were parted are to be among them.
-TextCells PartedCell(const TextCell& cell, std::span<const Fragment* const> starts);
+// Parts cells before the letters `starts`, as narrow as the gaps before them may be. Those at which
+// other cells of their lines were parted are to be among them.
+TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> starts);
 
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);

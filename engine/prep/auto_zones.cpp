@@ -256,14 +256,13 @@ bool FindZones(const PrepMaskParams& params, const MasksFound& found, PrepBitmap
 int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& found,
                             PrepBitmaps& bitmaps) {
   LabelEquivTable& table = *ZoningLabelTable();
-  const bool has_boxes = ZonesHaveBoxes();
-  if (has_boxes) PictureZonesPark();
+  PictureZonesPark();
   TakeAllowedArea(table);
   const bool is_done = FindZones(params, found, bitmaps, table);
   ZoningLabelsMarkValid();
   RulesBecomeText();
   ZoneShapesFromLabels(table);
-  if (has_boxes) PictureZonesUnpark();
+  PictureZonesUnpark();
   return is_done ? 0 : Result(EngineError::kPreprocessingFailed);
 }
 

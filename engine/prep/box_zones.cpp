@@ -128,7 +128,7 @@ void BoxZoneMasksAdd(std::span<const Rect> boxes) {
 }
 
 void ZonesMergeBlankGaps(bool check_touch) {
-  if (!ZonesHaveBoxes() || !g_state.cover) return;
+  if (!g_state.cover) return;
   const PageRecord& page = CurrentPage();
   for (const ZoneClass zone_class : {ZoneClass::kText, ZoneClass::kPicture, ZoneClass::kBlank}) {
     // Blank zones are no obstacle for a picture.
@@ -152,7 +152,6 @@ void ZonesMergeBlankGaps(bool check_touch) {
 }
 
 void PictureZonesAbsorbBlankZones() {
-  if (!ZonesHaveBoxes()) return;
   const PageRecord& page = CurrentPage();
   for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
     if (ZoneIsOfHost(picture)) continue;

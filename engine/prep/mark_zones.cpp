@@ -9,7 +9,6 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_filter.h"
-#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -78,7 +77,6 @@ bool StandsOverLetter(const Rect& mark, const ZoneLineList& lines) {
 }  // namespace
 
 void MarkZonesJoinText() {
-  if (!ZonesHaveBoxes()) return;
   const int32_t highest_mark = CurrentPage().y_resolution / 8;
   const TextZones zones = FindTextZones();
   for (const TextZone& marks : zones) {

@@ -174,9 +174,17 @@ Guess* SetAside(Letter& letter, uint16_t marks) {
   return first;
 }
 
+// Low ink is a mark, and other ink a letter or a digit.
+bool SuitsItsHeight(const Guess& guess, const Letter& letter, const WordChunk& word) {
+  return CharClassTest(guess.FirstCode(), kLetterOrDigit) ==
+         (2 * letter.box.Height() > word.box.Height());
+}
+
 // Puts them back at their new places. What is known from the page's own glyphs keeps some trust.
-void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
+// Below the last floor, one stays where the letter has no other: nobody will read it again.
+void RescoredGuessesMerge(Guess* guesses, const WordChunk& word, Letter& letter, int floor) {
   constexpr int kLoneRaisedReading = 120;
+  Guess* best_dropped = nullptr;
   while (guesses != nullptr) {
     Guess* guess = guesses;
     guesses = guess->next;
@@ -193,11 +201,21 @@ void RescoredGuessesMerge(Guess* guesses, Letter& letter, int floor) {
       confidence = letter.guesses != nullptr ? letter.guesses->confidence / 2 : kLoneRaisedReading;
     } else if (confidence < floor) {
       if (CharClassTest(guess->FirstCode(), kCapital)) letter.flags |= kCapitalDropped;
-      GuessFree(guess);
+      if (SuitsItsHeight(*guess, letter, word) &&
+          (best_dropped == nullptr || confidence > best_dropped->confidence)) {
+        std::swap(guess, best_dropped);
+      }
+      if (guess != nullptr) GuessFree(guess);
       continue;
     }
     GuessSetConfidence(*guess, confidence, 0);
     LetterMergeGuess(letter, guess);
+  }
+  if (best_dropped != nullptr && letter.guesses == nullptr && floor == kLastBandFloor) {
+    GuessSetConfidence(*best_dropped, floor, 0);
+    LetterMergeGuess(letter, best_dropped);
+  } else if (best_dropped != nullptr) {
+    GuessFree(best_dropped);
   }
   if (letter.guesses == nullptr) letter.flags |= kClassifyAgain;
 }
@@ -417,7 +435,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     Guess* lowered = SetAside(*letter, kLoweredByBands | kRaisedOrLoweredMarks);
     previous_is_marked = has_marked_neighbour;
     if (lowered == nullptr) continue;
-    RescoredGuessesMerge(lowered, *letter, floor);
+    RescoredGuessesMerge(lowered, word, *letter, floor);
     previous_is_marked =
         letter->guesses != nullptr && (letter->guesses->marks & kRaisedOrLoweredMarks) != 0;
   }
@@ -447,7 +465,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
       judgement.Store(*guess);
     }
     if (Guess* lowered = SetAside(*letter, kLoweredByBands)) {
-      RescoredGuessesMerge(lowered, *letter, floor);
+      RescoredGuessesMerge(lowered, word, *letter, floor);
     }
   }
 }

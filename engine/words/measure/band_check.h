@@ -8,6 +8,8 @@
 
 namespace dorvane {
 
+constexpr int kLastBandFloor = 90;  // of the final run
+
 // Lowers the readings that don't fit the bands, of the letter and of all behind it. Those that fall
 // below the floor go. `is_close`: another word stands right before this one. `is_unmatched`: no
 // lexicon knows the word.

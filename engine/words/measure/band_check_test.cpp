@@ -47,7 +47,7 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
 
 // A sign of program text may stand at any height, and a semicolon be of larger type than its word.
 TEST(BandCheck, ClearSignsStandAnywhere) {
-  constexpr int kFloor = 90;
+  constexpr int kFloor = kLastBandFloor + 10;
   const testkit::WordReader reader;
   reader.SelectEnglish();
   ReferenceBands bands;
@@ -69,6 +69,32 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
     letter.piece_count = 2;
     LetterBandCheck(*word, letter, kFloor, bands, false, false);
     EXPECT_EQ(letter.guesses != nullptr, is_there) << reading;
+  }
+}
+
+// Beside old figures, lines are uncertain: "1907" has a 1 as low as an x. Nobody reads it again
+// after the final run.
+TEST(BandCheck, TheFinalRunLeavesNoLetterUnread) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.cap = BandAt(0, 1, 1);
+  bands.x = BandAt(10, 1, 1);
+  bands.base = BandAt(30, 1, 1);
+  const struct {
+    const char* readings;
+    int32_t top;
+    int floor;
+    const char* text;
+  } kCases[] = {{"I 700 1 690", 12, kLastBandFloor, "I"},
+                {"I 700 1 690", 12, kLastBandFloor + 10, "~"},
+                {"I 700 ' 690", 25, kLastBandFloor, "'"}};
+  for (const auto& [readings, top, floor, text] : kCases) {
+    testkit::MadeWord word({readings});
+    word.letter(0).box.top = top;
+    word.letter(0).box.bottom = 30;
+    LetterBandCheck(*word, word.letter(0), floor, bands, false, false);
+    EXPECT_EQ(word.Text(), text) << readings;
   }
 }
 

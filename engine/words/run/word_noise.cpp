@@ -268,22 +268,24 @@ LetterCounts CountLetters(const WordChunk& word) {
   return counts;
 }
 
-// "36" or "7.50" in figures of which some hang below the baseline: they count as weak where the
-// page hasn't shown yet that its figures do. Dirt doesn't read as two digits or more, and one of
-// them well.
+// "36", "7.50" or "22p" in figures of which some hang below the baseline: they count as weak where
+// the page hasn't shown yet that its figures do. Dirt doesn't read as two characters or more, and
+// one of them well.
 bool ReadsSurelyAsNumber(const WordChunk& word) {
   constexpr int kSureReading = 600;
-  int digits = 0;
+  int characters = 0;
   bool has_sure = false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kDigit)) {
-      ++digits;
-      has_sure |= letter->guesses->confidence > kSureReading;
-    } else if (digits == 0 || (letter->Text() != "." && letter->Text() != ",")) {
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
+    const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
+    if (is_unit || FirstReadingIs(letter, kDigit)) {
+      ++characters;
+      has_sure |= is_sure;
+    } else if (characters == 0 || (letter->Text() != "." && letter->Text() != ",")) {
       return false;
     }
   }
-  return digits > 1 && has_sure;
+  return characters > 1 && has_sure;
 }
 
 bool LettersAreNoText(const WordChunk& word) {

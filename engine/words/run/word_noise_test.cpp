@@ -33,6 +33,8 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
       {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
       {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
+      {{"3 120", "5 120", "p 800"}, kFromClassifier, false},
+      {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);

@@ -204,7 +204,7 @@ void MakeBullet(WordChunk& word) {
 }  // namespace
 
 void CheckWordPunctuation(WordChunk*& ref, RunMode mode) {
-  constexpr std::array<int, 3> kFloors = {120, 100, 90};
+  constexpr std::array<int, 3> kFloors = {120, 100, kLastBandFloor};
   WordChunk& word = *ref;
   const int floor = kFloors[static_cast<size_t>(mode)];
   if (word.line == nullptr || word.line->estimate == nullptr) WordAttachToLine(word, 0);

@@ -1,0 +1,315 @@
+#include "engine/plan/insets.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <iterator>
+#include <optional>
+#include <utility>
+
+#include "engine/plan/page_plan.h"
+
+namespace dorvane {
+namespace {
+
+bool AreOfOneSize(const TextCell& a, const TextCell& b) {
+  const auto [smaller, larger] = std::minmax(a.size, b.size);
+  return 3 * larger <= 4 * smaller;
+}
+
+bool Holds(const TextCells& cells, const TextCell& cell) {
+  return std::ranges::find(cells, cell.first_letter, &TextCell::first_letter) != cells.end();
+}
+
+// Where white ends and begins in a row: at its cells, and at the widest space between words of
+// each.
+struct Edges {
+  EngineVector<int32_t> left, right;
+  EngineVector<WordSpace> spaces;
+};
+
+Edges EdgesIn(const TextCells& row, int32_t size) {
+  const auto width = [](const WordSpace& space) { return space.gap.right - space.gap.left; };
+  Edges edges;
+  for (const TextCell& cell : row) {
+    edges.left.push_back(cell.box.right);
+    edges.right.push_back(cell.box.left);
+    const EngineVector<WordSpace> spaces = SpacesIn(cell);
+    const auto widest = std::ranges::max_element(spaces, {}, width);
+    if (widest == spaces.end() || 2 * width(*widest) < size) continue;
+    const auto is_as_wide = [&](const WordSpace& space) {
+      return 5 * width(space) > 4 * width(*widest);
+    };
+    if (std::ranges::count_if(spaces, is_as_wide) > 1) continue;
+    edges.left.push_back(widest->gap.left);
+    edges.right.push_back(widest->gap.right);
+    edges.spaces.push_back(*widest);
+  }
+  return edges;
+}
+
+// Little white may part an inset from the lines beside it, as if they went on there. But it is
+// wider than the other spaces of such a line, and begins or ends where that of others does. Answers
+// the letters behind it.
+EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, int32_t size) {
+  constexpr size_t kNearRows = 6;
+  constexpr int kFewestOthers = 2;
+  EngineVector<Edges> edges;
+  for (const TextCells& row : rows) edges.push_back(EdgesIn(row, size));
+  const auto count_near = [&](size_t row, EngineVector<int32_t> Edges::*side, int32_t column) {
+    const auto is_near = [=](int32_t edge) { return 8 * std::abs(edge - column) <= size; };
+    int count = 0;
+    const size_t end = std::min(row + kNearRows + 1, rows.size());
+    for (size_t i = row - std::min(row, kNearRows); i < end; ++i) {
+      count += i != row && std::ranges::any_of(edges[i].*side, is_near);
+    }
+    return count;
+  };
+  EngineVector<const Fragment*> starts;
+  for (size_t row = 0; row < rows.size(); ++row) {
+    for (const auto& [gap, next_letter] : edges[row].spaces) {
+      if (count_near(row, &Edges::left, gap.left) >= kFewestOthers ||
+          count_near(row, &Edges::right, gap.right) >= kFewestOthers) {
+        starts.push_back(next_letter);
+      }
+    }
+  }
+  return starts;
+}
+
+// Lines of a column that stand beside a cell.
+struct Side {
+  TextCells lines;
+  std::optional<int32_t> top, bottom;  // where others reach over the cell, above and below
+};
+
+class InsetFinder {
+ public:
+  InsetFinder(const EngineVector<TextCells>& rows, int32_t size) : rows_(rows), size_(size) {}
+
+  EngineVector<TextCells> Find() const {
+    constexpr int32_t kClose = 3;  // in letter sizes
+    EngineVector<TextCells> insets;
+    for (size_t row = 0; row < rows_.size(); ++row) {
+      for (const TextCell& cell : rows_[row]) {
+        const auto is_known = [&insets](const TextCell& some) {
+          return std::ranges::any_of(
+              insets, [&some](const TextCells& inset) { return Holds(inset, some); });
+        };
+        if (is_known(cell)) continue;
+        TextCells inset = InsetAt(row, cell);
+        std::erase_if(inset, is_known);
+        if (inset.empty()) continue;
+        // A picture may part what stands above and below it.
+        const Rect near = RectGrown(BoundsOf(inset), 0, kClose * size_);
+        const auto above = std::ranges::find_if(insets, [&near](const TextCells& other) {
+          return RectsOverlap(near, BoundsOf(other));
+        });
+        if (above == insets.end()) {
+          insets.push_back(std::move(inset));
+        } else {
+          above->insert(above->end(), inset.begin(), inset.end());
+        }
+      }
+    }
+    return insets;
+  }
+
+ private:
+  // Empty if no column makes way for the cell.
+  TextCells InsetAt(size_t row, const TextCell& cell) const {
+    const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
+    if (!MakesWay(left) && !MakesWay(right)) return {};
+    TextCells inset = BlockAt(row, cell, left, right);
+    return IsApart(inset, left) && IsApart(inset, right) ? inset : TextCells();
+  }
+
+  // In a narrow space even justified lines hold too few words to tell whether the next one fits.
+  static bool MakesWay(const Side& side) {
+    constexpr ptrdiff_t kFewestLines = 3, kFewestJustified = 4;
+    constexpr double kShortestLine = 5;
+    if (!side.top && !side.bottom) return false;
+    const TextColumn column(side.lines);
+    if (column.length < kShortestLine) return false;
+    const auto is_justified = [&column](const TextCell& line) {
+      return 4 * (column.box.Width() - line.box.Width()) <= column.letter_size;
+    };
+    const ptrdiff_t justified = std::ranges::count_if(column.lines, is_justified);
+    return (column.size() >= kFewestLines && column.runs_on) ||
+           (justified >= kFewestJustified && 2 * justified > column.size());
+  }
+
+  // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
+  // up to what is above and below. Ragged lines may reach a little over the inset.
+  bool IsApart(const TextCells& inset, const Side& side) const {
+    constexpr int32_t kFewestWords = 2, kNarrowest = 4;
+    if (!side.top && !side.bottom) return true;
+    const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
+    int32_t words = 0;
+    for (const TextCell& cell : inset) words += cell.words;
+    const int32_t above = side.top ? box.top - lines.top : 0;
+    const int32_t below = side.bottom ? lines.bottom - box.bottom : 0;
+    const int32_t common = std::min(box.right, lines.right) - std::max(box.left, lines.left);
+    return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
+           above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
+           3 * box.Height() <= 4 * lines.Height();
+  }
+
+  // Goes up and down beside the cell.
+  Side SideOf(size_t row, const TextCell& cell, bool is_left) const {
+    Side side;
+    const TextCell* const nearest = Nearest(row, cell, is_left);
+    if (nearest == nullptr) return side;
+    side.lines.push_back(*nearest);
+    side.top = EndOf(side.lines, row, cell, is_left, -1);
+    side.bottom = EndOf(side.lines, row, cell, is_left, 1);
+    return side;
+  }
+
+  // The lines of both needn't be level.
+  const TextCell* Nearest(size_t row, const TextCell& cell, bool is_left) const {
+    constexpr size_t kNear = 2;
+    const TextCell* nearest = nullptr;
+    for (size_t i = row - std::min(row, kNear); i < std::min(row + kNear + 1, rows_.size()); ++i) {
+      for (const TextCell& other : rows_[i]) {
+        const Rect& box = other.box;
+        if (box.top >= cell.box.bottom || box.bottom <= cell.box.top) continue;
+        if (is_left ? box.right >= cell.box.left : box.left <= cell.box.right) continue;
+        const bool is_nearer = nearest == nullptr || (is_left ? box.right > nearest->box.right
+                                                              : box.left < nearest->box.left);
+        if (is_nearer) nearest = &other;
+      }
+    }
+    return nearest;
+  }
+
+  // Where a line of the column reaches over the cell. Adds those before it.
+  std::optional<int32_t> EndOf(TextCells& lines, size_t row, const TextCell& cell, bool is_left,
+                               int direction) const {
+    const TextCell first = lines.front();
+    Rect column = first.box, last = first.box;
+    // Above the first row the index is beyond the last one.
+    for (size_t i = row + direction; i < rows_.size(); i += direction) {
+      Rect next;
+      for (const TextCell& other : rows_[i]) {
+        const Rect& box = other.box;
+        const int32_t common = std::min(box.right, column.right) - std::max(box.left, column.left);
+        const bool is_across = 4 * common > 3 * column.Width();
+        const bool is_beyond =
+            direction < 0 ? box.MiddleY() < last.top : box.MiddleY() > last.bottom;
+        if (!is_beyond || (!is_across && 4 * common < 3 * box.Width())) continue;
+        const int32_t gap = direction < 0 ? last.top - box.bottom : box.top - last.bottom;
+        if (2 * gap > 3 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
+        const bool is_over =
+            is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
+        if (is_over && is_across) return direction < 0 ? box.bottom : box.top;
+        BoxUnion(next, box);
+        lines.push_back(other);
+      }
+      if (next.IsEmpty()) continue;
+      last = next;
+      BoxUnion(column, next);
+    }
+    return std::nullopt;
+  }
+
+  // The cell and lines of its kind that follow each other closely where the sides make way.
+  TextCells BlockAt(size_t row, const TextCell& cell, const Side& left, const Side& right) const {
+    const int32_t top = std::max(left.top.value_or(0), right.top.value_or(0));
+    const int32_t bottom =
+        std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
+    TextCells block;
+    Rect box = cell.box;
+    const auto add = [&](const TextCells& cells) {
+      Rect next = box;
+      for (const TextCell& other : cells) {
+        const bool is_between = other.box.MiddleY() > top && other.box.MiddleY() < bottom;
+        if (!is_between || !AreOfOneSize(cell, other) || Holds(left.lines, other) ||
+            Holds(right.lines, other) || !RectsOverlap(RectGrown(box, 0, cell.size), other.box)) {
+          continue;
+        }
+        BoxUnion(next, other.box);
+        block.push_back(other);
+      }
+      box = next;
+    };
+    for (size_t i = row + 1; i > 0; --i) add(rows_[i - 1]);
+    for (size_t i = row + 1; i < rows_.size(); ++i) add(rows_[i]);
+    return block;
+  }
+
+  const EngineVector<TextCells>& rows_;
+  const int32_t size_;
+};
+
+// Whether these are columns of text, whose lines are longer than the amounts of a bill.
+bool AreColumns(const TextCells& cells) {
+  constexpr double kShortestLine = 8;
+  const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
+  return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
+           return TextColumn(part).length >= kShortestLine;
+         });
+}
+
+// Large type that stands across columns which go on below it. A heading of theirs looks the same,
+// but is closer to the text that it heads.
+EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
+  constexpr int32_t kNear = 6;
+  const auto is_large = [size](const TextCell& cell) { return 3 * cell.size >= 4 * size; };
+  EngineVector<TextCells> quotations;
+  for (const TextCell& cell : cells) {
+    if (!is_large(cell)) continue;
+    const auto goes_on = [&cell](const TextCells& quotation) {
+      return AreOfOneSize(quotation.back(), cell) &&
+             RectsOverlap(RectGrown(BoundsOf(quotation), 0, cell.size), cell.box);
+    };
+    const auto known = std::ranges::find_if(quotations, goes_on);
+    if (known != quotations.end()) {
+      known->push_back(cell);
+    } else {
+      quotations.push_back({cell});
+    }
+  }
+  std::erase_if(quotations, [&](const TextCells& quotation) {
+    const Rect box = BoundsOf(quotation);
+    TextCells above, below;
+    for (const TextCell& cell : cells) {
+      const Rect near = RectGrown(box, 0, kNear * size);
+      if (is_large(cell) || !RectsOverlap(near, cell.box)) continue;
+      (cell.box.MiddleY() < box.MiddleY() ? above : below).push_back(cell);
+    }
+    return !AreColumns(above) || !AreColumns(below) ||
+           BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom;
+  });
+  return quotations;
+}
+
+}  // namespace
+
+EngineVector<TextCells> TakeInsets(TextCells& cells, EngineVector<const Fragment*>& starts) {
+  const int32_t size = LetterSize(cells);
+  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), size);
+  const TextCells parted = PartedCells(cells, beside);
+  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), size).Find();
+  const auto is_inset = [&insets](const TextCell& cell) {
+    return std::ranges::any_of(insets,
+                               [&cell](const TextCells& inset) { return Holds(inset, cell); });
+  };
+  // Lines are parted nowhere else.
+  EngineVector<const Fragment*> kept;
+  for (size_t i = 0; i < parted.size(); ++i) {
+    const Fragment* const start = parted[i].first_letter;
+    if ((is_inset(parted[i]) || (i > 0 && is_inset(parted[i - 1]))) &&
+        std::ranges::find(beside, start) != beside.end()) {
+      kept.push_back(start);
+    }
+  }
+  starts.insert(starts.end(), kept.begin(), kept.end());
+  cells = PartedCells(cells, kept);
+  std::erase_if(cells, is_inset);
+  std::ranges::move(QuotationsAcross(cells, size), std::back_inserter(insets));
+  std::erase_if(cells, is_inset);
+  return insets;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,17 @@
+// Text that columns run around: a quotation, or the caption of a picture, that stands between two
+// columns and reaches into both, or at the side of one. It belongs to no line beside it, and is
+// read by itself.
+#ifndef DORVANE_ENGINE_PLAN_INSETS_H_
+#define DORVANE_ENGINE_PLAN_INSETS_H_
+
+#include "engine/plan/text_cells.h"
+
+namespace dorvane {
+
+// Takes them out of the cells. Lines that went on from the text beside them are parted there; adds
+// the letters with which they go on.
+EngineVector<TextCells> TakeInsets(TextCells& cells, EngineVector<const Fragment*>& starts);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PLAN_INSETS_H_

@@ -1,0 +1,86 @@
+#include "engine/plan/insets.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "engine/plan/page_plan.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr double kLine = 12;
+
+// So many lines of running text.
+testkit::TextBlock Prose(double left, int first_line, double width, int lines) {
+  return {.runs = {{"The river had been low all summer, and by the end of August the ferry lay on "
+                    "the mud like a thing forgotten. People walked across with their shoes in "
+                    "their hands, and nobody paid the old man, who sat on the landing and counted "
+                    "them all the same. In September the rain came, and it fell for nine days."}},
+          .left = left,
+          .top = first_line * kLine,
+          .width = width,
+          .height = lines * kLine + 1,
+          .alignment = testkit::Alignment::kJustified};
+}
+
+testkit::TextBlock Text(const char* text, double left, double top, double points = 10) {
+  return {.runs = {{text, {.points = points}}}, .left = left, .top = top};
+}
+
+// The last block of each case is the one that columns may run around.
+TEST(Insets, AreReadByThemselves) {
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> blocks;
+    bool is_inset;
+    bool is_one_zone = false;  // whose lines go on from the column to the inset
+  } kCases[] = {
+      {"a quotation between two columns",
+       {Prose(0, 0, 180, 3), Prose(0, 3, 130, 5), Prose(0, 8, 180, 3), Prose(200, 0, 180, 3),
+        Prose(250, 3, 130, 5), Prose(200, 8, 180, 3),
+        Text("Nobody paid\nthe old man", 147, 46, 15)},
+       true},
+      {"a caption at the side of a column",
+       {Prose(0, 0, 220, 3), Prose(0, 3, 130, 6), Prose(0, 9, 220, 3),
+        Text("The landing\nin August", 145, 75, 8)},
+       true},
+      {"a caption close to the lines",
+       {Prose(0, 0, 220, 3), Prose(0, 3, 130, 6), Prose(0, 9, 220, 3),
+        Text("The landing\nin August", 140, 5 * kLine)},
+       true,
+       true},
+      {"the name of a paragraph",
+       {Prose(0, 0, 220, 3), Prose(90, 3, 130, 6), Prose(0, 9, 220, 3),
+        Text("On the ferry", 0, 3 * kLine)},
+       false},
+      {"two columns below a wide one",
+       {Prose(0, 0, 380, 3), Prose(0, 3, 180, 6), Prose(200, 3, 180, 6)},
+       false},
+  };
+  for (const auto& [name, blocks, is_inset, is_one_zone] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 180, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    if (is_one_zone) {
+      page.AddPageZone();
+    } else {
+      for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    }
+    TextCells cells = FindTextCells();
+    EngineVector<const Fragment*> starts;
+    const EngineVector<TextCells> insets = TakeInsets(cells, starts);
+    ASSERT_EQ(insets.size(), is_inset ? 1u : 0u);
+    if (!is_inset) continue;
+    const Rect block = text.Boxes(&testkit::TrueChar::block).back();
+    EXPECT_EQ(BoundsOf(insets[0]), block);
+    EXPECT_EQ(BoundsOf(PlanPage().parts.back().cells), block);
+    PagePlanFree();
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
