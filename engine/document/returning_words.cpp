@@ -159,15 +159,14 @@ class LetterSamples {
   std::array<std::optional<EngineVector<Sample>>, 256> samples_;
 };
 
-constexpr float kWithoutOthers = std::numeric_limits<float>::infinity();
-
-// How little a letter of the word looks like those of its kind in others, if there are any. Looks
-// no further when one is as near as `enough`.
-float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samples, float enough) {
+// How little a letter of the word looks like those of its kind in others. Looks no further when one
+// is as near as `enough`.
+float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samples, float enough,
+                float without_others) {
   constexpr int kMostOthers = 12;
   std::optional<WordPicture> picture;
   int count = 0;
-  float least = kWithoutOthers;
+  float least = std::numeric_limits<float>::infinity();
   for (const LetterSamples::Sample& other : samples.Of(letter.code)) {
     const int32_t wider = other.box.Width() - letter.box.Width();
     const int32_t higher = other.box.Height() - letter.box.Height();
@@ -177,7 +176,7 @@ float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samp
         std::min(least, picture->DifferenceFrom(other.picture, {wider / 2, higher / 2}, enough));
     if (least <= enough || ++count == kMostOthers) break;
   }
-  return least;
+  return picture ? least : without_others;
 }
 
 // Where two words differ.
@@ -194,15 +193,19 @@ struct DifferentPart {
 // How odd the letters of a word are; each is looked at once, when it's asked for.
 class WordOddness {
  public:
-  WordOddness(const PageWord& word, LetterSamples& samples, float enough)
-      : word_(word), samples_(samples), enough_(enough), letters_(word.text.size()) {}
+  WordOddness(const PageWord& word, LetterSamples& samples, float enough, float without_others)
+      : word_(word),
+        samples_(samples),
+        enough_(enough),
+        without_others_(without_others),
+        letters_(word.text.size()) {}
 
   // Of the oddest letter there.
-  float In(const DifferentPart& part, float without_others) {
+  float In(const DifferentPart& part) {
     float most = 0;
     for (size_t i = part.front; i < letters_.size() - part.back; ++i) {
       if (!letters_[i]) letters_[i] = Of(word_.Characters()[i]);
-      most = std::max(most, *letters_[i] == kWithoutOthers ? without_others : *letters_[i]);
+      most = std::max(most, *letters_[i]);
     }
     return most;
   }
@@ -210,12 +213,12 @@ class WordOddness {
  private:
   float Of(const DocChar& letter) const {
     const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);  // odd within a word
-    return is_mark ? 1 : OddnessOf(letter, word_, samples_, enough_);
+    return is_mark ? 1 : OddnessOf(letter, word_, samples_, enough_, without_others_);
   }
 
   const PageWord& word_;
   LetterSamples& samples_;
-  const float enough_;
+  const float enough_, without_others_;
   EngineVector<std::optional<float>> letters_;
 };
 
@@ -234,18 +237,16 @@ bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& 
 // here. Null where there is none. No word of the lexicon is one that is none.
 const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
   constexpr float kOdd = 0.04f, kClear = 3;
-  WordOddness own(word, samples, kOdd);
+  WordOddness own(word, samples, kOdd, 0);
   for (const PageWord& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other) || LosesWord(word.text, other.text) ||
         !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
       continue;
     }
     const DifferentPart part(word.text, other.text);
-    // "thé" has a letter that no known word of the page has.
-    const bool is_strange = other.is_known && !word.is_known;
-    const float oddness = own.In(part, is_strange ? 1 : 0);
+    const float oddness = own.In(part);
     if (oddness > kOdd && !IsMoreCommon(word, other, words) && LookTheSame(word, other) &&
-        oddness > kClear * WordOddness(other, samples, 0).In(part, kOdd)) {
+        oddness > kClear * WordOddness(other, samples, 0, kOdd).In(part)) {
       return &other;
     }
   }

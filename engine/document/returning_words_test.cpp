@@ -58,7 +58,6 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"(harbour) is", "(hacbour) is", "(harbour) is"},
       {"harbour, is", "h>nbour, is", "harbour, is"},
       {"month is", "mon<lh is", "month is"},
-      {"month is", "m\xF3nth is", "month is"},  // no other word has such a letter
       {"Torben Tarben Torben", "Torben Tarben Torben", "Torben Tarben Torben"},
       {"Torben Torben is", "Torben Tcrben is", "Torben Torben is"},
       {"month is", "mouth is", "month is", 950},
