@@ -765,15 +765,23 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
   DorvaneQuit();
 }
 
-// They stay unread, and the others are what they are without the filter.
-TEST(Reading, FiguresStayWhatTheyAreBesideMarksThatAZoneRefuses) {
+// Marks that it refuses stay unread, and change nothing beside them.
+TEST(Reading, AFilterLeavesTheCharactersThatItAllowsAsTheyArePrinted) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  for (const char* font : {"Liberation Sans", "Liberation Serif", "Lato"}) {
-    const testkit::TextPage drawn = testkit::DrawText("1,250.75 2,059.02\n3/10 (48) 15%\n",
-                                                      {.font = testkit::InstalledFont(font)});
-    for (const auto& [allowed, expected] :
-         {std::pair(u"0123456789", "1~250~75 2~059~02\n3~10 ~48~ 15~\n"),
-          std::pair(u"0123456789.", "1~250.75 2~059.02\n3~10 ~48~ 15~\n")}) {
+  constexpr char kAmounts[] = "1,250.75 2,059.02\n3/10 (48) 15%\n", kCode[] = "KIVNZNYCJM\n";
+  const struct {
+    const char* printed;
+    const char16_t* allowed;
+    const char* read;
+  } kCases[] = {
+      {kAmounts, u"0123456789", "1~250~75 2~059~02\n3~10 ~48~ 15~\n"},
+      {kAmounts, u"0123456789.", "1~250.75 2~059.02\n3~10 ~48~ 15~\n"},
+      {kCode, u"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789", kCode},
+  };
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "Lato", "Carlito"}) {
+    for (const auto& [printed, allowed, read] : kCases) {
+      const testkit::TextPage drawn =
+          testkit::DrawText(printed, {.font = testkit::InstalledFont(font)});
       HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
       page.EnableLanguage(HostLanguage::kEnglish);
       page.AddZone(page.Area(), page.AddCharacterSet(allowed));
@@ -783,7 +791,7 @@ TEST(Reading, FiguresStayWhatTheyAreBesideMarksThatAZoneRefuses) {
       constexpr std::string_view kUnread = "\xEF\xBF\xBD";
       for (size_t at; (at = text.find(kUnread)) != text.npos;)
         text.replace(at, kUnread.size(), "~");
-      EXPECT_EQ(text, expected) << font;
+      EXPECT_EQ(text, read) << font;
     }
   }
   DorvaneQuit();

@@ -184,9 +184,9 @@ bool IsUnprovenInCode(const PageWord& word, size_t place, const Page& page) {
   bool has_figure = false;
   for (size_t i = 0; i < word.text.size(); ++i) {
     const std::optional<LookAlike> other = LookAlikeAt(word, i);
-    // A name may have an O that reads 0.
-    const bool are_round = family == kRounds && other && other->family == kRounds;
-    has_figure |= IsFigure(word.text[i]) && !are_round;
+    // A name may have an O that reads 0, and an I that reads 1.
+    const bool are_alike = other && other->family == family;
+    has_figure |= IsFigure(word.text[i]) && !are_alike;
     if (other && other->family != kTwins) continue;
     if (CharClassTest(static_cast<uint8_t>(word.text[i]), kSmallLetter)) return false;
     capitals += IsCapital(word.text[i]);
