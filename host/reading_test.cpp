@@ -765,6 +765,30 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
   DorvaneQuit();
 }
 
+// They stay unread, and the others are what they are without the filter.
+TEST(Reading, FiguresStayWhatTheyAreBesideMarksThatAZoneRefuses) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  for (const char* font : {"Liberation Sans", "Liberation Serif", "Lato"}) {
+    const testkit::TextPage drawn = testkit::DrawText("1,250.75 2,059.02\n3/10 (48) 15%\n",
+                                                      {.font = testkit::InstalledFont(font)});
+    for (const auto& [allowed, expected] :
+         {std::pair(u"0123456789", "1~250~75 2~059~02\n3~10 ~48~ 15~\n"),
+          std::pair(u"0123456789.", "1~250.75 2~059.02\n3~10 ~48~ 15~\n")}) {
+      HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+      page.EnableLanguage(HostLanguage::kEnglish);
+      page.AddZone(page.Area(), page.AddCharacterSet(allowed));
+      CLetterCont letters;
+      ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+      std::string text = TextOf(letters);
+      constexpr std::string_view kUnread = "\xEF\xBF\xBD";
+      for (size_t at; (at = text.find(kUnread)) != text.npos;)
+        text.replace(at, kUnread.size(), "~");
+      EXPECT_EQ(text, expected) << font;
+    }
+  }
+  DorvaneQuit();
+}
+
 // Others are allowed below. Above, an O is no zero.
 TEST(Reading, EachZoneIsJudgedByItsOwnCharacters) {
   SetHostDataFolder(testkit::SourcePath("data"));

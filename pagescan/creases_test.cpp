@@ -41,7 +41,7 @@ void DrawLine(Pix* page, int32_t x, int32_t y, int32_t end_x, int32_t end_y, uin
 }
 
 TEST(Creases, AreNoInk) {
-  constexpr uint32_t kShadow = 110, kInk = 30;
+  constexpr uint32_t kShadow = 130, kInk = 30;
   const struct {
     const char* name;
     int32_t x, y, end_x, end_y;

@@ -144,9 +144,6 @@ class ScanMaker {
     scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
-    if (is_grey_ && HasPiecesOfRules(print.text)) {
-      MendRules(shapes_, static_cast<int32_t>(print.text * scan_.y_scale), ink_.get());
-    }
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
     ScalePhotographs();

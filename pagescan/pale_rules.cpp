@@ -12,32 +12,28 @@
 namespace dorvane {
 namespace {
 
-// Pixels from any part of a rule to its ground. On a screen rules are one or two thick, on a page
-// of 300 dpi three to five.
-constexpr int32_t kThinReach = 2, kThickReach = 5;
+constexpr int32_t kReach = 2;  // pixels from any part of a rule, which is one or two thick
 
 // A row or column of pixels, with those beside it.
 class PixelLine {
  public:
-  PixelLine(Pix* pix, int32_t number, bool is_row, int32_t reach)
+  PixelLine(Pix* pix, int32_t number, bool is_row)
       : rows_(pix),
         width_(pixGetWidth(pix)),
         height_(pixGetHeight(pix)),
         number_(number),
-        is_row_(is_row),
-        reach_(reach) {}
+        is_row_(is_row) {}
 
   // Whether another line is there, and its ground.
   bool HasBeside(int32_t beside) const {
     const int32_t number = number_ + beside;
-    return number >= reach_ && number < (is_row_ ? height_ : width_) - reach_;
+    return number >= kReach && number < (is_row_ ? height_ : width_) - kReach;
   }
   PixelLine Beside(int32_t beside) const {
     PixelLine line = *this;
     line.number_ += beside;
     return line;
   }
-  int32_t reach() const { return reach_; }
 
   int32_t size() const { return is_row_ ? width_ : height_; }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
@@ -57,7 +53,6 @@ class PixelLine {
   int32_t width_, height_;
   int32_t number_;
   bool is_row_;
-  int32_t reach_;
 };
 
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
@@ -67,13 +62,13 @@ inline bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
   constexpr int32_t kLeast = 12, kWhite = 255;
   const int32_t grey = line.Grey(at);
   if (grey > kWhite - kLeast) return false;  // as most are
-  const int32_t ground = std::min(line.Grey(at, -line.reach()), line.Grey(at, line.reach()));
+  const int32_t ground = std::min(line.Grey(at, -kReach), line.Grey(at, kReach));
   return ground - grey >= kLeast && ground - grey <= most;
 }
 
 // The last pixel of a rule, which others may cross.
 int32_t EndOfRule(const PixelLine& line, int32_t at, int32_t step, int32_t most) {
-  const int32_t crossing = 4 + line.reach();
+  const int32_t crossing = 4 + kReach;
   int32_t end = at;
   for (; at >= 0 && at < line.size() && std::abs(at - end) <= crossing; at += step) {
     if (StandsOut(line, at, most)) end = at;
@@ -94,10 +89,10 @@ bool IsEven(const PixelLine& line, int32_t first, int32_t last, int32_t grey) {
 bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t grey = line.Grey(at);
   for (const int32_t side : {-1, 1}) {
-    const int32_t beyond = side * (line.reach() + 1);
+    const int32_t beyond = side * (kReach + 1);
     if (line.HasBeside(side) && line.Grey(at, beyond) - grey > most) return true;
   }
-  for (int32_t beside = 1 - line.reach(); beside < line.reach(); ++beside) {
+  for (int32_t beside = 1 - kReach; beside < kReach; ++beside) {
     if (line.Grey(at, beside) < grey - kEven) return true;
   }
   return false;
@@ -105,14 +100,14 @@ bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
 
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
-  const int32_t shortest = 30 * line.reach();
+  const int32_t shortest = 30 * kReach;
   if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   const int32_t grey = line.Grey(at);
   if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
   constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
   for (int32_t i = first; i <= last; ++i) {
-    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -line.reach()));
+    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -kReach));
   }
   return true;
 }
@@ -121,7 +116,7 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
 // Left alone, those look like brackets. True when there were any.
 bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
   bool is_carved = false;
-  for (int32_t gap = pale.reach(); gap <= 2 * pale.reach(); ++gap) {
+  for (int32_t gap = kReach; gap <= 2 * kReach; ++gap) {
     for (const int32_t beside : {-gap, gap}) {
       is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDark);
     }
@@ -129,13 +124,15 @@ bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
   return is_carved;
 }
 
-void RemoveRules(Pix* grey, int32_t reach) {
+}  // namespace
+
+void RemovePaleRules(Pix* grey) {
   constexpr int32_t kStep = 24;
   bool has_frames = false;
   for (const bool is_row : {true, false}) {
     const int32_t lines = is_row ? pixGetHeight(grey) : pixGetWidth(grey);
-    for (int32_t i = reach; i < lines - reach; ++i) {
-      const PixelLine line(grey, i, is_row, reach);
+    for (int32_t i = kReach; i < lines - kReach; ++i) {
+      const PixelLine line(grey, i, is_row);
       for (int32_t at = 0; at < line.size(); at += kStep) {
         if (!RemoveRule(line, at, kPale)) continue;
         // The bars of a code on a label have pale edges, too, but only upright ones.
@@ -143,12 +140,6 @@ void RemoveRules(Pix* grey, int32_t reach) {
       }
     }
   }
-}
-
-}  // namespace
-
-void RemovePaleRules(Pix* grey) {
-  for (const int32_t reach : {kThinReach, kThickReach}) RemoveRules(grey, reach);
 }
 
 }  // namespace dorvane

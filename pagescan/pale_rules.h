@@ -1,5 +1,6 @@
-// The cells of a spreadsheet on a screen have pale lines between them, and those of other tables
-// frames with pale sides. Half of them would become ink, and break up the rows of the text.
+// On a screen, the cells of a spreadsheet have pale lines between them, and those of other tables
+// frames with pale sides. Half of them would become ink, and break up the rows of the text. Those
+// of scans are thicker and slope; table_rules.h tells of them.
 #ifndef DORVANE_PAGESCAN_PALE_RULES_H_
 #define DORVANE_PAGESCAN_PALE_RULES_H_
 

@@ -10,19 +10,19 @@
 namespace dorvane {
 namespace {
 
-// Words between the lines of a spreadsheet, on a screen (scale 1) or a scan.
-PixPointer Cells(int line_grey, int scale) {
-  const int row_height = 20 * scale, column_width = 150 * scale;
+// Words between the lines of a spreadsheet.
+PixPointer Cells(int line_grey) {
+  constexpr int kRowHeight = 20, kColumnWidth = 150;
   const testkit::GreyImage words =
       testkit::DrawPage(
-          {.width = 300.0 * scale, .margin = 8.0 * scale, .dpi = 96 * scale},
+          {.width = 300, .margin = 8, .dpi = 96},
           {{.runs = {{"Lily  H14  glyph\nTill  114  Ely\nHilly  1  fly\nIll  471  lily"}},
             .line_spacing = 1.5}})
           .ink;
   PixPointer page(pixCreate(words.width, words.height, 8));
   for (int y = 0; y < words.height; ++y) {
     for (int x = 0; x < words.width; ++x) {
-      const bool is_line = y % row_height / scale == 7 || x % column_width / scale == 2;
+      const bool is_line = y % kRowHeight == 7 || x % kColumnWidth == 2;
       pixSetPixel(page.get(), x, y, std::min(is_line ? line_grey : 255, 255 - words.Row(y)[x]));
     }
   }
@@ -43,24 +43,20 @@ int DifferentPixels(Pix* a, Pix* b) {
 }
 
 TEST(PaleRules, OnlyTheyGo) {
-  for (const int scale : {1, 3}) {
-    SCOPED_TRACE(scale);
-    const PixPointer words = Cells(255, scale);
-    const PixPointer untouched(pixCopy(nullptr, words.get()));
-    RemovePaleRules(words.get());
-    EXPECT_EQ(DifferentPixels(words.get(), untouched.get()), 0);
+  const PixPointer words = Cells(255);
+  const PixPointer untouched(pixCopy(nullptr, words.get()));
+  RemovePaleRules(words.get());
+  EXPECT_EQ(DifferentPixels(words.get(), untouched.get()), 0);
 
-    const int area = scale * scale;
-    const PixPointer ruled = Cells(212, scale);
-    EXPECT_GT(DifferentPixels(ruled.get(), untouched.get()), 500 * area);
-    RemovePaleRules(ruled.get());
-    EXPECT_LT(DifferentPixels(ruled.get(), untouched.get()), 50 * area) << "ends and crossings";
+  const PixPointer ruled = Cells(212);
+  EXPECT_GT(DifferentPixels(ruled.get(), untouched.get()), 500);
+  RemovePaleRules(ruled.get());
+  EXPECT_LT(DifferentPixels(ruled.get(), untouched.get()), 50) << "ends and crossings";
 
-    const PixPointer printed = Cells(60, scale);
-    const PixPointer before(pixCopy(nullptr, printed.get()));
-    RemovePaleRules(printed.get());
-    EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
-  }
+  const PixPointer printed = Cells(60);
+  const PixPointer before(pixCopy(nullptr, printed.get()));
+  RemovePaleRules(printed.get());
+  EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
 }
 
 TEST(PaleRules, LettersThatEndOnThemStayWhole) {

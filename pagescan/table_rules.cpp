@@ -30,6 +30,7 @@ class Ways {
 
   int32_t along() const { return along_; }
   int32_t across() const { return across_; }
+  bool are_rows() const { return are_rows_; }
   int32_t Grey(int32_t at, int32_t way) const {
     return are_rows_ ? GET_DATA_BYTE(rows_[way], at) : GET_DATA_BYTE(rows_[at], way);
   }
@@ -205,38 +206,61 @@ class Rule {
                   [this](const Dip& dip) { return std::abs(dip.depth - depth_) > depth_ / 4; });
   }
 
-  bool IsOne() const {
-    constexpr int32_t kLongestGap = 6;
+  bool IsLine() const {
     if (course_.size() < kFewest) return false;
-    if (depth_ > kPalest * course_.front().ground) return false;
-    const int32_t first = course_.front().strip * kStrip, end = (course_.back().strip + 1) * kStrip;
-    const int32_t reach = std::ranges::max(course_, {}, &Dip::reach).reach;
-    int32_t gap = 0, gaps = 0, bare = 0;
-    for (int32_t at = first; at < end; ++at) {
-      const Place place = PlaceAt(at);
-      const auto way = static_cast<int32_t>(std::lround(place.way));
-      const auto darkness = [&](int32_t beside) {
-        const int32_t clamped = std::clamp(way + beside, 0, ways_.across() - 1);
-        return place.ground - static_cast<float>(ways_.Grey(at, clamped));
-      };
-      const float dark = darkness(0);
-      gap = 2 * dark < depth_ ? gap + 1 : 0;
-      if (gap > kLongestGap) return false;
-      gaps += gap > 0;
-      bare += gap == 0 && dark < 1.6f * depth_ &&
-              2 * std::max(darkness(-reach), darkness(reach)) < depth_;
+    const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
+    // Down the page, figures may stand below one another like dashes.
+    return IsSolid(marks) || (ways_.are_rows() && IsDashed(marks) && !MeetsUpright());
+  }
+
+  // Black ones stay whole in black and white, where they tell frames and columns.
+  bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
+  bool IsBlack() const { return depth_ > 0.65f * course_.front().ground; }
+
+  // The blanks of a form begin behind a word, at its foot.
+  bool IsBehindWord() const {
+    constexpr int32_t kNear = 40;  // pixels
+    const int32_t first = FirstPixel(), beside = Reach() + 1;
+    return Print(first - kNear, first, -beside) > 0 && Print(first - kNear, first, beside) == 0;
+  }
+
+  // Letters stand on a table's rules, but not on a line to be signed.
+  bool IsUnderPrint() const {
+    constexpr int32_t kNear = 48;    // pixels
+    constexpr int32_t kLetters = 4;  // pixels of a row; the rest are uprights
+    const int32_t first = FirstPixel(), end = EndPixel(), beside = Reach() + 1;
+    int32_t least = end, most = 0;
+    for (int32_t above = beside; above <= beside + kNear; ++above) {
+      const int32_t print = Print(first, end, -above);
+      least = std::min(least, print);
+      most = std::max(most, print);
     }
-    return 12 * gaps < end - first && 3 * bare > end - first;
+    return most - least >= kLetters;
+  }
+
+  bool EndsLike(const Rule& other) const {
+    constexpr int32_t kNear = 2;  // strips
+    return std::abs(course_.front().strip - other.course_.front().strip) <= kNear &&
+           std::abs(course_.back().strip - other.course_.back().strip) <= kNear;
   }
 
   void Remove() const {
     const std::vector<float> profile = Profile();
-    int32_t first = course_.front().strip * kStrip, end = (course_.back().strip + 1) * kStrip;
-    first = std::max(first - kStrip, 0);
-    end = std::min(end + kStrip, ways_.along());
+    const int32_t first = std::max(FirstPixel() - kStrip, 0);
+    const int32_t end = std::min(EndPixel() + kStrip, ways_.along());
+    const int32_t reach = Reach();
+    const std::vector<Mark> marks = Marks(first, end);
     for (int32_t at = first; at < end; ++at) {
       const Place place = PlaceAt(at);
       const auto middle = static_cast<int32_t>(std::lround(place.way));
+      if (marks[static_cast<size_t>(at - first)] != Mark::kLetter) {
+        for (int32_t way = std::max(middle - reach, 0);
+             way <= std::min(middle + reach, ways_.across() - 1); ++way) {
+          const auto ground = static_cast<int32_t>(std::lround(place.ground));
+          ways_.Set(at, way, std::max(ways_.Grey(at, way), ground));
+        }
+        continue;
+      }
       for (int32_t way = std::max(middle - kReach, 0);
            way <= std::min(middle + kReach, ways_.across() - 1); ++way) {
         const float dark = DarknessAt(profile, static_cast<float>(way) - place.way);
@@ -252,9 +276,95 @@ class Rule {
   }
 
  private:
-  static constexpr float kPalest = 0.45f;  // parts of the ground's grey
-  static constexpr float kPrint = 0.15f;
-  static constexpr int32_t kParts = 4;  // of a pixel
+  static constexpr float kPrint = 0.15f;  // for one of the ground's grey
+  static constexpr int32_t kParts = 4;    // of a pixel
+
+  int32_t FirstPixel() const { return course_.front().strip * kStrip; }
+  int32_t EndPixel() const { return (course_.back().strip + 1) * kStrip; }
+
+  // Letters close beside it hide how near its ground is.
+  int32_t Reach() const {
+    std::vector<float> reaches;
+    for (const Dip& dip : course_) reaches.push_back(static_cast<float>(dip.reach));
+    return static_cast<int32_t>(Median(std::move(reaches)));
+  }
+
+  // What each pixel along it shows. At some, letters touch it.
+  enum class Mark : uint8_t { kInk, kGap, kLetter };
+  std::vector<Mark> Marks(int32_t first, int32_t end) const {
+    const int32_t reach = Reach();
+    std::vector<Mark> marks;
+    for (int32_t at = first; at < end; ++at) {
+      const Place place = PlaceAt(at);
+      const auto way = static_cast<int32_t>(std::lround(place.way));
+      const auto is_dark = [&](int32_t beside) {
+        const int32_t clamped = std::clamp(way + beside, 0, ways_.across() - 1);
+        return 2 * (place.ground - static_cast<float>(ways_.Grey(at, clamped))) >= depth_;
+      };
+      marks.push_back(is_dark(-reach) || is_dark(reach) ? Mark::kLetter
+                      : is_dark(0)                      ? Mark::kInk
+                                                        : Mark::kGap);
+    }
+    return marks;
+  }
+
+  static bool IsSolid(const std::vector<Mark>& marks) {
+    constexpr int32_t kLongestGap = 6;
+    int32_t gap = 0, gaps = 0;
+    for (const Mark mark : marks) {
+      gap = mark == Mark::kGap ? gap + 1 : 0;
+      if (gap > kLongestGap) return false;
+      gaps += gap > 0;
+    }
+    const auto letters = std::ranges::count(marks, Mark::kLetter);
+    return 12 * gaps < std::ssize(marks) && 3 * letters < 2 * std::ssize(marks);
+  }
+
+  // Dots and dashes come at even distances. Letters of a line, which may look like dashes where
+  // it's cut through, don't: a few of them are longer or shorter than the next few.
+  static bool IsDashed(const std::vector<Mark>& marks) {
+    constexpr size_t kFew = 4, kFewestLengths = 8;
+    constexpr float kUneven = 1.5f;  // pixels
+    std::vector<float> starts;       // of the dashes since a letter
+    std::vector<float> lengths;      // of a few dashes with their gaps
+    for (size_t at = 1; at < marks.size(); ++at) {
+      if (marks[at] == Mark::kLetter) starts.clear();
+      if (marks[at] != Mark::kInk || marks[at - 1] != Mark::kGap) continue;
+      starts.push_back(static_cast<float>(at));
+      if (starts.size() > kFew) lengths.push_back(starts.back() - *(starts.end() - 1 - kFew));
+    }
+    if (lengths.size() < kFewestLengths) return false;
+    const float usual = Median(lengths);
+    const auto even = static_cast<float>(std::ranges::count_if(
+        lengths, [=](float length) { return std::abs(length - usual) <= kUneven; }));
+    return 4 * even > 3 * static_cast<float>(lengths.size()) &&
+           2 * even * usual > kFew * static_cast<float>(marks.size());
+  }
+
+  // Whether a dark line crosses or ends it. Dashes that run from the axis of a chart tell that it
+  // is one.
+  bool MeetsUpright() const {
+    constexpr int32_t kLength = 32, kStep = 2;  // pixels to both sides
+    for (int32_t at = FirstPixel() - 2 * kStrip; at < EndPixel() + 2 * kStrip; ++at) {
+      int32_t beside = -kLength;
+      while (beside <= kLength && Print(at, at + 1, beside) > 0) beside += kStep;
+      if (beside > kLength) return true;
+    }
+    return false;
+  }
+
+  // How many dark pixels there are `beside` it, from one place along it to another.
+  int32_t Print(int32_t from, int32_t to, int32_t beside) const {
+    constexpr float kPrintedGrey = 0.65f;  // for one of the ground
+    int32_t dark = 0;
+    for (int32_t at = std::max(from, 0); at < std::min(to, ways_.along()); ++at) {
+      const Place place = PlaceAt(at);
+      const int32_t way = static_cast<int32_t>(std::lround(place.way)) + beside;
+      if (way < 0 || way >= ways_.across()) continue;
+      dark += static_cast<float>(ways_.Grey(at, way)) < kPrintedGrey * place.ground;
+    }
+    return dark;
+  }
 
   struct Place {
     float way, ground;
@@ -292,7 +402,6 @@ class Rule {
   // How dark the rule is at each distance from its middle, in parts of a pixel.
   std::vector<float> Profile() const {
     std::vector<float> sums(2 * kReach * kParts + 1), counts(sums.size());
-    std::vector<int32_t> greys;
     for (const Dip& dip : course_) {
       const auto middle = static_cast<int32_t>(std::lround(dip.way));
       for (int32_t way = std::max(middle - kReach, 0);
@@ -334,6 +443,18 @@ class Rule {
   float depth_ = 0;
 };
 
+// Tables and charts have several that end alike, some of them darker, and some with nothing on
+// them.
+bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) {
+  constexpr size_t kFew = 3;
+  std::vector<const Rule*> alike;
+  for (const Rule& other : rules) {
+    if (rule.EndsLike(other)) alike.push_back(&other);
+  }
+  return std::ranges::any_of(alike, &Rule::IsPale) &&
+         (!are_rows || alike.size() >= kFew || std::ranges::any_of(alike, &Rule::IsUnderPrint));
+}
+
 }  // namespace
 
 void RemoveTableRules(Pix* grey) {
@@ -343,14 +464,19 @@ void RemoveTableRules(Pix* grey) {
     for (const std::vector<uint16_t>& sums : ways.StripSums()) {
       strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
     }
+    std::vector<Rule> rules;
     for (auto& strip : strips) {
       for (Dip& dip : strip) {
         if (dip.is_taken) continue;
         Course course = Follow(strips, dip);
         if (course.size() < kFewest) continue;
-        const Rule rule(ways, std::move(course));
-        if (rule.IsOne()) rule.Remove();
+        Rule rule(ways, std::move(course));
+        if (!rule.IsLine() || rule.IsBlack() || (are_rows && rule.IsBehindWord())) continue;
+        rules.push_back(std::move(rule));
       }
+    }
+    for (const Rule& rule : rules) {
+      if (IsOfTable(rule, rules, are_rows)) rule.Remove();
     }
   }
 }

@@ -10,7 +10,8 @@
 namespace dorvane {
 
 // `grey` has 8 bits a pixel. Long thin lines across and down that are paler than print become what
-// lies beside them, however they slope. Print that touches them stays.
+// lies beside them, however they slope, and so do rows of dots or dashes. Print that touches them
+// stays, and so do blanks to fill in and the lines of charts.
 void RemoveTableRules(Pix* grey);
 
 }  // namespace dorvane

@@ -41,6 +41,11 @@ bool CharIsKnown(int code) {
   return set != nullptr && code >= 0 && code < kCharCodes && set->Known()[code];
 }
 
+bool CharIsRefused(int code) {
+  const CharacterSet* set = CurrentCharacterSet();
+  return set != nullptr && set->has_filter && code >= 0 && code < kCharCodes && set->refused[code];
+}
+
 bool TextIsKnown(std::string_view text) {
   const CharacterSet* set = CurrentCharacterSet();
   if (text.size() != 1 && (set == nullptr || !set->has_filter)) return true;

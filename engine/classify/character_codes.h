@@ -12,7 +12,8 @@
 
 namespace dorvane {
 
-bool CharIsKnown(int code);  // the set recognises it, and the zone's filter allows it
+bool CharIsKnown(int code);    // the set recognises it, and the zone's filter allows it
+bool CharIsRefused(int code);  // it's known, but the filter has no room for it in the text
 
 // Whether a letter may read so: one known character, or several that the filter allows.
 bool TextIsKnown(std::string_view text);

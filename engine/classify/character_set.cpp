@@ -443,6 +443,22 @@ void EnableStrokes(CharacterSet& set) {
   for (const char c : strokes) set.enabled[uint8_t(c)] = true;
 }
 
+// Where only figures are allowed, the comma of "1,250" would be taken for a part of one. So common
+// marks are read as what they are, unless the filter allows one that looks the same. Rare signs are
+// not: worn figures look like them.
+void ReadRefusedMarks(CharacterSet& set) {
+  constexpr std::string_view kAlike[] = {".",          ",", ":", ";", "'`\x91\x92", "\"\x93\x94",
+                                         "-\x96\x97_", "/", "%", "$", "(",          ")"};
+  set.refused = {};
+  for (const std::string_view marks : kAlike) {
+    if (std::ranges::any_of(marks, [&set](char c) { return set.filtered[uint8_t(c)]; })) continue;
+    for (const char c : marks) {
+      const bool is_mark = (set.chars[uint8_t(c)].char_class & kLetterOrDigit) == 0;
+      set.filtered[uint8_t(c)] = set.refused[uint8_t(c)] = is_mark && set.known[uint8_t(c)];
+    }
+  }
+}
+
 void CharsetFilterApply(CharacterSet& set, std::string_view filter) {
   set.has_filter = true;
   set.filtered = {};
@@ -450,6 +466,7 @@ void CharsetFilterApply(CharacterSet& set, std::string_view filter) {
   for (const char c : filter) set.filtered[uint8_t(c)] = set.known[uint8_t(c)];
   CollectAccents(set, set.filtered, IsOwnLetter(set));
   if (g_charsets.substitutions) CharsetFilterSpellings(set);
+  ReadRefusedMarks(set);
   CharsetEnabledRebuild(set);
   EnableStrokes(set);
   CharsetSpellingAvailability(set);

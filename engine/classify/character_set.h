@@ -68,6 +68,7 @@ struct CharacterSet {
   std::array<CharInfo, kCharCodes> chars;
   CharFlags known = {};
   CharFlags filtered = {};  // in place of `known` while there is a filter
+  CharFlags refused = {};   // marks that a filter lets be read, but not stay in the text
   CharFlags enabled = {};   // known ones and the codes linked to them
   std::array<bool, 16> positions = {};
   char code_string[kMaxCodeString + 1] = {};  // known single strokes: I l 1 and the like

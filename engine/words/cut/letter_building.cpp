@@ -6,16 +6,14 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/stroke_letter.h"
-#include "engine/lines/ink_extents.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
-#include "engine/runtime/status.h"
 #include "engine/words/cut/accent_pieces.h"
+#include "engine/words/cut/kerned_apostrophes.h"
 #include "engine/words/cut/letter_opening.h"
 #include "engine/words/records/word_records.h"
 
@@ -169,27 +167,6 @@ bool AreQuoteStrokes(const Blob& left, const Blob& right, const Rect& letter) {
   return StandAlike(a, b, a.Height() / 4) && a.Height() > a.Width() && b.Height() > b.Width() &&
          b.left - a.right <= std::min(a.Height(), b.Height()) &&
          2 * a.bottom <= letter.top + letter.bottom && 2 * (a.bottom - letter.top) > a.Height();
-}
-
-// In tight print, an apostrophe stands over the foot of an A or an L: 'All, D'Arcy, L'Amour. There
-// it keeps clear of the letter, as no piece that broke off does, and beside its ink, as accents
-// don't. But an ľ has one on its right.
-bool IsApostropheBeside(const Blob& mark, const Blob& body) {
-  const Rect &a = mark.box, &b = body.box;
-  const int width = a.Width(), height = a.Height();
-  const bool is_before = a.MiddleX() < b.MiddleX();
-  if (height <= width || a.right < b.left || a.left > b.right || 2 * a.bottom > b.top + b.bottom ||
-      2 * (a.bottom - b.top) <= height ||
-      (!is_before && StatusGet(StatusWord::kCodePage) == kCentralEuropeanCodePage)) {
-    return false;
-  }
-  const auto keeps_clear = [&](int bottom, int distance) {
-    const EngineVector<InkExtent> rows = BlobRowExtents(body, {b.left, b.top, b.right, bottom});
-    return std::ranges::none_of(rows, [&](const InkExtent& row) {
-      return row.HasInk() && (is_before ? row.first - a.right : a.left - row.last) < distance;
-    });
-  };
-  return keeps_clear(a.bottom, width) && keeps_clear(a.bottom + height, 1);
 }
 
 // Where print leans, the quotation mark reaches into the box of the letter beside it, as in "To.

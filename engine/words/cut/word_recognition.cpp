@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/building/filler_runs.h"
@@ -14,6 +13,7 @@
 #include "engine/words/cut/broken_letters.h"
 #include "engine/words/cut/hanging_dots.h"
 #include "engine/words/cut/hanging_drops.h"
+#include "engine/words/cut/kerned_apostrophes.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/resegmentation.h"
@@ -433,6 +433,7 @@ void SegmentWord(WordChunk& word, RunMode mode) {
   const bool is_leader = (word.marks & kLeaderWord) != 0;
   const bool is_word = is_leader || WordBlobCount(word) <= kNoWord;
   MoveDotsToTheirStems(word);
+  MoveLettersBehindApostrophes(word);
   Letter** end = &word.letters;
   for (Blob* start = word.blobs; start != nullptr;) {
     start = SegmentLetter(word, *start, limits, end)->next;
@@ -466,26 +467,8 @@ void RerecognizeWord(WordChunk& word, RunMode mode) {
   }
 }
 
-namespace {
-
-// "1.10" where the zone may only hold figures: nobody reads the point, but it is no piece of one.
-bool IsReadButForRefusedMarks(const WordChunk& word) {
-  const CharacterSet* const set = CurrentCharacterSet();
-  if (set == nullptr || !set->has_filter || word.letters == nullptr) return false;
-  bool has_mark = false;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const bool is_low = 2 * (word.box.bottom - letter->box.top) < word.box.Height();
-    if (LetterTopConfidence(letter) < kSureLetter && !is_low) return false;
-    has_mark |= letter->guesses == nullptr;
-  }
-  return has_mark;
-}
-
-}  // namespace
-
 void WordRecognizeStage(WordChunk*& word, RunMode mode) {
-  const bool is_done = mode != kFirstRun && IsReadButForRefusedMarks(*word);
-  if (is_done || (word->flags & kSkipRecognition) != 0) {
+  if ((word->flags & kSkipRecognition) != 0) {
     word->flags |= kPassesDone;
     return;
   }

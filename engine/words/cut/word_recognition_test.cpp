@@ -393,5 +393,17 @@ TEST_F(WordRecognition, AnApostropheKeepsClearOfItsLetter) {
   EXPECT_EQ(reader_.ReadTrueLines(page), text);
 }
 
+// Even where the foot begins before it.
+TEST_F(WordRecognition, AnApostropheComesBeforeItsLetter) {
+  TextPage page = DrawText("All", {.points = 12});
+  const Rect& box = page.chars[0].box;
+  const Rect mark = {box.left + 1, box.top, box.left + 4, box.top + 10};
+  page.image.Fill(mark);
+  DrawnLine line(page);
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1 1");
+  EXPECT_EQ(line.word(0)->letters->box, mark);
+}
+
 }  // namespace
 }  // namespace dorvane

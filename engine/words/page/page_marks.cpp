@@ -36,7 +36,7 @@ struct PageMark {
   double odds = 0;   // by everything
 };
 
-constexpr double kClearTail = 0.08;     // how deep one hangs that is no accident
+constexpr double kWholeTail = 0.14;     // how deep it reaches at least
 constexpr double kProvenFullStop = -2;  // by its words
 
 EngineVector<PageMark> g_marks;  // of the lines so far
@@ -192,12 +192,28 @@ double DepthOfFullStops(std::span<const PageMark> marks) {
   return std::max(*low - kEdge, 0.0);
 }
 
+// How deep one hangs that is no accident. Commas of some types reach twice as deep as others, so
+// it's a share of that. Of those tried, this one told the marks of scanned books and of drawn pages
+// best.
+double DepthOfClearTails(std::span<const PageMark> marks, double without_tail) {
+  constexpr double kShare = 0.33;
+  constexpr double kUsualDepth = 0.3, kOfUsual = 3;  // which counts like so many commas
+  double count = kOfUsual, sum = kOfUsual * kUsualDepth;
+  for (const PageMark& mark : marks) {
+    const double depth = mark.depth - without_tail;
+    if (depth < kWholeTail) continue;
+    ++count;
+    sum += depth;
+  }
+  return kShare * sum / count;
+}
+
 // Where the tails are whole, a mark without one is no comma. How far that holds: 0 on worn pages, 1
 // on clean ones. Worn tails leave stumps. Where one has left nothing, the words must ask for it,
 // and only prose does: a list may hold "ca. small", but no ends of sentences. Nor do they count
 // where some tails are whole: "2 in. wide" asks, too.
 double TrustInTails(std::span<const PageMark> marks, double without_tail) {
-  constexpr double kStump = 0.07, kWhole = 0.14, kAsksForComma = 1;
+  constexpr double kStump = 0.07, kAsksForComma = 1;
   constexpr double kOfWorn = 2, kSomeWhole = 3;
   constexpr double kUsual = 4;  // for pages that have few
   double stumps = 0, whole = kUsual, asked = 0, sentences = 0;
@@ -205,8 +221,8 @@ double TrustInTails(std::span<const PageMark> marks, double without_tail) {
     const double depth = mark.depth - without_tail;
     const bool ends_sentence = mark.words_odds < kProvenFullStop;
     sentences += ends_sentence;
-    whole += depth >= kWhole;
-    stumps += kStump < depth && depth < kWhole && !ends_sentence;
+    whole += depth >= kWholeTail;
+    stumps += kStump < depth && depth < kWholeTail && !ends_sentence;
     asked += depth <= kStump && mark.words_odds >= kAsksForComma;
   }
   if (whole >= kUsual + kSomeWhole) asked = 0;
@@ -215,12 +231,12 @@ double TrustInTails(std::span<const PageMark> marks, double without_tail) {
 
 // By what is left of a tail. The weights tell the marks of printed manuals best, most of them in
 // thin print.
-double TailOddsByShape(const PageMark& mark, double without_tail, double trust) {
+double TailOddsByShape(const PageMark& mark, double without_tail, double clear_tail, double trust) {
   constexpr double kOfDepth = 40, kOfLean = 22, kOfNone = -1.3, kOfTrust = 7;
   constexpr double kMostDepth = 0.3, kUnclear = 0.04;
   const double depth = mark.depth - without_tail;
   return kOfDepth * std::clamp(depth, 0.0, kMostDepth) + kOfLean * std::max(mark.lean, 0.0) +
-         kOfNone + kOfTrust * trust * std::clamp((depth - kClearTail) / kUnclear, -1.0, 1.0);
+         kOfNone + kOfTrust * trust * std::clamp((depth - clear_tail) / kUnclear, -1.0, 1.0);
 }
 
 // A page writes its numbers alike: its thousands end with a comma and the decimals begin with a
@@ -267,11 +283,12 @@ void CompareWithinNumbers(std::span<PageMark> marks) {
 
 void FindTails(std::span<PageMark> marks) {
   const double without_tail = DepthOfFullStops(marks);
+  const double clear_tail = DepthOfClearTails(marks, without_tail);
   const double trust = TrustInTails(marks, without_tail);
   const double behind_full_stops = BlankBehindFullStops(marks);
   for (PageMark& mark : marks) {
     mark.odds = mark.words_odds + TailOddsByBlank(mark, behind_full_stops) +
-                TailOddsByShape(mark, without_tail, trust);
+                TailOddsByShape(mark, without_tail, clear_tail, trust);
   }
   const NumberHabit numbers(marks);
   for (PageMark& mark : marks) mark.odds += numbers.Odds(mark);

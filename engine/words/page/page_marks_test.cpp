@@ -105,6 +105,8 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       // The stump of a tail leans.
       {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
        "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+      // But a full stop may hang a little, too, where tails reach far deeper.
+      {"hail, snow, rain, sun, and Mr~. Lee fell", "hail, snow, rain, sun, and Mr. Lee fell", 2},
       // Few sentences have two words.
       {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
        "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},

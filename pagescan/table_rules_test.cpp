@@ -1,0 +1,117 @@
+#include "pagescan/table_rules.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <set>
+#include <string>
+
+#include "pictures/pix_parts.h"
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kPaper = 240;
+constexpr double kSlope = 0.006;
+
+// Dashes with gaps between them, or a solid line without any.
+struct Line {
+  int32_t grey, dash = 1, gap = 0;
+};
+
+void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
+  constexpr int32_t kThickness = 2;
+  for (int32_t x = first; x < end; ++x) {
+    if ((x - first) % (line.dash + line.gap) >= line.dash) continue;
+    const double from = top + kSlope * (x - first);
+    for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
+      const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
+      l_uint32 grey = 0;
+      pixGetPixel(page, x, y, &grey);
+      const int32_t ruled =
+          static_cast<int32_t>(std::lround(kPaper - covered * (kPaper - line.grey)));
+      pixSetPixel(page, x, y, std::min(static_cast<int32_t>(grey), ruled));
+    }
+  }
+}
+
+struct Page {
+  PixPointer picture;
+  std::set<int32_t> baselines;
+  int32_t end_of_words;
+};
+
+Page PageOf(const std::string& text) {
+  const testkit::TextPage drawn = testkit::DrawPage({.width = 400, .margin = 20, .dpi = 200},
+                                                    {{.runs = {{text}}, .line_spacing = 2}});
+  Page page = {Checked(pixCreate(drawn.ink.width, drawn.ink.height, 8)), {}, 0};
+  for (int32_t y = 0; y < drawn.ink.height; ++y) {
+    for (int32_t x = 0; x < drawn.ink.width; ++x) {
+      pixSetPixel(page.picture.get(), x, y, kPaper - kPaper * drawn.ink.Row(y)[x] / 255);
+    }
+  }
+  for (const testkit::TrueChar& letter : drawn.chars) {
+    page.baselines.insert(static_cast<int32_t>(letter.baseline));
+    page.end_of_words = std::max(page.end_of_words, letter.box.right + 1);
+  }
+  return page;
+}
+
+int32_t DifferentPixels(Pix* a, Pix* b) {
+  constexpr int32_t kSeen = 40;  // greys
+  const PixPointer difference = Checked(pixAbsDifference(a, b));
+  const PixPointer same = DarkerThan(difference.get(), kSeen);
+  return pixGetWidth(a) * pixGetHeight(a) - static_cast<int32_t>(CountPixels(same.get()));
+}
+
+TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
+  const struct {
+    const char* name;
+    Line line;
+    bool goes;
+  } kCases[] = {
+      {"pale", {190}, true},      {"grey", {140}, true},  {"dashes", {90, 9, 9}, true},
+      {"dots", {90, 3, 3}, true}, {"black", {10}, false},
+  };
+  const Page words =
+      PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
+  for (const auto& [name, line, goes] : kCases) {
+    SCOPED_TRACE(name);
+    const PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
+    for (const int32_t baseline : words.baselines) Draw(line, 50, 1050, baseline + 10, page.get());
+    const int32_t drawn = DifferentPixels(page.get(), words.picture.get());
+    ASSERT_GT(drawn, 3000);
+    RemoveTableRules(page.get());
+    const int32_t left = DifferentPixels(page.get(), words.picture.get());
+    EXPECT_LE(left, goes ? drawn / 50 : drawn);
+    EXPECT_GE(left, goes ? 0 : drawn);
+  }
+}
+
+TEST(TableRules, BlanksAndChartsStay) {
+  constexpr int32_t kEnd = 900;
+  const Page words = PageOf("Name:");
+  for (const Line& line : {Line{150}, Line{90, 3, 6}}) {
+    const PixPointer blank = Checked(pixCopy(nullptr, words.picture.get()));
+    Draw(line, words.end_of_words + 8, kEnd, *words.baselines.begin() - 1, blank.get());
+    const PixPointer before = Checked(pixCopy(nullptr, blank.get()));
+    RemoveTableRules(blank.get());
+    EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
+  }
+
+  const Page labels = PageOf("\n\nPrice in March\n\n\nPrice in May\n\n");
+  const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));
+  const int32_t height = pixGetHeight(chart.get());
+  pixRasterop(chart.get(), 60, 10, 2, height - 20, PIX_CLR, nullptr, 0, 0);
+  for (int32_t y = 60; y < height - 60; y += 50) Draw({90, 3, 3}, 62, kEnd, y, chart.get());
+  const PixPointer before = Checked(pixCopy(nullptr, chart.get()));
+  RemoveTableRules(chart.get());
+  EXPECT_EQ(DifferentPixels(chart.get(), before.get()), 0);
+}
+
+}  // namespace
+}  // namespace dorvane
