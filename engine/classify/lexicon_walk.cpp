@@ -37,6 +37,16 @@ bool IsStrokeLike(const Guess& guess) {
   return CharShapeTest(guess.FirstCode(), kSingleStroke);
 }
 
+// Without its case and its accent.
+int PlainLetter(const Guess& guess) {
+  const int code = guess.FirstCode(), base = CharLookalikeKey(code);
+  return CharLexByte(base != 0 ? base : code);
+}
+
+bool AreOtherLetters(const Guess& guess, const Guess& other) {
+  return guess.IsSingleChar() && other.IsSingleChar() && PlainLetter(guess) != PlainLetter(other);
+}
+
 // Marks may be worn letters, and strokes all look alike.
 bool MayBeAnything(const Letter& letter) {
   return !FirstReadingIs(&letter, kLetterOrDigit) || IsStrokeLike(*letter.guesses);
@@ -61,6 +71,7 @@ class Walker {
     reading_.cost = 0;
     reading_.loss_of_letters = 0;
     reading_.overruled = 0;
+    reading_.exchanged = 0;
     reading_.penalty = 0;
     reading_.word_class = 0;
     reading_.negated_class = 0;
@@ -98,10 +109,12 @@ class Walker {
     assert(reading_.depth < VerifyCandidate::kMaxLetters);
     reading_.guesses[static_cast<size_t>(reading_.depth)] = &guess;
     const bool is_overruled = GoesAgainstLook(guess, letter);
+    const bool is_exchanged = is_overruled && AreOtherLetters(guess, *letter.guesses);
     const uint32_t loss_of_letter = MayBeAnything(letter) ? 0 : loss;
     reading_.cost += loss;
     reading_.loss_of_letters += loss_of_letter;
     reading_.overruled = static_cast<int8_t>(reading_.overruled + is_overruled);
+    reading_.exchanged = static_cast<int8_t>(reading_.exchanged + is_exchanged);
     const bool is_hopeless =
         reading_.cost > kept_.cost + static_cast<uint32_t>(int32_t{kept_.penalty}) &&
         kept_.length >= kShortWord;
@@ -114,6 +127,7 @@ class Walker {
     reading_.cost -= loss;
     reading_.loss_of_letters -= loss_of_letter;
     reading_.overruled = static_cast<int8_t>(reading_.overruled - is_overruled);
+    reading_.exchanged = static_cast<int8_t>(reading_.exchanged - is_exchanged);
     --reading_.depth;
     reading_.match_flags = 0;
     return ended;

@@ -36,6 +36,7 @@ struct VerifyCandidate {
   uint16_t match_flags = 0;  // VerificationFlag
   int8_t depth = -1;         // index of the last letter
   int8_t overruled = 0;      // letters that were read clearly, and otherwise
+  int8_t exchanged = 0;      // those that were read as others, not only in another form
   uint8_t length = 0;
   uint8_t span_start = 0;
   uint8_t span_end = 0;

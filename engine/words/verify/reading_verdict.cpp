@@ -303,7 +303,7 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   constexpr uint32_t kMostLoss = 2000, kMostLossPerLetter = 330, kMostLossOfWeakWord = 200;
   constexpr uint32_t kMostLossOfWord = 130, kMostLossInStrangeText = 20;  // per letter
   constexpr uint32_t kMostOfLetters = 90, kMostInMixedCase = 50;          // "RGB" is no "ROB"
-  constexpr int kShortWord = 3;
+  constexpr int kShortWord = 3, kLongName = 8;
   if (reading.word_class < 0) {
     reading.negated_class = 0 - static_cast<uint32_t>(reading.word_class);
     reading.word_class = 0;
@@ -347,6 +347,10 @@ bool CandidateKeepBest(VerifyCandidate& reading, VerifyCandidate& kept) {
   // Vietnamese words are single syllables, and another accent makes another one.
   const bool is_short = reading.length <= kShortWord || VietnameseEnabled();
   if ((is_pattern || is_short) && reading.overruled > 0) return false;
+  // Lexicons know few names: "Gomer" is no "Comer".
+  const bool may_be_name =
+      reading.length < kLongName && CharClassTest(CodeAt(reading, reading.span_start), kCapital);
+  if (may_be_name && reading.exchanged > 0) return false;
   if (is_short && is_mixed_case) return false;  // "10K" is no "lok"
   reading.signature = Signature(reading);
   if (kept_is_word && (reading.match_flags & kMixedCase) == 0 &&

@@ -48,6 +48,9 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Nor does one that has another letter in place of a sure one, or a bad one in a short word.
       {{"l 813", "a 786", "b 916 h 557", "o 689", "r 907", "e 846"}, kLaterRun, "labore", 0},
       {{"R 874", "G 663 O 384", "B 916"}, kFirstRun, "RGB", 0},
+      // Nor one with another letter in place of a clear one in what may be a name.
+      {{"G 738 C 536", "o 622", "m 702", "e 473", "r 622"}, kFirstRun, "Gomer", 0},
+      {{"c 738 g 536", "a 622", "m 702", "e 473", "s 622"}, kFirstRun, "games", kMatchedLexicon},
       // Small letters among capitals prove even less: "Africa".
       {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, kFinalRun, "ATFICA", 0},
       // What may be an O is no D: "TODD".
