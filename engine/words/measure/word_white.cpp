@@ -64,42 +64,22 @@ class SideWhite {
 
 enum class Side { kLeft, kRight };
 
-// Calls add(row, first, last) for each row of ink.
-void ForEachRow(const Blob& blob, auto add) {
+void AddRows(const Blob& blob, Side side, SideWhite& white) {
   const EngineVector<Span>& spans = blob.spans;  // the outermost ones of each row are its outline
-  for (size_t i = 0, end = 0; i < spans.size(); i = end) {
-    while (end < spans.size() && spans[end].row == spans[i].row) ++end;
-    add(spans[i].row, spans[i].first, spans[end - 1].last);
+  for (size_t i = 0; i < spans.size(); ++i) {
+    if (side == Side::kLeft) {
+      if (i == 0 || spans[i - 1].row != spans[i].row) white.AddRow(spans[i].first - blob.box.left);
+    } else if (i + 1 == spans.size() || spans[i + 1].row != spans[i].row) {
+      white.AddRow(blob.box.right - spans[i].last);
+    }
   }
 }
 
-void ForEachRow(const Letter& letter, auto add) {
-  int32_t row = letter.box.top;
-  for (const InkExtent& ink : LetterRowExtents(letter)) {
-    if (ink.HasInk()) add(row, ink.first, ink.last);
-    ++row;
+void AddRows(const Letter& letter, Side side, SideWhite& white) {
+  for (const InkExtent& row : LetterRowExtents(letter)) {
+    if (!row.HasInk()) continue;
+    white.AddRow(side == Side::kLeft ? row.first - letter.box.left : letter.box.right - row.last);
   }
-}
-
-// How far the tail of a j reaches under the letter before it, where it takes no white away. Most of
-// a j stands above the line, unlike the shape of a y, and beside a hyphen all of it does.
-template <typename Shape>
-int32_t ReachOfTail(const Shape& shape, const Rect& before) {
-  if (shape.box.bottom <= before.bottom || 3 * before.Height() <= shape.box.Height()) return 0;
-  int32_t first_above = shape.box.right, rows = 0;
-  ForEachRow(shape, [&](int32_t row, int32_t first, int32_t) {
-    if (row > before.bottom) return;
-    first_above = std::min(first_above, first);
-    ++rows;
-  });
-  return 8 * rows >= 5 * shape.box.Height() ? first_above - shape.box.left : 0;
-}
-
-template <typename Shape>
-void AddRows(const Shape& shape, Side side, int32_t edge, SideWhite& white) {
-  ForEachRow(shape, [&](int32_t, int32_t first, int32_t last) {
-    white.AddRow(side == Side::kLeft ? std::max(first - edge, 0) : edge - last);
-  });
 }
 
 // The mean of all rows, as a part of the height.
@@ -107,13 +87,12 @@ template <typename Shape>
 double MeanWhiteBetween(const Shape& left, const Shape& right, double height) {
   constexpr double kDeepest = 1.0 / 8;
   SideWhite in_left(kDeepest * height), in_right(kDeepest * height);
-  const int32_t right_edge = right.box.left + ReachOfTail(right, left.box);
-  AddRows(left, Side::kRight, left.box.right, in_left);
-  AddRows(right, Side::kLeft, right_edge, in_right);
+  AddRows(left, Side::kRight, in_left);
+  AddRows(right, Side::kLeft, in_right);
   const int32_t rows =
       std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
   const double inner = in_left.OfRows(rows) + in_right.OfRows(rows);
-  return (right_edge - left.box.right + inner / rows) / height;
+  return (right.box.left - left.box.right + inner / rows) / height;
 }
 
 // --- A line's letters and blanks ---

@@ -28,22 +28,5 @@ TEST(WordWhite, OverlappingLettersTellNothingOfBlanks) {
   EXPECT_EQ(KnownBlankAfter({0, -8, -8, -8, -3, -8, -8}), 0.7);  // a logo
 }
 
-// A bar of ink, and what hangs from it to the left below the line.
-Blob Stem(int left, int bottom, int tail) {
-  constexpr int kWidth = 4, kBaseline = 30;
-  Blob blob;
-  for (int row = 0; row <= bottom; ++row) {
-    blob.spans.push_back({row, row > kBaseline ? left - tail : left, left + kWidth - 1});
-  }
-  blob.box = {bottom > kBaseline ? left - tail : left, 0, left + kWidth - 1, bottom};
-  return blob;
-}
-
-TEST(WordWhite, TheTailOfAJTakesNoBlankAway) {
-  constexpr double kHeight = 31;
-  const Blob before = Stem(0, 30, 0), i = Stem(20, 30, 0), j = Stem(20, 40, 8);
-  EXPECT_NEAR(WhiteBetween({&before, &j}, kHeight), WhiteBetween({&before, &i}, kHeight), 0.1);
-}
-
 }  // namespace
 }  // namespace dorvane
