@@ -198,13 +198,12 @@ class ScanMaker {
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
-    const int32_t text_height = MeasurePrint(shapes_, ink).text;
-    if (HasPiecesOfRules(text_height) && MendRules(shapes_, text_height, ink)) {
-      shapes_ = ShapeBoxes(ink);
-    }
+    PrintSizes print = MeasurePrint(shapes_, ink);
+    const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
+    if (is_mended) shapes_ = ShapeBoxes(ink);
     const bool had_dots = RemoveDotGrids(shapes_, ink);
-    RemoveDust(shapes_, ink);
-    const PrintSizes print = MeasurePrint(shapes_, ink);
+    const bool had_dust = RemoveDust(shapes_, ink);
+    if (is_mended || had_dots || had_dust) print = MeasurePrint(shapes_, ink);
     const FaintPrint faint =
         had_dots ? FaintPrint::kNone : FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
