@@ -139,17 +139,28 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
-// Names of two lines leave the amounts of a receipt alone. A wide page has room for two lists.
+// Its amounts needn't be level with their names. A wide page has room for two lists, and so has one
+// of a small book.
 TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   constexpr char kNames[] =
       "Kopi (B)\nwarm\nCham (B)\nwith milk\nTake away\nlarge\nTotal (4)\npaid in cash";
   constexpr char kAmounts[] = "2.20 SR\n2.20 SR\n0.40 SR\n4.80 SR\n5.00 RM\n0.20 RM";
-  for (const bool is_slip : {true, false}) {
+  const struct {
+    const char* what;
+    const char* head;
+    double distance;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a slip", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 110, 0},
+      {"a wide page", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 300, 1},
+      {"a page of lists", "What there is to drink", 110, 1}};
+  for (const auto& [what, head, distance, columns_apart] : kCases) {
     const testkit::TextPage text = testkit::DrawPage(
         {.width = 500, .height = 400, .margin = 10, .dpi = 300},
-        {{.runs = {{kNames}}, .line_spacing = 2.5},
-         {.runs = {{kAmounts}}, .left = is_slip ? 110.0 : 300, .top = 13, .line_spacing = 3.1}});
-    EXPECT_EQ(ColumnsApart(text), is_slip ? 0 : 1) << is_slip;
+        {{.runs = {{head}}, .width = 150},
+         {.runs = {{kNames}}, .top = 80, .line_spacing = 2.5},
+         {.runs = {{kAmounts}}, .left = distance, .top = 93, .line_spacing = 3.1}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
 
@@ -277,6 +288,7 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
   struct Entry {
     const char *date, *text;
     double top;
+    double line_spacing = 1.2;  // of the text
   };
   const std::vector<Entry> kLives[] = {
       {{"09/2016 - today",
@@ -290,13 +302,20 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
       {{"2016 -\n2019", "Senior ferryman", 0},
        {"2009 -\n2016", "Ferryman at night\nPort Office, Hull\nRepairs of all boats", 30},
        {"2005 - 2009", "Boatman\nNorthquay", 72},
-       {"2001 -\n2005", "School of seamen", 102}}};
+       {"2001 -\n2005", "School of seamen", 102}},
+      // A panel at the side is read as a whole.
+      {{"Skills\nRopes and knots\nTwo languages\nCooking\nRowing\n\nProfile\nA ferryman\nall his "
+        "life",
+        "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
+        "like a thing forgotten.\nPeople walked across.\n\nThen the rain came\nand he went back "
+        "to work",
+        0, 1.45}}};
   for (const std::vector<Entry>& entries : kLives) {
     SCOPED_TRACE(entries[0].text);
     std::vector<testkit::TextBlock> blocks;
-    for (const auto& [date, text, top] : entries) {
+    for (const auto& [date, text, top, line_spacing] : entries) {
       blocks.push_back({.runs = {{date}}, .top = top});
-      blocks.push_back({.runs = {{text}}, .left = 105, .top = top});
+      blocks.push_back({.runs = {{text}}, .left = 105, .top = top, .line_spacing = line_spacing});
     }
     const testkit::TextPage text =
         testkit::DrawPage({.width = 420, .height = 150, .margin = 10, .dpi = 300}, blocks);
