@@ -133,12 +133,12 @@ class RowSearch {
   // What the chunk is worth if it reads so. A stroke that may be anything is worth no more as an i.
   ChunkValue ValueAs(Guess& reading, const ResegChunk& chunk) const {
     if (ReadsSingleStroke(chunk.letter)) {
-      ChunkValue value = ValueOf(context_, chunk);
+      ChunkValue value = ValueOf(context_, chunk, PairPrice::kNone);
       value.value = value.value * reading.confidence / LetterTopConfidence(chunk.letter);
       return value;
     }
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
-    const ChunkValue value = ValueOf(context_, chunk);
+    const ChunkValue value = ValueOf(context_, chunk, PairPrice::kNone);
     chunk.letter->guesses = first;
     return value;
   }

@@ -17,7 +17,11 @@ struct ChunkValue {
   int64_t value;
   int64_t weight;
 };
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk);
+
+// A pair that touches has the shape of several others, ry that of ty, so two letters tell more. But
+// where a lexicon tells which it is, an old ligature is as good as they are.
+enum class PairPrice { kNone, kFull };
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, PairPrice price);
 
 // The best ways from the start of the word to each cut.
 class PathTable {
