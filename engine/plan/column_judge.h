@@ -34,6 +34,7 @@ class ColumnJudge {
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   double text_pitch_;  // how close the lines of running text are set on this page
+  bool is_slip_;       // which has no room for columns but those of prose
 };
 
 }  // namespace dorvane
