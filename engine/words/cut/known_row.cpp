@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -109,8 +110,8 @@ class RowSearch {
 
   KnownRow Run(const ZoneLexicons& zone) {
     for (const Lexicon* lexicon : zone.lexicons) {
-      if (const auto start = LexiconCursorAtClass(*lexicon, 0))
-        Walk(*lexicon, *start, 0, 0, Case::kNone);
+      const std::optional<LexiconCursor> start = LexiconCursorAtClass(*lexicon, 0);
+      if (start) Walk(*lexicon, *start, 0, 0, Case::kNone);
     }
     KnownRow row;
     for (auto step = best_.rbegin(); step != best_.rend(); ++step) {
@@ -133,12 +134,12 @@ class RowSearch {
   // What the chunk is worth if it reads so. A stroke that may be anything is worth no more as an i.
   ChunkValue ValueAs(Guess& reading, const ResegChunk& chunk) const {
     if (ReadsSingleStroke(chunk.letter)) {
-      ChunkValue value = ValueOf(context_, chunk, PairPrice::kNone);
+      ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
       value.value = value.value * reading.confidence / LetterTopConfidence(chunk.letter);
       return value;
     }
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
-    const ChunkValue value = ValueOf(context_, chunk, PairPrice::kNone);
+    const ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
     chunk.letter->guesses = first;
     return value;
   }

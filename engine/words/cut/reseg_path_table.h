@@ -18,10 +18,9 @@ struct ChunkValue {
   int64_t weight;
 };
 
-// A pair that touches has the shape of several others, ry that of ty, so two letters tell more. But
-// where a lexicon tells which it is, an old ligature is as good as they are.
-enum class PairPrice { kNone, kFull };
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, PairPrice price);
+// Old books have an ffi of one piece, but worn letters touch, too: the word must tell what it is.
+enum class Ligatures { kDoubted, kTrusted };
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatures ligatures);
 
 // The best ways from the start of the word to each cut.
 class PathTable {

@@ -557,8 +557,8 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   if (!LexiconsKnowLanguage()) work.options |= kStrangeLanguage;
 
   bool has_at_sign = false;
-  if (!ChooseReadings(word, work, has_at_sign) || (mode == kFirstRun && IsCutByLineEnd(word)))
-    return;
+  if (!ChooseReadings(word, work, has_at_sign)) return;
+  if (mode == kFirstRun && IsCutByLineEnd(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     TryOnlyBestFigure(*letter);
   }
