@@ -332,6 +332,7 @@ void PreferFormsOfTheirPieces(WordChunk& word) {
 
 void TellAcutesFromGraves(WordChunk& word) {
   constexpr double kClear = 0.15;
+  if (VietnameseEnabled()) return;  // its second accents stand beside the first
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!HasAccent(*letter)) continue;
     const int code = letter->FirstCode();

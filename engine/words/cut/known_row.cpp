@@ -32,6 +32,23 @@ bool Reads(const Letter& letter, const Guess& other) {
          LetterFindGuess(letter, {&other_case, 1}) != nullptr;
 }
 
+// Takes a letter's readings away and gives them back, whatever it has got meanwhile.
+class WithoutReadings {
+ public:
+  explicit WithoutReadings(Letter& letter)
+      : letter_(letter), own_(std::exchange(letter.guesses, nullptr)) {}
+  ~WithoutReadings() {
+    LetterFreeGuesses(letter_);
+    letter_.guesses = own_;
+  }
+  WithoutReadings(const WithoutReadings&) = delete;
+  WithoutReadings& operator=(const WithoutReadings&) = delete;
+
+ private:
+  Letter& letter_;
+  Guess* own_;
+};
+
 // What the pieces may be, too, though they look more like other letters. The thin strokes of an r
 // or a t are soon worn away, and the classifiers don't offer what is far behind.
 class FurtherReadings {
@@ -57,13 +74,17 @@ class FurtherReadings {
         letter.HasFlags(kCutLeft | kCutRight)) {
       return likely;
     }
-    Guess* own = std::exchange(letter.guesses, nullptr);
-    ChooseBlobCandidatesFor(letter, word, static_cast<int>(alphabet_.size()), alphabet_);
-    Guess* others = std::exchange(letter.guesses, own);
+    Guess* others = nullptr;
+    {
+      const WithoutReadings without(letter);
+      ChooseBlobCandidatesFor(letter, word, static_cast<int>(alphabet_.size()), alphabet_);
+      others = std::exchange(letter.guesses, nullptr);
+    }
     while (others != nullptr) {
       Guess* other = std::exchange(others, others->next);
       other->next = std::exchange(holder_.guesses, other);
-      if (100 * other->confidence >= kLeastPercent * own->confidence && !Reads(letter, *other)) {
+      if (100 * other->confidence >= kLeastPercent * letter.guesses->confidence &&
+          !Reads(letter, *other)) {
         likely.push_back(other);
       }
     }
