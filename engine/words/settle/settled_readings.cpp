@@ -63,6 +63,7 @@ constexpr Settling kSettlings[] = {
     // With an accent?
     {"Greek accent", SettleGreekAccents},
     {"pieces", PreferFormsOfTheirPieces},
+    {"acute or grave", TellAcutesFromGraves, For::kUnknownWords},
     {"strange accents", DropStrangeAccents},
 
     // A letter to all passes above
