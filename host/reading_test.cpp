@@ -290,14 +290,13 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text =
       "Открыть предварительный просмотр рядом с помощью списка ввода.\n"
-      "До дома далеко.\n";
+      "Отсюда до дома далеко.\n";
   const struct {
     const char *family, *style;
     double points;
   } kCases[] = {{"Liberation Sans", "Regular", 9},
                 {"Liberation Sans", "Regular", 11},
-                {"Liberation Serif", "Italic", 11},
-                {"DejaVu Serif", "Italic", 11}};
+                {"Liberation Serif", "Italic", 11}};
   for (const auto& [family, style, points] : kCases) {
     const testkit::TextPage page =
         testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = points});

@@ -85,12 +85,17 @@ bool MayHang(int code) {
 
 enum class Case { kNone, kSmall, kCapital };
 
+// Of old-style figures, only these are as high as capitals.
+bool IsLowFigure(int code) {
+  return CharClassTest(code, kDigit) && FiguresAreOldStyle() && code != '6' && code != '8';
+}
+
 // What it proves by a shape of its own. Figures are as high as capitals.
 Case CaseProvenBy(const Letter& letter) {
   if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
   const int code = letter.FirstCode();
   if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code) ||
-      HasAccentAbove(code)) {
+      HasAccentAbove(code) || IsLowFigure(code)) {
     return Case::kNone;
   }
   const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
