@@ -32,7 +32,7 @@ class Stroke {
     thickness_ = std::max(head_end_ - head_begin, foot_end - foot_begin);
     foot_end_ = foot_begin + thickness_;
     is_across_ = 3 * foot_begin <= glyph.width && 3 * head_end_ >= 2 * glyph.width &&
-                 3 * thickness_ <= glyph.width;
+                 3 * thickness_ <= glyph.width && StandsFree(glyph);
   }
 
   bool IsAcross() const { return is_across_; }
@@ -42,6 +42,16 @@ class Stroke {
   int BeginIn(int row) const { return EndIn(row) - thickness_; }
 
  private:
+  // Of two figures that touch, as in "44", one has a stem below its corner.
+  bool StandsFree(const ByteMap& glyph) const {
+    for (int row = head_row_; row < glyph.height / 3; ++row) {
+      for (int x = EndIn(row) + 2; x < glyph.width; ++x) {
+        if (glyph.Row(row)[x] != 0) return false;
+      }
+    }
+    return true;
+  }
+
   int head_row_, foot_row_;
   int head_end_, foot_end_;  // its columns there
   int thickness_;
@@ -85,7 +95,7 @@ ByteMap FigureBeside(const ByteMap& glyph, const Stroke& stroke, bool is_above) 
 std::string_view FractionOf(const ByteMap& above, const ByteMap& below) {
   static constexpr std::string_view kFractions[] = {"1/2", "1/4", "3/4", "1/3", "2/3",
                                                     "1/8", "3/8", "5/8", "7/8"};
-  constexpr float kLikely = 0.2f;
+  constexpr float kLikely = 0.5f;
   if (above.IsEmpty() || below.IsEmpty()) return {};
   const DigitVotes upper = VoteForDigits(above), lower = VoteForDigits(below);
   const auto odds = [&](std::string_view text) {
