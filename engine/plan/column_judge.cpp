@@ -11,6 +11,7 @@
 #include "engine/plan/column_rules.h"
 #include "engine/plan/side_notes.h"
 #include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -183,9 +184,42 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
          !names.holds_figures;
 }
 
+// Whether the page is as narrow as the slips of a till, and isn't one of a small book. Some of its
+// cells may be dirt beside it.
+bool IsSlip(TextCells page) {
+  constexpr double kWidest = 30, kShortestCell = 2;  // in letter sizes
+  constexpr size_t kFewestCells = 10, kCellsOfDirt = 20;
+  std::erase_if(page,
+                [](const TextCell& cell) { return cell.box.Width() <= kShortestCell * cell.size; });
+  if (page.size() < kFewestCells || TextColumn(page).is_running) return false;
+  const size_t dirt = page.size() / kCellsOfDirt, last = page.size() - 1 - dirt;
+  const auto length = [&](int32_t Rect::*begin, int32_t Rect::*end, int32_t resolution) {
+    EngineVector<int32_t> begins, ends;
+    for (const TextCell& cell : page) {
+      begins.push_back(cell.box.*begin);
+      ends.push_back(cell.box.*end);
+    }
+    std::ranges::sort(begins);
+    std::ranges::sort(ends);
+    return static_cast<double>(ends[last] - begins[dirt]) / std::max(resolution, 1);
+  };
+  const PageRecord& image = CurrentPage();
+  const double width = length(&Rect::left, &Rect::right, image.x_resolution);
+  return width <= kWidest * LetterSize(page) / std::max(image.y_resolution, 1) &&
+         width < length(&Rect::top, &Rect::bottom, image.y_resolution);
+}
+
 }  // namespace
 
-ColumnJudge::ColumnJudge(const TextCells& page) : text_pitch_(PitchOf(page)) {}
+ColumnJudge::ColumnJudge(const TextCells& page)
+    : text_pitch_(PitchOf(page)), page_size_(page.size()), is_slip_(IsSlip(page)) {}
+
+// Slips are too narrow for columns but those of prose. A list that fills the page, as an index
+// does, is of a small book: a slip begins and ends with lines of its own.
+bool ColumnJudge::AreOnSlip(const TextColumn& left, const TextColumn& right) const {
+  return is_slip_ && 5 * (left.cells.size() + right.cells.size()) <= 4 * page_size_ &&
+         !(left.runs_on && right.runs_on);
+}
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
 // columns that belong to it: where `a` has an empty cell, another of them has the row.
@@ -248,6 +282,11 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
 
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   if (columns.size() == 2) {
+    NotedEntries entries = FindNotedEntries(columns[0], columns[1]);
+    if (!entries.starts.empty()) {
+      if (entries.are_rows) return Table("notes beside their entries");
+      return {true, "notes beside their entries", std::move(entries.starts)};
+    }
     TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
     if (!noted_lines.empty()) {
       return {true, "notes beside their paragraphs", std::move(noted_lines)};
@@ -255,6 +294,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   }
 
   const TextColumn table(left), other_side(right);
+  if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };

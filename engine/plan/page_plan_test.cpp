@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "testkit/text_page.h"
@@ -73,6 +74,12 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "Peter Adams\n14 Mill Lane\nHartwell\nEngland\n01632 960 143\n4471 2290"},
        150,
        0},
+      {"the log of two days",
+       {"03:00:01\n03:00:14\n03:10:52\n\n03:00:02\n03:00:10",
+        "The backup has started\n1,408 files found\nDone without errors\n\nThe disk is nearly "
+        "full\nA file can't be written"},
+       90,
+       0},
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
@@ -88,6 +95,20 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);
     EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
+}
+
+// Their lines look as full as those of prose.
+TEST(PagePlan, ContentsAreReadRowByRow) {
+  const std::string dots = " . . . . . . . . . . . . . . . . . .";
+  const std::string titles = "What the river carried, and how the old ferry\nwas built" + dots +
+                             dots + "\nThe mills of the valley" + dots + " . . . .\nThe flood" +
+                             dots + dots + "\nTowns below the bridge" + dots + " . . . .";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 200},
+                        {{.runs = {{"1\n\n1.1\n1.1.1\n2"}}},
+                         {.runs = {{titles}}, .left = 30},
+                         {.runs = {{"\n7\n12\n19\n123"}}, .left = 310}});
+  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // The figures of a statement stay with their names, however these are set.
@@ -114,6 +135,31 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
          .alignment = testkit::Alignment::kRight}};
     const testkit::TextPage text =
         testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
+}
+
+// Its amounts needn't be level with their names. A wide page has room for two lists, and so has one
+// of a small book.
+TEST(PagePlan, TheSlipOfATillHasNoColumns) {
+  constexpr char kNames[] =
+      "Kopi (B)\nwarm\nCham (B)\nwith milk\nTake away\nlarge\nTotal (4)\npaid in cash";
+  constexpr char kAmounts[] = "2.20 SR\n2.20 SR\n0.40 SR\n4.80 SR\n5.00 RM\n0.20 RM";
+  const struct {
+    const char* what;
+    const char* head;
+    double distance;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a slip", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 110, 0},
+      {"a wide page", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 300, 1},
+      {"a page of lists", "What there is to drink", 110, 1}};
+  for (const auto& [what, head, distance, columns_apart] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 500, .height = 400, .margin = 10, .dpi = 300},
+        {{.runs = {{head}}, .width = 150},
+         {.runs = {{kNames}}, .top = 80, .line_spacing = 2.5},
+         {.runs = {{kAmounts}}, .left = distance, .top = 93, .line_spacing = 3.1}});
     EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
@@ -239,39 +285,48 @@ TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
 
 // Some of them need two lines, and what stands beside them one or several.
 TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
-  const struct {
+  struct Entry {
     const char *date, *text;
     double top;
-  } kEntries[] = {
-      {"09/2016 - today",
-       "Senior ferryman, Northquay\nRepairs of ropes and boats; training of four young men\nand "
-       "their dogs.",
-       0},
-      {"02/2009 -\n08/2016",
-       "Ferryman, Port Office\nNight service on the upper river. Head of the landing from 2013.",
-       43},
-      {"06/2005 -\n01/2009", "Boatman, various places", 74}};
-  std::vector<testkit::TextBlock> blocks;
-  for (const auto& [date, text, top] : kEntries) {
-    blocks.push_back({.runs = {{date}}, .top = top});
-    blocks.push_back({.runs = {{text}}, .left = 105, .top = top});
-  }
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 420, .height = 130, .margin = 10, .dpi = 300}, blocks);
-  const std::vector<Rect> places = text.Boxes(&testkit::TrueChar::block);
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& place : places) page.AddZone(place);
-  std::vector<size_t> order;  // of the blocks
-  for (const PlanPart& part : PlanPage().parts) {
-    for (const TextCell& cell : part.cells) {
-      const auto place = std::ranges::find_if(
-          places, [&cell](const Rect& block) { return RectsOverlap(block, cell.box); });
-      const auto block = static_cast<size_t>(place - places.begin());
-      if (order.empty() || order.back() != block) order.push_back(block);
+  };
+  const std::vector<Entry> kLives[] = {
+      {{"09/2016 - today",
+        "Senior ferryman, Northquay\nRepairs of ropes and boats; training of four young men\nand "
+        "their dogs.",
+        0},
+       {"02/2009 -\n08/2016",
+        "Ferryman, Port Office\nNight service on the upper river. Head of the landing from 2013.",
+        43},
+       {"06/2005 -\n01/2009", "Boatman, various places", 74}},
+      {{"2016 -\n2019", "Senior ferryman", 0},
+       {"2009 -\n2016", "Ferryman at night\nPort Office, Hull\nRepairs of all boats", 30},
+       {"2005 - 2009", "Boatman\nNorthquay", 72},
+       {"2001 -\n2005", "School of seamen", 102}}};
+  for (const std::vector<Entry>& entries : kLives) {
+    SCOPED_TRACE(entries[0].text);
+    std::vector<testkit::TextBlock> blocks;
+    for (const auto& [date, text, top] : entries) {
+      blocks.push_back({.runs = {{date}}, .top = top});
+      blocks.push_back({.runs = {{text}}, .left = 105, .top = top});
     }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 150, .margin = 10, .dpi = 300}, blocks);
+    const std::vector<Rect> places = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& place : places) page.AddZone(place);
+    std::vector<size_t> order, expected;  // of the blocks
+    for (const PlanPart& part : PlanPage().parts) {
+      for (const TextCell& cell : part.cells) {
+        const auto place = std::ranges::find_if(
+            places, [&cell](const Rect& block) { return RectsOverlap(block, cell.box); });
+        const auto block = static_cast<size_t>(place - places.begin());
+        if (order.empty() || order.back() != block) order.push_back(block);
+      }
+    }
+    for (size_t i = 0; i < places.size(); ++i) expected.push_back(i);
+    EXPECT_EQ(order, expected);
+    PagePlanFree();
   }
-  EXPECT_EQ(order, (std::vector<size_t>{0, 1, 2, 3, 4, 5}));
-  PagePlanFree();
 }
 
 // Gaps between specks lead to thousands of gutters, each within what the last one left.

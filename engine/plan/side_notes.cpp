@@ -11,12 +11,17 @@ struct Note {
   ptrdiff_t first, last;  // of the notes' lines
 };
 
-// How close the lines of its paragraphs are set. There may be more white between these.
+// How close the lines of its paragraphs are set. There may be more white between these, and a dash
+// that's alone in its line stands above the baseline.
 int32_t ClosestPitch(const TextColumn& text) {
   int32_t closest = INT32_MAX;
+  const auto is_dash = [&text](const TextCell& line) { return 2 * line.size < text.letter_size; };
   for (ptrdiff_t i = 1; i < text.size(); ++i) {
-    const int32_t pitch = text.lines[i].baseline - text.lines[i - 1].baseline;
-    if (pitch >= text.letter_size) closest = std::min(closest, pitch);
+    const TextCell &above = text.lines[i - 1], &line = text.lines[i];
+    const int32_t pitch = line.baseline - above.baseline;
+    if (pitch >= text.letter_size && !is_dash(above) && !is_dash(line)) {
+      closest = std::min(closest, pitch);
+    }
   }
   return closest;
 }
@@ -100,6 +105,47 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
     if (start > 0 && !is_known) lines.push_back(text.lines[start]);
   }
   return lines;
+}
+
+NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestEntries = 2;
+  if (3 * notes.box.Width() > 2 * text.box.Width()) return {};
+  const int32_t pitch = std::min(ClosestPitch(notes), ClosestPitch(text));
+  // From one column to the other, as either may have less lines. A dash alone in its line may have
+  // been taken for dirt.
+  const auto goes_on = [&](const TextCell& line) {
+    const auto is_close = [&](const TextCell& above) {
+      const double distance = line.baseline - above.BaselineAt(line.box.MiddleX());
+      return 2 * distance > text.letter_size && 8 * distance < 9 * pitch;
+    };
+    return std::ranges::any_of(notes.lines, is_close) || std::ranges::any_of(text.lines, is_close);
+  };
+  NotedEntries found = {.starts = {}, .are_rows = true};
+  ptrdiff_t entries = 0, others = 0;
+  for (ptrdiff_t first = 0, next = 0; first < notes.size(); first = next) {
+    const TextCell& note = notes.lines[first];
+    for (next = first + 1; next < notes.size() && goes_on(notes.lines[next]);) ++next;
+    if (first > 0) found.starts.push_back(note);
+    found.are_rows &= next == first + 1;
+    const auto is_beside = [&note](const TextCell& line) {
+      return line.box.top < note.box.bottom && line.box.bottom > note.box.top;
+    };
+    const ptrdiff_t start = LineBeside(note, text);
+    if (start < 0) {  // a heading has nothing beside it
+      if (std::ranges::any_of(text.lines, is_beside)) return {};
+      continue;
+    }
+    ptrdiff_t end = start + 1;
+    while (end < text.size() && goes_on(text.lines[end])) ++end;
+    // The rows of a table have as many cells in each column, and these are of one kind.
+    const TextCell& last = notes.lines[next - 1];
+    const bool are_alike = note.is_figure == last.is_figure ||
+                           2 * std::abs(note.box.Width() - last.box.Width()) < notes.letter_size;
+    const bool may_be_rows = end - start == next - first && are_alike;
+    ++(may_be_rows ? others : entries);
+  }
+  const bool are_entries = entries + others >= kFewestEntries && 2 * entries >= others;
+  return are_entries ? found : NotedEntries();
 }
 
 }  // namespace dorvane
