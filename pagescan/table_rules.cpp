@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -209,8 +210,10 @@ class Rule {
   bool IsLine() const {
     if (course_.size() < kFewest) return false;
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
-    // Down the page, figures may stand below one another like dashes.
-    return IsSolid(marks) || (ways_.are_rows() && IsDashed(marks) && !MeetsUpright());
+    if (IsSolid(marks)) return true;
+    if (!ways_.are_rows()) return false;  // figures may stand below one another like dashes
+    const std::optional<Stretch> dashes = Dashes(marks);
+    return dashes && !IsLeader(*dashes) && !MeetsUpright();
   }
 
   // Black ones stay whole in black and white, where they tell frames and columns.
@@ -320,25 +323,52 @@ class Rule {
     return 12 * gaps < std::ssize(marks) && 3 * letters < 2 * std::ssize(marks);
   }
 
+  struct Stretch {
+    float first, last;  // where its first and last dash begin
+    float period;       // from one to the next
+  };
+
   // Dots and dashes come at even distances. Letters of a line, which may look like dashes where
   // it's cut through, don't: a few of them are longer or shorter than the next few.
-  static bool IsDashed(const std::vector<Mark>& marks) {
+  static std::optional<Stretch> Dashes(const std::vector<Mark>& marks) {
     constexpr size_t kFew = 4, kFewestLengths = 8;
     constexpr float kUneven = 1.5f;  // pixels
     std::vector<float> starts;       // of the dashes since a letter
-    std::vector<float> lengths;      // of a few dashes with their gaps
+    std::vector<Stretch> few;
     for (size_t at = 1; at < marks.size(); ++at) {
       if (marks[at] == Mark::kLetter) starts.clear();
       if (marks[at] != Mark::kInk || marks[at - 1] != Mark::kGap) continue;
       starts.push_back(static_cast<float>(at));
-      if (starts.size() > kFew) lengths.push_back(starts.back() - *(starts.end() - 1 - kFew));
+      if (starts.size() <= kFew) continue;
+      const float first = *(starts.end() - 1 - kFew), last = starts.back();
+      few.push_back({first, last, (last - first) / kFew});
     }
-    if (lengths.size() < kFewestLengths) return false;
-    const float usual = Median(lengths);
-    const auto even = static_cast<float>(std::ranges::count_if(
-        lengths, [=](float length) { return std::abs(length - usual) <= kUneven; }));
-    return 4 * even > 3 * static_cast<float>(lengths.size()) &&
-           2 * even * usual > kFew * static_cast<float>(marks.size());
+    if (few.size() < kFewestLengths) return std::nullopt;
+    const auto all = static_cast<float>(few.size());
+    std::vector<float> periods;
+    for (const Stretch& stretch : few) periods.push_back(stretch.period);
+    const float usual = Median(std::move(periods));
+    std::erase_if(few, [=](const Stretch& stretch) {
+      return std::abs(stretch.period - usual) * kFew > kUneven;
+    });
+    const auto even = static_cast<float>(few.size());
+    if (4 * even <= 3 * all || 2 * even * usual <= static_cast<float>(marks.size())) {
+      return std::nullopt;
+    }
+    return Stretch{few.front().first, few.back().last, usual};
+  }
+
+  // Leaders stand on the foot of a line. Between a rule and the letters above it there is white.
+  bool IsLeader(const Stretch& dashes) const {
+    constexpr int32_t kNear = 100, kHigh = 6;  // pixels
+    const auto holds_letters = [this](int32_t from, int32_t to) {
+      int32_t above = 0;
+      while (above <= Reach() + kHigh && Print(from, to, -above) > 0) ++above;
+      return above > Reach() + kHigh;
+    };
+    const auto first = FirstPixel() + static_cast<int32_t>(dashes.first);
+    const auto next = FirstPixel() + static_cast<int32_t>(dashes.last + dashes.period / 2);
+    return holds_letters(first - kNear, first) || holds_letters(next, next + kNear);
   }
 
   // Whether a dark line crosses or ends it. Dashes that run from the axis of a chart tell that it

@@ -45,9 +45,13 @@ struct Page {
   int32_t end_of_words;
 };
 
-Page PageOf(const std::string& text) {
-  const testkit::TextPage drawn = testkit::DrawPage({.width = 400, .margin = 20, .dpi = 200},
-                                                    {{.runs = {{text}}, .line_spacing = 2}});
+Page PageOf(const std::string& text, const std::string& text_beside = "") {
+  std::vector<testkit::TextBlock> blocks = {{.runs = {{text}}, .line_spacing = 2}};
+  if (!text_beside.empty()) {
+    blocks.push_back({.runs = {{text_beside}}, .left = 60, .line_spacing = 2});
+  }
+  const testkit::TextPage drawn =
+      testkit::DrawPage({.width = 400, .margin = 20, .dpi = 200}, blocks);
   Page page = {Checked(pixCreate(drawn.ink.width, drawn.ink.height, 8)), {}, 0};
   for (int32_t y = 0; y < drawn.ink.height; ++y) {
     for (int32_t x = 0; x < drawn.ink.width; ++x) {
@@ -92,7 +96,7 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   }
 }
 
-TEST(TableRules, BlanksAndChartsStay) {
+TEST(TableRules, BlanksLeadersAndChartsStay) {
   constexpr int32_t kEnd = 900;
   const Page words = PageOf("Name:");
   for (const Line& line : {Line{150}, Line{90, 3, 6}}) {
@@ -102,6 +106,14 @@ TEST(TableRules, BlanksAndChartsStay) {
     RemoveTableRules(blank.get());
     EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
   }
+
+  std::string leader;
+  for (int dot = 0; dot < 40; ++dot) leader += ". ";
+  leader += "25\n";
+  const Page contents = PageOf("Mills\nTowns\nPonds", leader + leader + leader);
+  const PixPointer read = Checked(pixCopy(nullptr, contents.picture.get()));
+  RemoveTableRules(read.get());
+  EXPECT_EQ(DifferentPixels(read.get(), contents.picture.get()), 0);
 
   const Page labels = PageOf("\n\nPrice in March\n\n\nPrice in May\n\n");
   const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/bitmap/rect_list.h"
 #include "testkit/wear.h"
 
 namespace dorvane::testkit {
@@ -178,6 +179,22 @@ HostJob SlantingLines() {
           {kFindAll}};
 }
 
+// Zones are drawn around the boxes, which are no text.
+HostJob FramedFields() {
+  std::vector<TextBlock> blocks;
+  for (const char* field : {"Smith", "Boston", "1,250.00", "7"}) {
+    const auto i = static_cast<double>(blocks.size());
+    blocks.push_back({.runs = {{field}}, .left = 130 * i, .width = 120});
+  }
+  HostJob job = {"fields in frames", DrawPage({.width = 560, .height = 60}, blocks), {}};
+  for (const Rect& text : job.page.Boxes(&TrueChar::block)) {
+    const Rect frame = {text.left - 10, text.top - 12, text.left + 300, text.top + 60};
+    Frame(job.page.image, frame);
+    job.zones.push_back({RectGrown(frame, 5, 5)});
+  }
+  return job;
+}
+
 HostJob OddWords() {
   HostJob job = {"odd words", DrawText("The Bar has a getItem and 20º here."), {kTestResolution}};
   job.zones = {WholeOf(job.page)};
@@ -197,6 +214,7 @@ std::vector<HostJob> DrawHostJobs() {
           Figures("Liberation Serif"),
           Figures("Liberation Sans"),
           SlantingLines(),
+          FramedFields(),
           OddWords()};
 }
 

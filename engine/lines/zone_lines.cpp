@@ -84,7 +84,7 @@ struct State {
   bool are_lines_valid = false;
   std::optional<PageImage> page;   // made when the first zone needs it: only then it's complete
   std::optional<PageImage> found;  // for zones that zoning finds, if it isn't the same
-  EngineVector<uint32_t> found_memory;
+  EngineVector<uint32_t> page_memory, found_memory;
 };
 State g_state;
 
@@ -235,6 +235,7 @@ void FindText(int zone, ZoneText& found) {
 void ForgetImages() {
   g_state.page.reset();
   g_state.found.reset();
+  VectorFree(g_state.page_memory);
   VectorFree(g_state.found_memory);
 }
 
@@ -283,9 +284,23 @@ void PageLinesInit() {
 
 void PageLinesSetFoundImage(const PageRecord& image, EngineVector<uint32_t> memory) {
   ZoneLinesResetAll();
+  PageLinesDropHostImage();
   g_state.page.emplace(CurrentPage());
   g_state.found.emplace(image);
   g_state.found_memory = std::move(memory);
+}
+
+void PageLinesSetHostImage(const PageRecord& image, EngineVector<uint32_t> memory) {
+  ZoneLinesResetAll();
+  g_state.page.emplace(image);
+  g_state.page_memory = std::move(memory);
+}
+
+void PageLinesDropHostImage() {
+  if (g_state.page_memory.empty()) return;
+  ZoneLinesResetAll();
+  g_state.page.reset();
+  VectorFree(g_state.page_memory);
 }
 
 void PageLinesFree() {

@@ -13,8 +13,12 @@ namespace dorvane {
 void PageLinesInit();
 
 // Has zones that zoning finds read from another image of the page, in `memory`: one without frames
-// and other ink that is no text. Zones of the host show the page as it is. Until PageLinesInit.
+// and other ink that is no text. Until PageLinesInit.
 void PageLinesSetFoundImage(const PageRecord& image, EngineVector<uint32_t> memory);
+
+// Likewise for the zones of the host. Without an image of their own they are read from the page.
+void PageLinesSetHostImage(const PageRecord& image, EngineVector<uint32_t> memory);
+void PageLinesDropHostImage();
 
 // Frees all lines, and then what all lines of the page share.
 void PageLinesFree();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <random>
+#include <string>
 #include <vector>
 
 #include "testkit/text_page.h"
@@ -94,6 +95,20 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);
     EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
+}
+
+// Their lines look as full as those of prose.
+TEST(PagePlan, ContentsAreReadRowByRow) {
+  const std::string dots = " . . . . . . . . . . . . . . . . . .";
+  const std::string titles = "What the river carried, and how the old ferry\nwas built" + dots +
+                             dots + "\nThe mills of the valley" + dots + " . . . .\nThe flood" +
+                             dots + dots + "\nTowns below the bridge" + dots + " . . . .";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 200},
+                        {{.runs = {{"1\n\n1.1\n1.1.1\n2"}}},
+                         {.runs = {{titles}}, .left = 30},
+                         {.runs = {{"\n7\n12\n19\n123"}}, .left = 310}});
+  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // The figures of a statement stay with their names, however these are set.

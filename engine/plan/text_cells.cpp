@@ -130,13 +130,20 @@ class CellMaker {
     return !are_marks && 2 * smaller <= larger && 8 * gap > 9 * smaller;
   }
 
+  static constexpr int kFewestDots = 5;  // of a leader; three stand for words left out
+  static bool IsDot(const Rect& letter, int32_t size) {
+    return 3 * std::max(letter.Width(), letter.Height()) < size;
+  }
+
+  bool HoldsLeader() const {
+    return std::search_n(letters_.begin(), letters_.end(), kFewestDots, cell_.size, IsDot) !=
+           letters_.end();
+  }
+
   // A leader joins what stands on both sides of it. Where its other end became a line of its own,
   // it would fill the gap between two columns. True when there was one.
   bool DropOpenLeader() {
-    constexpr ptrdiff_t kFewestDots = 5;
-    const auto is_dot = [this](const Rect& letter) {
-      return 3 * std::max(letter.Width(), letter.Height()) < cell_.size;
-    };
+    const auto is_dot = [this](const Rect& letter) { return IsDot(letter, cell_.size); };
     const auto text_end = std::find_if_not(letters_.rbegin(), letters_.rend(), is_dot).base();
     if (text_end == letters_.begin() || letters_.end() - text_end < kFewestDots) return false;
     letters_.erase(text_end, letters_.end());
@@ -150,6 +157,7 @@ class CellMaker {
     if (letters_.empty()) return;
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = SizeOf(heights);
+    cell_.holds_leader = HoldsLeader();
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
@@ -252,6 +260,7 @@ TextCells LinesOf(TextCells cells) {
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
     line.ends_in_reference = cell.ends_in_reference;
+    line.holds_leader |= cell.holds_leader;
   }
   std::ranges::stable_sort(lines, {}, [](const TextCell& line) { return line.box.top; });
   return lines;
@@ -444,13 +453,14 @@ TextColumn::TextColumn(TextCells all)
   constexpr ptrdiff_t kFewestNarrow = 6;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0;
+  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure;
     colons += line->ends_in_colon;
     references += line->ends_in_reference;
     words += line->words;
+    led += line->holds_leader;
     width += line->box.Width();
     justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
     const auto next = std::next(line);
@@ -468,7 +478,7 @@ TextColumn::TextColumn(TextCells all)
   // Few lines of cells may be full by chance.
   const bool is_narrow_prose =
       size() >= kFewestNarrow && length >= kShortestProse && 3 * full >= 2 * size();
-  is_running = size() >= 3 && !is_of_cells && !StartsAlike() &&
+  is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
                (length >= kLongLine || (is_narrow_prose && !holds_figures));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();

@@ -29,6 +29,7 @@ struct TextCell {
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
   bool ends_in_reference = false;  // "York, 12", as in an index
+  bool holds_leader = false;       // to a page number
 
   // Where its line would go on.
   double BaselineAt(int32_t column) const { return baseline + slope * (column - box.MiddleX()); }

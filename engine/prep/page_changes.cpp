@@ -41,9 +41,9 @@ void PageInvert(const PageRecord& page) {
   RasterOp(image, image, RasterOpCode::kNotCopy);
 }
 
-void PageErase(const RunShape& ink) {
+void PageErase(const RunShape& ink, const PageRecord& page) {
   for (int32_t y = ink.box.top; y <= ink.box.bottom; ++y) {
-    uint8_t* const row = CurrentPage().Row(y);
+    uint8_t* const row = page.Row(y);
     for (const ShapeRun& run : ink.Row(y)) BitSpanClear(row, run.first, run.last);
   }
 }

@@ -9,7 +9,7 @@ namespace dorvane {
 
 void PageInvert(const PageRecord& page);
 
-void PageErase(const RunShape& ink);
+void PageErase(const RunShape& ink, const PageRecord& page = CurrentPage());
 
 // Joins the dots of dot-matrix print. 0, or kPreprocessingRefused for a page whose two resolutions
 // don't go together.

@@ -270,4 +270,13 @@ void ErasePageFrames(const PageFrames& frames) {
   }
 }
 
+void HideFramesFromHostZones() {
+  const PageFrames frames = FindPageFrames();
+  if (frames.empty()) return PageLinesDropHostImage();
+  EngineVector<uint32_t> memory;
+  const PageRecord image = PageCopy(CurrentPage(), memory);
+  for (const PageFrame& frame : frames) PageErase(frame.ink, image);
+  PageLinesSetHostImage(image, std::move(memory));
+}
+
 }  // namespace dorvane

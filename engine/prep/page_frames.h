@@ -33,6 +33,10 @@ Bitmap FrameRulesMask(const PageFrames& frames, RunShape PageFrame::*rules, cons
 // labels.
 void ErasePageFrames(const PageFrames& frames);
 
+// Has zones of the host read without the frames that they hold: they are drawn around the boxes of
+// a form.
+void HideFramesFromHostZones();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PREP_PAGE_FRAMES_H_

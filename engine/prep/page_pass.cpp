@@ -96,11 +96,8 @@ class BoxZonesScope {
 class ZoningImage {
  public:
   ZoningImage() : own_(CurrentPage()) {
-    const size_t bytes = static_cast<size_t>(own_.stride) * static_cast<size_t>(own_.height);
     EngineVector<uint32_t> memory;
-    PageRecord image = own_;
-    image.data = PageMemoryMake(own_, bytes, memory);
-    std::copy_n(own_.data, bytes, image.data);
+    const PageRecord image = PageCopy(own_, memory);
     PageLinesSetFoundImage(image, std::move(memory));
     CurrentPage().data = image.data;
   }

@@ -8,6 +8,7 @@
 #include "engine/prep/box_zones.h"
 #include "engine/prep/layout_hooks.h"
 #include "engine/prep/page_changes.h"
+#include "engine/prep/page_frames.h"
 #include "engine/prep/page_pass.h"
 #include "engine/prep/page_skew.h"
 #include "engine/prep/page_tests.h"
@@ -21,6 +22,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
 #include "engine/zones/zoning_mask.h"
@@ -220,6 +222,26 @@ class Preparation {
   PrepOption options_;
 };
 
+// For recognition. What white text on black there is has to be found again after zoning.
+int LookAtPage() {
+  const bool is_known = std::exchange(g_state.is_page_prepared, false);
+  if (!is_known) {
+    ForgetPageData();
+    AutoDeskew(Deskew::kMeasureOnly);
+  }
+  const int error =
+      PreprocessPage(CurrentPage(), is_known ? kFindInverted : kRecognitionPass).error;
+  g_state.is_page_prepared = error == 0;
+  return error;
+}
+
+bool HasTextZonesOfHost() {
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneIsOfHost(zone)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 int ImageProcessingStartup() {
@@ -275,17 +297,11 @@ int PreprocessWorker(PrepOption options) {
 }
 
 int PrepareRecognitionPage() {
-  if (g_state.is_page_prepared && ZoningMaskGet() != nullptr) return 0;
   return RunPreparation([] {
-    const bool is_known = std::exchange(g_state.is_page_prepared, false);
-    if (!is_known) {
-      ForgetPageData();
-      AutoDeskew(Deskew::kMeasureOnly);
-    }
-    const PrepOption options = is_known ? kFindInverted : kRecognitionPass;
-    const int error = PreprocessPage(CurrentPage(), options).error;
-    g_state.is_page_prepared = error == 0;
-    return error;
+    const bool is_ready = g_state.is_page_prepared && ZoningMaskGet() != nullptr;
+    if (const int error = is_ready ? 0 : LookAtPage()) return error;
+    if (HasTextZonesOfHost()) HideFramesFromHostZones();
+    return 0;
   });
 }
 

@@ -23,6 +23,14 @@ uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint3
   return reinterpret_cast<uint8_t*>(memory.data() + kPageMarginRows * margin_row);
 }
 
+PageRecord PageCopy(const PageRecord& page, EngineVector<uint32_t>& memory) {
+  const size_t bytes = static_cast<size_t>(page.stride) * static_cast<size_t>(page.height);
+  PageRecord copy = page;
+  copy.data = PageMemoryMake(page, bytes, memory);
+  std::copy_n(page.data, bytes, copy.data);
+  return copy;
+}
+
 bool AcqIsLowResolution() {
   constexpr int32_t kLowResolution = 230;
   const PageRecord& page = CurrentPage();

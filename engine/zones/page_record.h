@@ -46,6 +46,9 @@ bool PageHasPixels();
 // Answers where the image begins.
 uint8_t* PageMemoryMake(const PageRecord& page, size_t bytes, EngineVector<uint32_t>& memory);
 
+// The page with an image of its own in `memory`.
+PageRecord PageCopy(const PageRecord& page, EngineVector<uint32_t>& memory);
+
 // Below 230 dpi. Such pages are read with more tolerance.
 bool AcqIsLowResolution();
 

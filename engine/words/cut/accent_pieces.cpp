@@ -103,10 +103,7 @@ int WithAccentBefore(const Letter& accent, const Letter& letter) {
 // Whether letters with accents are among the usual ones of the zone's language.
 bool LanguageHasAccents() {
   const CharacterSet* set = CurrentCharacterSet();
-  return set == nullptr || std::ranges::any_of(set->letters_by_frequency, [](char character) {
-           const int code = static_cast<uint8_t>(character);
-           return BaseLetter(code) != code;
-         });
+  return set == nullptr || set->has_own_accents;
 }
 
 bool IsRound(const Blob& dot) {

@@ -47,101 +47,34 @@ bool IsAbbreviation(const std::string& text) {
   return !LexiconsAcceptString(text) && LexiconsAcceptString(text + ".");
 }
 
-// --- By the words before the mark ---
-
-// How often each of them had a tail in manuals, reports and articles.
-double OddsBehind(const std::string& text) {
-  constexpr size_t kShort = 3;
-  constexpr double kFullStop = 0.8;       // "etc.,"
-  constexpr double kClosed = -0.4;        // "(left),"
-  constexpr double kItem = -0.8;          // "2."
-  constexpr double kNumber = 1.2;         // "1887,"
-  constexpr double kInitial = -2.2;       // "J."
-  constexpr double kLetter = -1.1;        // "n."
-  constexpr double kAbbreviation = -3.6;  // "Mr."
-  constexpr double kShortWord = 0, kWord = 0.3;
-  constexpr double kShortCode = 0.3, kCode = 0.7;  // that no lexicon knows
-  const auto last = static_cast<uint8_t>(text.back());
-  const bool is_short = text.size() <= kShort;
-  if (last == '.') return kFullStop;
-  if (!CharClassTest(last, kLetterOrDigit)) return kClosed;
-  if (CharClassTest(last, kDigit)) return text.size() < kShort ? kItem : kNumber;
-  if (text.size() == 1) return CharClassTest(last, kCapital) ? kInitial : kLetter;
-  if (IsAbbreviation(text)) return kAbbreviation;
-  if (LexiconsAcceptString(text)) return is_short ? kShortWord : kWord;
-  return is_short ? kShortCode : kCode;
+// Lexicons know "in" and "Fig" with and without a full stop, too. In many languages, numbers that
+// count things in order have one.
+bool MayBeShortened(const std::string& text) {
+  constexpr size_t kLongest = 3;
+  if (CharClassTest(static_cast<uint8_t>(text.back()), kDigit)) return !LanguageIsEnglish();
+  return text.size() <= kLongest;
 }
 
-bool MayBeItem(const std::string& text) {
-  return text.size() == 1 || CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+// The "J." of a name, or the "v." of a dictionary.
+bool IsInitial(const Letter& letter) {
+  return letter.next != nullptr && letter.next->Text() == "." && letter.next->next == nullptr;
 }
-
-bool BeginsBehindFullStop(const WordChunk& word) {
-  constexpr std::string_view kEnds = ".!?";
-  if (word.previous == nullptr || !FirstReadingIs(word.letters, kCapital)) return false;
-  std::string text;
-  for (const Letter* letter = word.previous->letters; letter != nullptr; letter = letter->next) {
-    if (!IsClosingBehindMark(letter->FirstCode())) text += letter->Text();
-  }
-  if (text.empty() || kEnds.find(text.back()) == kEnds.npos) return false;
-  text.pop_back();
-  return !IsAbbreviation(text);
-}
-
-// "In Leeds, Tom": the word would end a sentence of one or two words.
-bool IsNearStartOfSentence(const WordChunk& word) {
-  return BeginsBehindFullStop(word) ||
-         (word.previous != nullptr && BeginsBehindFullStop(*word.previous));
-}
-
-// --- By the word behind it ---
 
 // Nearly all sentences begin with a known word, and many names are none. An I stands anywhere, and
 // so does "OR".
-bool MayBeginSentence(const std::string& text) {
-  if (text.size() > 1 && CharClassTest(static_cast<uint8_t>(text[1]), kCapital)) return false;
+bool MayBeginSentence(const Letter* letter) {
+  if (!FirstReadingIs(letter, kCapital) || FirstReadingIs(letter->next, kCapital)) return false;
+  const std::string text = LettersFrom(letter);
   return text != "I" && LexiconsAcceptString(text);
 }
 
-// In "the fear. 2. a worry" and "507. 17. Kelly" a number begins something new.
-bool IsItemsNumber(const WordChunk& word) {
-  const Letter* letter = word.letters;
-  while (FirstReadingIs(letter, kDigit)) letter = letter->next;
-  return word.next != nullptr && letter != nullptr && letter->Text() == "." &&
-         letter->next == nullptr && FirstReadingIs(word.next->letters, kLetterClass);
-}
-
-double OddsBefore(const WordChunk* word) {
-  constexpr double kNothing = -0.7, kFigure = 0, kItemsNumber = -0.3;
-  constexpr double kSentence = -2.7, kName = -0.2, kInitial = 0.2;
-  constexpr double kSmallWord = 2.4, kSmallCode = 0.8;  // no lexicon knows the second
-  constexpr double kAbbreviation = 0.9;                 // "v.i.", "adj."
-  constexpr double kThatIs = 1.6;                       // "i.e.", "e.g.", "etc."
+double OddsBefore(const WordChunk* word, bool is_behind_number) {
+  constexpr double kSmall = 3, kItem = 1.7, kSentence = -3;  // "2. by foot"
   const Letter* letter = word != nullptr ? FirstLetterFrom(word->letters) : nullptr;
-  if (letter == nullptr) return kNothing;
-  if (FirstReadingIs(letter, kDigit)) return IsItemsNumber(*word) ? kItemsNumber : kFigure;
-  const bool is_capital = FirstReadingIs(letter, kCapital);
-  const std::string text = LettersFrom(letter);
-  const bool has_full_stop = letter != nullptr && letter->Text() == ".";
-  if (is_capital) {
-    if (text.size() == 1 && has_full_stop) return kInitial;
-    return MayBeginSentence(text) ? kSentence : kName;
-  }
-  const bool is_that = (text == "i" || text == "e") && has_full_stop && letter->next != nullptr;
-  if (is_that || text == "etc") return kThatIs;
-  if (has_full_stop && (text.size() == 1 || IsAbbreviation(text))) return kAbbreviation;
-  return LexiconsAcceptString(text) ? kSmallWord : kSmallCode;
-}
-
-bool IsBeforeSmallLetter(const WordChunk* word) {
-  return word != nullptr && FirstReadingIs(FirstLetterFrom(word->letters), kSmallLetter);
-}
-
-double OddsBeforeMark(const WordChunk& word) {
-  constexpr double kBracket = -1.7, kOther = -0.4;  // "a stew. (c. 1850)"
-  const int first = word.letters != nullptr ? word.letters->FirstCode() : 0;
-  if (first == 0 || CharClassTest(first, kLetterOrDigit)) return 0;
-  return first == '(' || first == '[' ? kBracket : kOther;
+  if (letter == nullptr) return kSentence;
+  if (IsInitial(*letter)) return 0;
+  if (FirstReadingIs(letter, kSmallLetter)) return is_behind_number ? kItem : kSmall;
+  return MayBeginSentence(letter) ? kSentence : 0;
 }
 
 // --- Within numbers ---
@@ -171,29 +104,30 @@ bool IsRoundAmount(const WordChunk& word) {
 
 }  // namespace
 
-bool IsShortened(const std::string& text) {
-  return (text.size() == 1 && CharClassTest(static_cast<uint8_t>(text[0]), kCapital)) ||
-         IsAbbreviation(text);
-}
-
 bool IsClosingBehindMark(int code) {
   return code == '\'' || code == '"' || code == ')' || code == kClosingSingleQuote ||
          code == kClosingDoubleQuote || code == kClosingAngleQuote;
 }
 
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double) {
-  constexpr double kDouble = -2.8, kEndOfParagraph = -3.5, kEndOfLine = -1.4, kNearStart = 1,
-                   kItem = -1.5;  // of a dictionary, as in "n. a jump. 2. by foot", or an ordinal
-  const WordChunk* behind = WordBehind(word);
-  const bool ends_paragraph = EndsParagraph(word);
-  double odds = is_double ? kDouble : OddsBehind(text);
-  // Whatever ended the last one, a paragraph begins with a capital: "Dear Tom, / Thank you".
-  odds += ends_paragraph ? std::max(OddsBefore(behind), 0.0) : OddsBefore(behind);
-  if (behind != nullptr) odds += OddsBeforeMark(*behind);
-  if (!is_double && MayBeItem(text) && IsBeforeSmallLetter(behind)) odds += kItem;
-  if (IsNearStartOfSentence(word)) odds += kNearStart;
-  if (word.next != nullptr) return odds;
-  return odds + (ends_paragraph ? kEndOfParagraph : kEndOfLine);
+  constexpr double kAny = 2.2, kDouble = -2.9;
+  constexpr double kBehindFullStop = 1.2;  // "etc.,"
+  constexpr double kBehindAbbreviation = -3.4, kBehindShort = -1.3;
+  constexpr double kEndOfLine = -1.1, kEndOfParagraph = -3.2;
+  double odds = kAny;
+  if (is_double) {
+    odds += kDouble;
+  } else if (text.back() == '.') {
+    odds += kBehindFullStop;
+  } else if (IsAbbreviation(text)) {
+    odds += kBehindAbbreviation;
+  } else if (MayBeShortened(text)) {
+    odds += kBehindShort;
+  }
+  if (EndsParagraph(word)) return odds + kEndOfParagraph;  // whatever the next one begins with
+  const bool is_behind_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  odds += OddsBefore(WordBehind(word), is_behind_number);
+  return word.next == nullptr ? odds + kEndOfLine : odds;
 }
 
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
@@ -223,10 +157,9 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 9, kEnglishDecimals = -2.5;
-  constexpr double kOther = -0.7;  // "1.2" is a section, too
+  constexpr double kInRoundAmount = 9, kEnglishDecimals = -2;
   if (place == InNumber::kBeginsDecimals && LanguageIsEnglish()) return kEnglishDecimals;
-  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : kOther;
+  return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : 0;
 }
 
 }  // namespace dorvane

@@ -12,12 +12,12 @@ namespace dorvane {
 // Quotation marks and brackets that may stand behind the mark of a word.
 bool IsClosingBehindMark(int code);
 
-// An initial or an abbreviation, whose full stop ends no sentence.
-bool IsShortened(const std::string& text);
-
 // How likely the mark at the end of the word, behind `text`, has a tail, as commas and semicolons
 // do. These odds are logarithms: above 0 it's likely. `is_double`: it's a colon or a semicolon.
 double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_double);
+
+// The same for that of "13:37".
+inline constexpr double kTailOddsInTime = 0.7;
 
 // What a comma or a full stop does in a number like "1,150.00".
 enum class InNumber { kNone, kEndsThousands, kBeginsDecimals };

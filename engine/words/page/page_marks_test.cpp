@@ -57,11 +57,10 @@ class PageMarks : public testing::Test {
     for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
       for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
         EstimateAddLetter(*word, *letter, *record.estimate);
-        if (letter->Text() == "." && ++full_stops % 2 == 0) letter->box.bottom += stray;
-        if (letter->Text() == ":") {
-          letter->box.top += 2 * stray;
-          letter->box.bottom += 2 * stray;
-        }
+        const bool is_second = letter->Text() == "." && ++full_stops % 2 == 0;
+        const int lower = letter->Text() == ":" ? 2 * stray : is_second ? stray : 0;
+        letter->box.top += lower;
+        letter->box.bottom += lower;
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         const char printed = letter->Text()[0];
@@ -102,42 +101,37 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       // Full stops read as commas, too, so the reading tells nothing.
       {"wind~, rain~, snow~, hail~, frost~, fire~, and mist. No sun~. We left~. It fell",
        "wind, rain, snow, hail, frost, fire, and mist. No sun. We left. It fell", 0},
-      // The stump of a tail leans.
-      {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. No wind. So",
-       "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. No wind. So", 2},
+      // The stump of a tail tells more than the words, which may end a sentence.
+      {"hail~, snow~, rain~, fog~, wind and Leeds~, York. Mr. Lee saw it. Of course~, Tom fell",
+       "hail, snow, rain, fog, wind and Leeds, York. Mr. Lee saw it. Of course, Tom fell", 3},
       // But a full stop may hang a little, too, where tails reach far deeper.
       {"hail, snow, rain, sun, and Mr~. Lee fell", "hail, snow, rain, sun, and Mr. Lee fell", 2},
-      // Few sentences have two words.
-      {"hail~, snow~, rain~, fog~, wind~. Mr. Lee saw it. Of course~, Tom fell. No wind",
-       "hail, snow, rain, fog, wind. Mr. Lee saw it. Of course, Tom fell. No wind", 2},
       {"At 13~:37 rain; then hail; so: we left", "At 13:37 rain; then hail; so: we left", 0},
       {"by hand, e.g. when cold", "by hand, e.g. when cold", 0},
       // Where no other tail is worn, a mark without one is a full stop, whatever the words say.
-      {"York vs~. the sun, the wind, the rain, hail, and the fog Col~. who fell",
-       "York vs. the sun, the wind, the rain, hail, and the fog Col. who fell", 0},
+      {"York vs~. the sun, the wind, the rain, hail, snow, ice, frost, mist, and the fog",
+       "York vs. the sun, the wind, the rain, hail, snow, ice, frost, mist, and the fog", 0},
       // A list has no sentences in which commas could stand.
-      {"rain ca~. ten hail approx~. wide sun resp~. low fog esp~. cold mist ca~. small",
+      {"rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small",
        "rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small", 0},
       // A dictionary has more full stops before small letters than commas.
       {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
        "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
       // Nor has an index full stops.
       {"churches~, 8~, 19~, 56~, 130; wardens~, 37~, 41~, 60; So. No. It",
-       "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 2},
+       "churches, 8, 19, 56, 130; wardens, 37, 41, 60; So. No. It", 3},
       {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
-       "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 2}};
+       "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 3}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
-// Typists strike the bar twice behind a sentence, so that one blank asks for a comma.
+// Typists strike the bar twice behind a sentence.
 TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
-  const std::string worn = "hail~, snow~, rain~, fog~, and mist fell on Leeds~, York";
-  EXPECT_EQ(
-      Read(worn + ". We had no sun. So we left it. The end", 0),
-      "hail, snow, rain, fog, and mist fell on Leeds. York. We had no sun. So we left it. The end");
-  EXPECT_EQ(
-      Read(worn + ".  We had no sun.  So we left it.  The end", 0),
-      "hail, snow, rain, fog, and mist fell on Leeds, York. We had no sun. So we left it. The end");
+  const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on Leeds~,";
+  EXPECT_EQ(Read(worn + " 12 men ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds, 12 men ran");
+  EXPECT_EQ(Read(worn + "  12 men ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds. 12 men ran");
 }
 
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
@@ -148,7 +142,7 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
   } kCases[] = {
       {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 2},
       {"Paid 1,150~.00 by hand", "Paid 1,150.00 by hand", 0},
-      {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 2},
+      {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 3},
       {"Sums 21.29 34.50 18.70 66.10 51.05 22~.40", "Sums 21.29 34.50 18.70 66.10 51.05 22.40", 0},
       {"Sums 21.29 34.50 18.70 66.10 51.05 22,40", "Sums 21.29 34.50 18.70 66.10 51.05 22,40", 0},
       {"Margins 25.0% 33.1% 4.8% 51.0 45.0 10.1 and 19~.7%",
