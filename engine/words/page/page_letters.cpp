@@ -106,15 +106,15 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   const int reach = std::max(box.Height() / 6, 2);
   const std::string_view text = letter.word->TextOf(*letter.run);
   for (const PageLetter& other : proven.letters) {
-    // One that was misread would prove itself.
-    if (letter.run->is_known && other.word->TextOf(*other.run) == text) continue;
-    if (other.word->is_italic != letter.word->is_italic ||
-        std::abs(other.Box().Height() - box.Height()) > reach ||
-        std::abs(other.Box().Width() - box.Width()) > reach) {
+    if (std::abs(other.Box().Height() - box.Height()) > reach ||
+        std::abs(other.Box().Width() - box.Width()) > reach ||
+        other.word->is_italic != letter.word->is_italic) {
       continue;
     }
+    // One that was misread would prove itself.
+    if (letter.run->is_known && other.word->TextOf(*other.run) == text) continue;
     own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
-    const int difference = letter.shade->DifferenceFrom(*other.shade);
+    const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
     if (difference >= peers.back().difference) continue;
     size_t at = kNearest - 1;
     for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
