@@ -128,6 +128,7 @@ class ScanMaker {
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
     } else {
+      ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
     FindInk();
