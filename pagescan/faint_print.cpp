@@ -7,6 +7,7 @@
 #include <iterator>
 #include <utility>
 
+#include "ipcore/ip_row_scan.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -51,9 +52,16 @@ double PiecesPerLetter(const std::vector<ShapeBox>& shapes, int32_t text_height)
 // How much of the ink stands in strokes of 1 or 2 pixels. Dust is as thin, but weighs little beside
 // letters.
 double ShareOfThinStrokes(Pix* ink) {
-  const PixPointer thick = Checked(pixOpenBrick(nullptr, ink, 3, 1));
-  const auto pixels = static_cast<double>(std::max<int64_t>(CountPixels(ink), 1));
-  return 1 - static_cast<double>(CountPixels(thick.get())) / pixels;
+  constexpr int32_t kThin = 2;
+  const IpRun columns = {0, pixGetWidth(ink) - 1};
+  int64_t pixels = 0, thin = 0;
+  for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
+    IpVisitRuns(PixRow(ink, y), columns, true, [&](IpRun run) {
+      pixels += run.Length();
+      thin += run.Length() <= kThin ? run.Length() : 0;
+    });
+  }
+  return static_cast<double>(thin) / static_cast<double>(std::max<int64_t>(pixels, 1));
 }
 
 // Draws the ink once more for each step, moved by it.

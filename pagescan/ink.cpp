@@ -50,15 +50,16 @@ constexpr int32_t kTile = 16;  // pixels to each side
 // never the white of the paper.
 class InkThresholds {
  public:
-  InkThresholds(Pix* even, int32_t palest)
+  InkThresholds(Pix* even, const InkLimits& limits)
       : rows_(even),
         width_(pixGetWidth(even)),
         height_(pixGetHeight(even)),
         across_((width_ + kTile - 1) / kTile),
         down_((height_ + kTile - 1) / kTile),
-        grain_(GrainOf(even)) {
+        grain_(GrainOf(even)),
+        way_to_ground_(limits.way_to_ground) {
     const int32_t farthest = 4 * grain_;  // hardly any pixel is so far from its ground
-    palest_ = std::clamp(kPaper - farthest, kPaper / 4, palest);
+    palest_ = std::clamp(kPaper - farthest, kPaper / 4, limits.palest);
     const std::vector<uint8_t> darkest = ChosenOfTiles<kTile>(rows_, width_, height_, kDarker);
     const auto palest_ink = static_cast<int16_t>(palest_);
     const std::vector<Greys> dark = SumsAround([&](size_t tile) {
@@ -112,7 +113,8 @@ class InkThresholds {
     if (dark.pixels == 0) return palest_;
     const bool has_light = IsGround(dark) && light.pixels > 0;
     const int32_t paper = has_light ? light.sum / light.pixels : kPaper;
-    return std::min((dark.sum / dark.pixels + paper) / 2, palest_);
+    const int32_t print = dark.sum / dark.pixels;
+    return std::min(print + (paper - print) * way_to_ground_ / 100, palest_);
   }
 
   template <class Counts>
@@ -165,7 +167,7 @@ class InkThresholds {
   PixRows rows_;
   int32_t width_, height_;
   int32_t across_, down_;  // tiles
-  int32_t grain_;
+  int32_t grain_, way_to_ground_;
   int32_t palest_;                   // what is paler may be grain, which must not become ink
   std::vector<uint8_t> thresholds_;  // one a tile
 };
@@ -249,7 +251,7 @@ PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t he
 
 }  // namespace
 
-PixPointer Ink(Pix* even, int palest, Pix* hidden) {
+PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
   const PixPointer plain = PlainGrey(even);
   const PixRows rows(plain.get());
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
@@ -258,13 +260,13 @@ PixPointer Ink(Pix* even, int palest, Pix* hidden) {
       std::fill_n(row + run.first, run.Length(), uint8_t{kPaper});
     });
   }
-  return InkByTiles(InkThresholds(plain.get(), palest), width, height,
+  return InkByTiles(InkThresholds(plain.get(), limits), width, height,
                     [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
 }
 
 PixPointer InkToRead(Pix* even) {
   PixPointer plain = PlainGrey(even);
-  const InkThresholds thresholds(plain.get(), kPalestOfPrint);
+  const InkThresholds thresholds(plain.get(), {});
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   const PixPointer certain = InkByTiles(
       thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {

@@ -11,9 +11,14 @@ namespace dorvane {
 
 inline constexpr int kPalestOfPrint = 170, kPalestInk = 194;  // greys
 
-// `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel. Nothing paler than
-// `palest` is ink, nor what is `hidden`, a mask.
-PixPointer Ink(Pix* even, int palest = kPalestOfPrint, Pix* hidden = nullptr);
+struct InkLimits {
+  int palest = kPalestOfPrint;  // nothing paler is ink
+  int way_to_ground = 50;       // percent of the way there from print, where ink ends
+};
+
+// `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel. What is `hidden`, a
+// mask, is no ink.
+PixPointer Ink(Pix* even, const InkLimits& limits = {}, Pix* hidden = nullptr);
 
 // The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
 // brings out creases and stains, and does no good to enlarged pictures, whose strokes are wide.

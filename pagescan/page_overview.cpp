@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdint>
 #include <utility>
 
@@ -20,6 +21,48 @@ constexpr int32_t kPlace = 4;    // pixels; no picture is narrower
 int32_t WhiteOf(Pix* grey) {
   constexpr int32_t kGrain = 6;  // greys by which paper is darker in places
   return PaperOf(grey).grey - kGrain;
+}
+
+// A picture of 1 bit a pixel in grey. Much of a page is white, where 32 pixels are made at once.
+PixPointer SharesOfInk(Pix* ink) {
+  static_assert(kSmaller == 3);
+  constexpr size_t kAtOnce = 32;
+  // By how many of three pixels below one another are black, for three columns: the lower bits of
+  // these numbers, and the higher ones before them.
+  static constexpr auto kGreys = [] {
+    std::array<uint8_t, 64> greys;
+    for (uint32_t i = 0; i < greys.size(); ++i) {
+      greys[i] =
+          static_cast<uint8_t>(255 - (std::popcount(i % 8) + 2 * std::popcount(i / 8)) * 255 / 9);
+    }
+    return greys;
+  }();
+  const auto width = static_cast<size_t>(pixGetWidth(ink) / kSmaller);
+  const auto words = static_cast<size_t>(pixGetWpl(ink));
+  PixPointer shares =
+      Checked(pixCreate(static_cast<l_int32>(width), pixGetHeight(ink) / kSmaller, 8));
+  pixSetAll(shares.get());
+  const PixRows from(ink), to(shares.get());
+  for (int32_t y = 0; y < pixGetHeight(shares.get()); ++y) {
+    const uint32_t *const a = from[3 * y], *const b = from[3 * y + 1], *const c = from[3 * y + 2];
+    for (size_t x = 0; x < width; x += kAtOnce) {
+      std::array<uint64_t, 4> low = {}, high = {};
+      const size_t first = 3 * x / 32;
+      for (size_t i = 0; i < std::min<size_t>(3, words - first); ++i) {
+        const uint32_t above = a[first + i], middle = b[first + i], below = c[first + i];
+        low[i] = above ^ middle ^ below;
+        high[i] = (above & middle) | (above & below) | (middle & below);
+      }
+      if ((low[0] | low[1] | low[2] | high[0] | high[1] | high[2]) == 0) continue;
+      for (size_t i = 0; i < std::min(kAtOnce, width - x); ++i) {
+        const size_t word = 3 * i / 32, shift = 61 - 3 * i % 32;
+        const uint64_t lows = (low[word] << 32 | low[word + 1]) >> shift & 7;
+        const uint64_t highs = (high[word] << 32 | high[word + 1]) >> shift & 7;
+        SET_DATA_BYTE(to[y], x + i, kGreys[highs << 3 | lows]);
+      }
+    }
+  }
+  return shares;
 }
 
 }  // namespace
@@ -47,10 +90,7 @@ PixPointer OverviewOf(Pix* picture) {
     }
     return Checked(pixGammaTRC(nullptr, small.Picture().get(), 1, 0, white));
   }
-  constexpr l_int32 kAtOnce = 8 * kSmaller;  // columns that are made smaller at once; others go
-  const PixPointer whole = Checked(pixAddBorderGeneral(picture, 0, kAtOnce, 0, 0, 0));
-  const PixPointer shares = Checked(pixScaleToGray3(whole.get()));
-  return Smoothed(Clipped(shares.get(), 0, 0, width / kSmaller, height / kSmaller).get());
+  return Smoothed(SharesOfInk(picture).get());
 }
 
 std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,

@@ -36,6 +36,7 @@
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -135,7 +136,7 @@ class ScanMaker {
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
-    const PrintSizes print = is_grey_ ? MeasurePrint(shapes_, ink_.get()) : CleanAndMeasure();
+    const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
@@ -154,7 +155,11 @@ class ScanMaker {
   // Even a picture in black and white is grey once it was turned or made smaller.
   void FindInk() {
     Pix* const picture = picture_.get();
-    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture);
+    if (IsPlainOneBit(picture)) {
+      ink_ = Checked(pixClone(picture));
+    } else {
+      ink_ = has_broken_letters_ ? InkOfWholeLetters(picture) : Ink(picture);
+    }
   }
 
   void FindInkAndShapes() {
@@ -182,16 +187,23 @@ class ScanMaker {
     return sheet;
   }
 
+  PrintSizes MeasureGreyPrint() {
+    const PrintSizes print = MeasurePrint(shapes_, ink_.get());
+    has_broken_letters_ = HasBrokenLetters(shapes_, print);
+    if (!has_broken_letters_) return print;
+    FindInkAndShapes();
+    return MeasurePrint(shapes_, ink_.get());
+  }
+
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
-    const int32_t text_height = MeasurePrint(shapes_, ink).text;
-    if (HasPiecesOfRules(text_height) && MendRules(shapes_, text_height, ink)) {
-      shapes_ = ShapeBoxes(ink);
-    }
+    PrintSizes print = MeasurePrint(shapes_, ink);
+    const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
+    if (is_mended) shapes_ = ShapeBoxes(ink);
     const bool had_dots = RemoveDotGrids(shapes_, ink);
-    RemoveDust(shapes_, ink);
-    const PrintSizes print = MeasurePrint(shapes_, ink);
+    const bool had_dust = RemoveDust(shapes_, ink);
+    if (is_mended || had_dots || had_dust) print = MeasurePrint(shapes_, ink);
     const FaintPrint faint =
         had_dots ? FaintPrint::kNone : FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
@@ -258,7 +270,7 @@ class ScanMaker {
   PixPointer picture_;
   const Resolution stated_;
   const bool is_grey_;
-  bool has_small_faint_print_ = false;
+  bool has_small_faint_print_ = false, has_broken_letters_ = false;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;

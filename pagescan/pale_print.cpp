@@ -93,7 +93,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
   const PixPointer dark =
       Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
-  const PixPointer pale = Ink(even, kPalestInk, dark.get());
+  const PixPointer pale = Ink(even, {.palest = kPalestInk}, dark.get());
   if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
   const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));

@@ -10,6 +10,30 @@
 namespace dorvane {
 namespace {
 
+// The lightest grey of each place. What is left at the right and lower edge goes.
+PixPointer LightestOf(Pix* page, int32_t place) {
+  const int32_t width = pixGetWidth(page) / place, height = pixGetHeight(page) / place;
+  PixPointer lightest = Checked(pixCreate(width, height, 8));
+  const PixRows from(page), to(lightest.get());
+  std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(page)));
+  auto* const columns = reinterpret_cast<uint8_t*>(words.data());
+  for (int32_t y = 0; y < height; ++y) {
+    std::copy_n(from[y * place], words.size(), words.begin());
+    for (int32_t below = 1; below < place; ++below) {
+      const uint8_t* const row = from.Plain(y * place + below);
+      for (size_t i = 0; i < 4 * words.size(); ++i) columns[i] = std::max(columns[i], row[i]);
+    }
+    for (int32_t x = 0; x < width; ++x) {
+      uint32_t most = 0;
+      for (int32_t i = x * place; i < (x + 1) * place; ++i) {
+        most = std::max<uint32_t>(most, GET_DATA_BYTE(words.data(), i));
+      }
+      SET_DATA_BYTE(to[y], x, most);
+    }
+  }
+  return lightest;
+}
+
 double CoveredShare(Pix* shape) {
   const PixPointer holes = Checked(pixHolesByFilling(shape, 8));
   return static_cast<double>(CountPixels(shape) + CountPixels(holes.get())) /
@@ -81,7 +105,7 @@ std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search)
   constexpr int32_t kLine = 3, kSmallest = 12;  // places; a line of text is not as high
   const int32_t place = search.place, scale = search.times_smaller * place;
   if (std::min(pixGetWidth(page), pixGetHeight(page)) < kSmallest * place) return {};
-  const PixPointer lightest = Checked(pixScaleGrayMinMax(page, place, place, L_CHOOSE_MAX));
+  const PixPointer lightest = LightestOf(page, place);
   PixPointer covered = DarkerThan(lightest.get(), search.paper);
   covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
   covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), search.gap, search.gap));

@@ -133,14 +133,16 @@ void SmoothLetters(Pix* ink) {
 
 }  // namespace
 
-void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
+bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
   const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));
+  if (largest == 0) return false;
   std::erase_if(shapes, [&](const ShapeBox& shape) {
     if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
     MakePaper(shape, ink, nullptr);
     return true;
   });
   if (largest >= kFatDust) SmoothLetters(ink);
+  return true;
 }
 
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {

@@ -17,8 +17,8 @@ namespace dorvane {
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
 // The same for a scan in black and white, whose dust only shows where it covers the whole page.
-// Takes it from the shapes, too.
-void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
+// Takes it from the shapes, too. True when there was any.
+bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane
 

@@ -156,6 +156,9 @@ void LetterStrokeWidth(Letter& letter) {
 
 int64_t LetterPixelCount(const Letter& letter) {
   int64_t pixels = 0;
+  if (letter.combs == nullptr) {
+    ForEachRunOfGlyph(letter, [&](const Span& run) { pixels += run.last - run.first + 1; });
+  }
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     pixels += comb->blob->pixel_count;
   }

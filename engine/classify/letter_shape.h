@@ -33,7 +33,7 @@ bool IsPlainBar(const Letter& letter);
 // Finds the letter's stroke width, which is the median length of its short runs, and stores it.
 void LetterStrokeWidth(Letter& letter);
 
-// The pixels of the letter's blobs; 0 where those were given back.
+// 0 where the ink was given back.
 int64_t LetterPixelCount(const Letter& letter);
 
 // Whether an opening mark may stand there: at the start of the word, or behind nothing but marks

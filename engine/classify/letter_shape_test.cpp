@@ -31,6 +31,7 @@ TEST(LetterShape, AGlyphServesWhereThereAreNoBlobs) {
   letter.glyph.Reset(4, 2);
   letter.glyph.Row(1)[1] = letter.glyph.Row(1)[3] = 7;
   EXPECT_EQ(LetterRowExtents(letter), (EngineVector<InkExtent>{{}, {51, 53}}));
+  EXPECT_EQ(LetterPixelCount(letter), 2);
 }
 
 // Glyphs of headlines are wider than what is looked at in one go.

@@ -25,14 +25,6 @@ bool StepCharacter(const Lexicon& lexicon, uint8_t character, LexiconCursor& cur
   return other != 0 && LexiconCursorStep(lexicon, other, cursor);
 }
 
-bool StepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor) {
-  if ((guess.marks & (kRaisedReading | kLoweredReading)) != 0) return true;
-  for (const char character : guess.Text()) {
-    if (!StepCharacter(lexicon, static_cast<uint8_t>(character), cursor)) return false;
-  }
-  return !guess.Text().empty();
-}
-
 bool IsStrokeLike(const Guess& guess) {
   return CharShapeTest(guess.FirstCode(), kSingleStroke);
 }
@@ -93,7 +85,8 @@ class Walker {
       // What thin strokes may have lost in faint print was offered on purpose.
       const bool is_offered = (guess->marks & kRestrictedReading) != 0;
       if (!is_offered && IsSurelyOther(letter, guess->confidence)) continue;
-      if (StepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next)) return true;
+      if (LexiconStepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next))
+        return true;
     }
     return false;
   }
@@ -161,6 +154,14 @@ class Walker {
 };
 
 }  // namespace
+
+bool LexiconStepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor) {
+  if ((guess.marks & (kRaisedReading | kLoweredReading)) != 0) return true;
+  for (const char character : guess.Text()) {
+    if (!StepCharacter(lexicon, static_cast<uint8_t>(character), cursor)) return false;
+  }
+  return !guess.Text().empty();
+}
 
 bool GoesAgainstLook(const Guess& guess, const Letter& letter) {
   constexpr int kClearLetter = 700, kOffItsPlace = 500;

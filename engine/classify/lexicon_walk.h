@@ -57,6 +57,10 @@ struct LexiconSearch {
   bool is_strict = false;
 };
 
+// Reads the characters of a guess, as far as they are part of the word. False when no word goes on
+// like this.
+bool LexiconStepGuess(const Lexicon& lexicon, const Guess& guess, LexiconCursor& cursor);
+
 // Whether the letter was read clearly, and as something else than this guess of it. Among strokes
 // nothing is clear: an I looks like an l.
 bool GoesAgainstLook(const Guess& guess, const Letter& letter);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 #include <functional>
+#include <numeric>
+#include <span>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
@@ -136,29 +138,39 @@ size_t BestDigit(const DigitVotes& votes) {
 
 NnValues WornGlyphInput(const ByteMap& glyph) {
   constexpr int kOne = 512;
+  constexpr size_t kCells = kWornGlyphInputs - 1;
   NnValues input{};
-  EngineVector<uint16_t> ink(static_cast<size_t>(glyph.width));  // of a row of cells
+  const auto width = static_cast<size_t>(glyph.width);
+  EngineVector<uint16_t> ink(width + 1);    // of a row of cells
+  EngineVector<int32_t> before(width + 1);  // all that stands left of a pixel
+  // What stands left of a column of cells, in the parts of a pixel.
+  const auto ink_before = [&](int column) {
+    const int edge = column * glyph.width;
+    const auto pixel = static_cast<size_t>(edge / kColumns);
+    return kColumns * before[pixel] + edge % kColumns * ink[pixel];
+  };
   for (int row = 0; row < kRows; ++row) {
     std::ranges::fill(ink, 0);
     ForEachPixelUnder(row, kRows, glyph.height, [&](int y, int share) {
       const uint8_t* const pixels = glyph.Row(y);
-      for (size_t x = 0; x < ink.size(); ++x) {
+      for (size_t x = 0; x < width; ++x) {
         ink[x] += static_cast<uint16_t>(pixels[x] != 0 ? share : 0);
       }
     });
+    std::exclusive_scan(ink.begin(), ink.end(), before.begin(), 0);
+    int32_t left = 0;
     for (int column = 0; column < kColumns; ++column) {
-      int32_t sum = 0;
-      ForEachPixelUnder(column, kColumns, glyph.width,
-                        [&](int x, int share) { sum += share * ink[static_cast<size_t>(x)]; });
-      input[static_cast<size_t>(row * kColumns + column)] = sum;
+      const int32_t right = ink_before(column + 1);
+      input[static_cast<size_t>(row * kColumns + column)] = right - left;
+      left = right;
     }
   }
   // Processors divide floating-point numbers several at a time, and the quotients are the same.
   const double full = static_cast<double>(glyph.width) * glyph.height;
-  for (int32_t& value : input) {
+  for (int32_t& value : std::span(input).first<kCells>()) {
     value = static_cast<int32_t>(static_cast<double>(value) * kOne / full);
   }
-  input[kWornGlyphInputs - 1] = std::min(glyph.width * kOne / glyph.height, 2 * kOne);
+  input[kCells] = std::min(glyph.width * kOne / glyph.height, 2 * kOne);
   return input;
 }
 

@@ -184,13 +184,14 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
          !names.holds_figures;
 }
 
-// Whether the page is as narrow as the slips of a till. Some of its cells may be dirt beside it.
+// Whether the page is as narrow as the slips of a till, and isn't one of a small book. Some of its
+// cells may be dirt beside it.
 bool IsSlip(TextCells page) {
   constexpr double kWidest = 30, kShortestCell = 2;  // in letter sizes
   constexpr size_t kFewestCells = 10, kCellsOfDirt = 20;
   std::erase_if(page,
                 [](const TextCell& cell) { return cell.box.Width() <= kShortestCell * cell.size; });
-  if (page.size() < kFewestCells) return false;
+  if (page.size() < kFewestCells || TextColumn(page).is_running) return false;
   const size_t dirt = page.size() / kCellsOfDirt, last = page.size() - 1 - dirt;
   const auto length = [&](int32_t Rect::*begin, int32_t Rect::*end, int32_t resolution) {
     EngineVector<int32_t> begins, ends;
@@ -211,7 +212,14 @@ bool IsSlip(TextCells page) {
 }  // namespace
 
 ColumnJudge::ColumnJudge(const TextCells& page)
-    : text_pitch_(PitchOf(page)), is_slip_(IsSlip(page)) {}
+    : text_pitch_(PitchOf(page)), page_size_(page.size()), is_slip_(IsSlip(page)) {}
+
+// Slips are too narrow for columns but those of prose. A list that fills the page, as an index
+// does, is of a small book: a slip begins and ends with lines of its own.
+bool ColumnJudge::AreOnSlip(const TextColumn& left, const TextColumn& right) const {
+  return is_slip_ && 5 * (left.cells.size() + right.cells.size()) <= 4 * page_size_ &&
+         !(left.runs_on && right.runs_on);
+}
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
 // columns that belong to it: where `a` has an empty cell, another of them has the row.
@@ -286,7 +294,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   }
 
   const TextColumn table(left), other_side(right);
-  if (is_slip_ && !(table.runs_on && other_side.runs_on)) return Table("the slip of a till");
+  if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };

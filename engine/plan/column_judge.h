@@ -31,10 +31,12 @@ class ColumnJudge {
  private:
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                         const EngineVector<TextColumn>& columns, bool is_of_lists) const;
+  bool AreOnSlip(const TextColumn& left, const TextColumn& right) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   double text_pitch_;  // how close the lines of running text are set on this page
-  bool is_slip_;       // which has no room for columns but those of prose
+  size_t page_size_;   // in cells
+  bool is_slip_;       // of a till
 };
 
 }  // namespace dorvane

@@ -139,17 +139,28 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
-// Names of two lines leave the amounts of a receipt alone. A wide page has room for two lists.
+// Its amounts needn't be level with their names. A wide page has room for two lists, and so has one
+// of a small book.
 TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   constexpr char kNames[] =
       "Kopi (B)\nwarm\nCham (B)\nwith milk\nTake away\nlarge\nTotal (4)\npaid in cash";
   constexpr char kAmounts[] = "2.20 SR\n2.20 SR\n0.40 SR\n4.80 SR\n5.00 RM\n0.20 RM";
-  for (const bool is_slip : {true, false}) {
+  const struct {
+    const char* what;
+    const char* head;
+    double distance;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a slip", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 110, 0},
+      {"a wide page", "Restoran Wan Sheng\n43 Jalan Temenggung\nSelangor\nTax Invoice\n", 300, 1},
+      {"a page of lists", "What there is to drink", 110, 1}};
+  for (const auto& [what, head, distance, columns_apart] : kCases) {
     const testkit::TextPage text = testkit::DrawPage(
         {.width = 500, .height = 400, .margin = 10, .dpi = 300},
-        {{.runs = {{kNames}}, .line_spacing = 2.5},
-         {.runs = {{kAmounts}}, .left = is_slip ? 110.0 : 300, .top = 13, .line_spacing = 3.1}});
-    EXPECT_EQ(ColumnsApart(text), is_slip ? 0 : 1) << is_slip;
+        {{.runs = {{head}}, .width = 150},
+         {.runs = {{kNames}}, .top = 80, .line_spacing = 2.5},
+         {.runs = {{kAmounts}}, .left = distance, .top = 93, .line_spacing = 3.1}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
 

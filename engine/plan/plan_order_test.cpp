@@ -139,6 +139,37 @@ TEST_F(PlanOrder, AWidePictureEndsTheColumns) {
   }
 }
 
+// The zone of the text around it goes on past the picture.
+TEST_F(PlanOrder, ACaptionIsReadBetweenTheLinesAroundIt) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  const char* const kText =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 220, .margin = 10, .dpi = 300},
+                        {{.runs = {{kText}}, .width = 380},
+                         {.runs = {{"The ferry in August"}}, .left = 130, .top = 110},
+                         {.runs = {{kText}}, .top = 140, .width = 380}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  const int caption = page.AddZone(blocks[1]);
+  ZoneUpdate(caption, {{ZoneProperty::kType, ZoneType::kCaption}});
+  const Rect space = RectGrown(blocks[1], 10, 10);
+  const int around =
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kText}},
+                 RectList{{blocks[0].left, blocks[0].top, blocks[0].right, space.top},
+                          {blocks[0].left, space.top, space.left, space.bottom},
+                          {blocks[2].left, space.bottom, blocks[2].right, blocks[2].bottom}});
+  ASSERT_GT(around, 0);
+  ZonesFollowPlan();
+  ASSERT_EQ(ZoneClassCount(ZoneClass::kText), 3);
+  EXPECT_EQ(ZoneGetInt(around, ZoneProperty::kOutputOrder), 1);
+  EXPECT_EQ(ZoneGetInt(caption, ZoneProperty::kOutputOrder), 2);
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
+}
+
 // The zones of both columns go on past it.
 TEST_F(PlanOrder, AHeadingBeginsNewColumns) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));

@@ -98,10 +98,46 @@ bool AreOfOneTable(const ZoneGroup& above, const ZoneGroup& below) {
   });
 }
 
+ZoneGroup GroupOf(const TextCells& row) {
+  return {ZonesIn(row), BoundsOf(row), LetterSize(row)};
+}
+
+bool ShareZone(const ZoneGroup& a, const ZoneGroup& b) {
+  return std::ranges::find_first_of(a.zones, b.zones) != a.zones.end();
+}
+
+// Whether a row stands between the lines of a zone that goes on around it, as the caption of a
+// picture does.
+bool IsCaption(std::span<const ZoneGroup> rows, size_t row) {
+  constexpr int32_t kLeastRoom = 2;  // in letter sizes
+  if (row == 0) return false;
+  const ZoneGroup &above = rows[row - 1], &own = rows[row];
+  if (ShareZone(above, own) || GoesOn(above, own) || AreOfOneTable(above, own)) return false;
+  const auto later = rows.subspan(row + 1);
+  const auto below = std::ranges::find_if(
+      later, [&above](const ZoneGroup& other) { return ShareZone(above, other); });
+  return below != later.end() && above.text.bottom < own.text.top &&
+         own.text.bottom < below->text.top &&
+         below->text.top - above.text.bottom > kLeastRoom * above.size;
+}
+
+// So that captions are read where they stand.
+EngineVector<TextCells> PartBeforeCaptions(const TextCells& part) {
+  const EngineVector<TextCells> rows = PlanRows(part);
+  EngineVector<ZoneGroup> groups;
+  for (const TextCells& row : rows) groups.push_back(GroupOf(row));
+  EngineVector<TextCells> parts(1);
+  for (size_t i = 0; i < rows.size(); ++i) {
+    if (IsCaption(groups, i)) parts.emplace_back();
+    parts.back().insert(parts.back().end(), rows[i].begin(), rows[i].end());
+  }
+  return parts;
+}
+
 EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
   EngineVector<ZoneGroup> groups;
   for (const TextCells& row : PlanRows(part)) {
-    ZoneGroup own = {ZonesIn(row), BoundsOf(row), LetterSize(row)};
+    ZoneGroup own = GroupOf(row);
     const auto take = [&](EngineVector<ZoneGroup>::iterator group) {
       for (const int zone : own.zones) {
         if (!Holds(group->zones, zone)) group->zones.push_back(zone);
@@ -110,9 +146,7 @@ EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
       BoxUnion(own.text, group->text);
       groups.erase(group);
     };
-    const auto shares_zone = [&own](const ZoneGroup& group) {
-      return std::ranges::find_first_of(group.zones, own.zones) != group.zones.end();
-    };
+    const auto shares_zone = [&own](const ZoneGroup& group) { return ShareZone(group, own); };
     for (auto known = std::ranges::find_if(groups, shares_zone); known != groups.end();
          known = std::ranges::find_if(groups, shares_zone)) {
       take(known);
@@ -221,7 +255,12 @@ void WriteGroups(const EngineVector<PlannedZone>& zones) {
 void ZonesFollowPlan() {
   ZoneLayoutsOfPage();  // for zones that have none yet
   const PagePlan& plan = PlanPage();
-  EngineVector<PlanPart> parts = plan.parts;
+  EngineVector<PlanPart> parts;
+  for (const PlanPart& part : plan.parts) {
+    for (TextCells& cells : PartBeforeCaptions(part.cells)) {
+      parts.push_back({std::move(cells), part.group, part.column});
+    }
+  }
   for (size_t i = 0; i + 1 < parts.size(); ++i) {
     for (const int zone : ZonesIn(parts[i].cells)) {
       if (!ZoneIsOfHost(zone)) CutZone(zone, parts[i].cells, std::span(parts).subspan(i + 1));

@@ -162,12 +162,15 @@ int FindSizes(Characters& characters) {
 
 // --- Typed words ---
 
-// How badly the white before a character suits prose. All misfits are negative logarithms of
-// likelihoods.
+// From a character to the next one. All misfits are negative logarithms of likelihoods.
 struct Step {
-  double in_prose;
-  double at_change;  // where a typed word begins or ends
-  bool may_be_typed;
+  bool IsAtMark() const { return starts_at_mark || ends_at_mark; }
+
+  double in_prose = 0;   // how badly the white between both suits prose
+  double at_change = 0;  // where a typed word begins or ends
+  bool may_be_typed = false;
+  bool starts_at_mark = false, ends_at_mark = false;
+  int brackets = 0;
 };
 
 double CentreOf(const Rect& box) {
@@ -213,7 +216,7 @@ double UsualWhite(EngineVector<double> whites) {
 }
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
-            bool is_at_mark, bool is_inner_dot) {
+            int height, bool is_inner_dot) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
                    kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
@@ -223,14 +226,18 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const double before_dot = is_inner_dot ? kBeforeDot : 0;
   const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer + before_dot;
   const bool is_blank = white > usual + kBlank / 2;
+  Step step = {.may_be_typed = next.typed.type == previous.typed.type,
+               .starts_at_mark = IsMark(previous.box, height),
+               .ends_at_mark = IsMark(next.box, height),
+               .brackets = IsBracket(previous.box, height) + IsBracket(next.box, height)};
   const double as_other = white < usual
                               ? kLettersTouch
                               : (white > usual + kBlank ? kColumnsPart : kIsStray) + before_dot;
-  return {.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other}),
-          .at_change = kTypeChanges + (is_blank     ? kBlanksAreRarer
-                                       : is_at_mark ? kAtMark
-                                                    : kWithinWord),
-          .may_be_typed = next.typed.type == previous.typed.type};
+  step.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other});
+  step.at_change = kTypeChanges + (is_blank          ? kBlanksAreRarer
+                                   : step.IsAtMark() ? kAtMark
+                                                     : kWithinWord);
+  return step;
 }
 
 // From one character to another where all take places of one width.
@@ -288,9 +295,7 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
-    const bool is_at_mark = IsMark(previous.box, height_) || IsMark(next.box, height_);
-    steps_.push_back(
-        StepTo(next, previous, whites[i], usual, is_at_mark, IsInnerDot(characters, i)));
+    steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
   }
 }
 
@@ -314,24 +319,20 @@ double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
   constexpr double kWidestAside = 0.18, kOfBracket = 0.09, kIsAside = 2.2;
   constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
-  const Character &previous = characters_[character - 1], &next = characters_[character];
-  const PlaceStep step = StepInPlaces(previous, next, pitch);
-  if (step.whole < 1) return kIsBroken;
-  if (step.whole > 3) return kColumnsPart;
-  const bool ends_at_mark = IsMark(next.box, height_),
-             starts_at_mark = IsMark(previous.box, height_);
-  const bool is_near = (ends_at_mark && step.off < 0) || (starts_at_mark && step.off > 0);
-  const double spread = is_near                          ? kNearMarkSpread
-                        : ends_at_mark || starts_at_mark ? kMarkSpread
-                                                         : kSpread;
+  const PlaceStep places = StepInPlaces(characters_[character - 1], characters_[character], pitch);
+  if (places.whole < 1) return kIsBroken;
+  if (places.whole > 3) return kColumnsPart;
+  const Step& step = steps_[character];
+  const bool is_near =
+      (step.ends_at_mark && places.off < 0) || (step.starts_at_mark && places.off > 0);
+  const double spread = is_near ? kNearMarkSpread : step.IsAtMark() ? kMarkSpread : kSpread;
   const double pixel = kPixelSpread / pitch;
-  const double misfit = step.off * step.off / (2 * (spread * spread + pixel * pixel));
+  const double misfit = places.off * places.off / (2 * (spread * spread + pixel * pixel));
   // An r or a k may stand to one side, too.
-  const int brackets = IsBracket(previous.box, height_) + IsBracket(next.box, height_);
-  const double widest_aside = kWidestAside + brackets * kOfBracket;
-  const double most = std::abs(step.off) < widest_aside ? kIsAside : kIsOff;
-  return std::min(misfit, most) + (step.whole > 1 ? kBlanksAreRarer : 0) +
-         (step.reach > 0 ? kTouches : 0);
+  const double widest_aside = kWidestAside + step.brackets * kOfBracket;
+  const double most = std::abs(places.off) < widest_aside ? kIsAside : kIsOff;
+  return std::min(misfit, most) + (places.whole > 1 ? kBlanksAreRarer : 0) +
+         (places.reach > 0 ? kTouches : 0);
 }
 
 // None when it doesn't gain more than that.

@@ -95,14 +95,16 @@ bool IsBrokenOff(const Letter& piece, const Letter& before, const LineReferences
 // The drop at the end of an f looks like an apostrophe behind it, and the end of a T's left arm
 // like one before it.
 bool MayBeDropOf(const Letter& letter, const Letter& piece, const LineReferences& line) {
-  const int mean_line = line.baseline - line.x_height;
-  return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= mean_line &&
+  const int lowest = line.baseline - line.x_height + line.x_height / 10;
+  return 2 * piece.box.Height() <= line.x_height && piece.box.bottom <= lowest &&
          4 * letter.box.Height() > 5 * line.x_height &&
          4 * std::abs(piece.box.top - letter.box.top) <= line.x_height;
 }
 
-// As what it may be up there. It often looks like a full stop.
-int ConfidenceOfRaised(const Letter& piece) {
+// As what it may be up there. It often looks like a full stop. No mark is as short as
+// a speck.
+int ConfidenceOfRaised(const Letter& piece, const LineReferences& line) {
+  if (3 * piece.box.Height() < line.x_height) return 0;
   const Guess* guess = piece.guesses;
   while (guess != nullptr && CharExtentTest(guess->FirstCode(), kBottomAtBaseline)) {
     guess = guess->next;
@@ -175,7 +177,7 @@ class Mending {
     Place& start = places_[first];
     int width = start.letter->box.Width();
     const int confidence = start.is_part       ? kLeftOver
-                           : start.may_be_drop ? ConfidenceOfRaised(*start.letter)
+                           : start.may_be_drop ? ConfidenceOfRaised(*start.letter, line_)
                                                : LetterTopConfidence(start.letter);
     start.worth = int64_t{confidence} * width + WorthFrom(first + 1);
     bool has_part = start.is_part;
@@ -257,9 +259,12 @@ bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Lett
          rest.box.left - drop.box.right < drop.box.left - before->box.right;
 }
 
-// A quotation mark would keep its distance.
-bool ArePartsOfT(const Letter& arm, const Letter& rest, const LineReferences& line) {
-  return MayBeDropOf(rest, arm, line) && rest.box.left <= arm.box.right + 1;
+// A quotation mark would keep its distance, or have another stroke before it.
+bool ArePartsOfT(const Letter* before, const Letter& arm, const Letter& rest,
+                 const LineReferences& line) {
+  const int gap = rest.box.left - arm.box.right - 1;
+  return (before == nullptr || FirstReadingIs(before, kLetterClass)) &&
+         MayBeDropOf(rest, arm, line) && 10 * gap <= line.x_height;
 }
 
 void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
@@ -271,7 +276,7 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
     Letter* first = *link;
     Letter* second = first->next;
     const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
-    const bool is_t = ArePartsOfT(*first, *second, line);
+    const bool is_t = ArePartsOfT(before, *first, *second, line);
     if (!is_question_mark && !is_t && !AreSidesOfCapital(before, *first, *second, line)) continue;
     const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
     LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);

@@ -81,11 +81,20 @@ constexpr double kPair = 0.75;
 // A letter with the dot of an i above it is rather an i and another.
 constexpr double kStrangeDot = 0.5;
 
-// What a chunk adds to a path, and how much that counts.
-struct ChunkValue {
-  int64_t value;
-  int64_t weight;
-};
+// An m that touches its neighbours reads worse than the r and the n that it may be cut into. But
+// only the whole was compared with both, and it looks more like an m. Halves of italics tell more.
+bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second) {
+  const auto reads = [](const ResegChunk* chunk, std::string_view text) {
+    return chunk != nullptr && LetterTopConfidence(chunk->letter) > 0 &&
+           chunk->letter->Text() == text;
+  };
+  const ResegChunk* whole = FindChunk(context, first_cut, second.last_cut);
+  return !context.is_italic && context.Cut(second.first_cut).ink_rows > 0 && reads(&second, "n") &&
+         reads(FindChunk(context, first_cut, second.first_cut), "r") && reads(whole, "m") &&
+         LetterFindGuess(*whole->letter, "rn") != nullptr;
+}
+
+}  // namespace
 
 ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
   const ResegCut& first = context.Cut(chunk.first_cut);
@@ -123,21 +132,6 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
   const int weight = is_cut_out ? std::max(width, 2 * context.letter_width / 5) : width;
   return {int64_t{value} * weight, weight};
 }
-
-// An m that touches its neighbours reads worse than the r and the n that it may be cut into. But
-// only the whole was compared with both, and it looks more like an m. Halves of italics tell more.
-bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second) {
-  const auto reads = [](const ResegChunk* chunk, std::string_view text) {
-    return chunk != nullptr && LetterTopConfidence(chunk->letter) > 0 &&
-           chunk->letter->Text() == text;
-  };
-  const ResegChunk* whole = FindChunk(context, first_cut, second.last_cut);
-  return !context.is_italic && context.Cut(second.first_cut).ink_rows > 0 && reads(&second, "n") &&
-         reads(FindChunk(context, first_cut, second.first_cut), "r") && reads(whole, "m") &&
-         LetterFindGuess(*whole->letter, "rn") != nullptr;
-}
-
-}  // namespace
 
 void PathTable::Build(const ResegContext& context, int paths) {
   cuts_ = static_cast<int>(context.cuts.size());

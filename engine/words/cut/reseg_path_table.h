@@ -12,6 +12,13 @@
 
 namespace dorvane {
 
+// What a chunk adds to a path, and how much that counts.
+struct ChunkValue {
+  int64_t value;
+  int64_t weight;
+};
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk);
+
 // The best ways from the start of the word to each cut.
 class PathTable {
  public:

@@ -9,6 +9,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/cut/known_row.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
 #include "engine/words/cut/reseg_cuts.h"
@@ -16,6 +17,7 @@
 #include "engine/words/cut/reseg_path_table.h"
 #include "engine/words/cut/reseg_seeds.h"
 #include "engine/words/cut/touching_marks.h"
+#include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/zone_table.h"
@@ -37,7 +39,8 @@ struct Row {
 
 class Search {
  public:
-  Search(ResegContext& context, RunMode mode) : context_(context), mode_(mode) {}
+  Search(ResegContext& context, RunMode mode, bool is_half)
+      : context_(context), mode_(mode), is_half_(is_half) {}
 
   void Run();
   void TakeBestRow();
@@ -63,6 +66,7 @@ class Search {
 
   // Judging rows.
   Row BestRow();
+  Row RowOf(int place) const;  // in the table
   int DoubtfulConfidence(const Row& row, int round);
   EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
   bool IsKnownWord();
@@ -75,12 +79,17 @@ class Search {
   void ReadInside(const ResegChunk& chunk);
   void ReadAround(const ResegChunk& chunk);
   bool ReadSpan(int first_cut, int last_cut);
+  void ReadAll();
   int LeastWidth() const;
   void RemoveDirt(ResegChunk& chunk);
   void Split(int first_cut);
 
+  // The end.
+  bool TakeKnownRow(const Row& best);
+
   ResegContext& context_;
   const RunMode mode_;
+  const bool is_half_;                 // of a word that goes on in another line
   EngineVector<ResegChunk*> waiting_;  // to be read before rows are judged; the first one first
   PathTable rows_;
 
@@ -264,7 +273,11 @@ void Search::ReadNeighboursAsOne() {
 Row Search::BestRow() {
   constexpr int kRows = 3;
   rows_.Build(context_, kRows);
-  Row row = {rows_.Chunks(context_, 0), rows_.Last(0).average, kFullConfidence};
+  return RowOf(0);
+}
+
+Row Search::RowOf(int place) const {
+  Row row = {rows_.Chunks(context_, place), rows_.Last(place).average, kFullConfidence};
   for (const ResegChunk* chunk : row.chunks) {
     row.lowest = std::min(row.lowest, LetterTopConfidence(chunk->letter));
   }
@@ -429,7 +442,54 @@ void Search::Split(int first_cut) {
   }
 }
 
+// Whatever may be a letter.
+void Search::ReadAll() {
+  for (int cut = context_.LastCut() - 1; cut >= 0 && !context_.is_light; --cut) {
+    if (context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
+  }
+  IndexChunks(context_);
+  for (int first = 0; first < context_.LastCut(); ++first) {
+    for (int last = first + 1; last <= context_.LastCut() && ReadSpan(first, last);) ++last;
+  }
+  IndexChunks(context_);
+  ReadWaiting();
+}
+
 // --- The end ---
+
+// Numbers are in no lexicon, and look like words: "100", and the 1 of "file-1".
+bool HasNumber(const Row& row) {
+  int figures = 0, lead = 0;  // over the letters beside them
+  for (const ResegChunk* chunk : row.chunks) {
+    const bool is_figure = FirstReadingIs(chunk->letter, kDigit);
+    if (!is_figure && !FirstReadingIs(chunk->letter, kLetterClass)) {
+      if (figures > 0 && lead >= 0) return true;
+      figures = lead = 0;
+      continue;
+    }
+    figures += is_figure;
+    lead += is_figure ? 1 : -1;
+  }
+  return figures > 0 && lead >= 0;
+}
+
+// For a word that is left unknown: takes the letters that make one of the lexicons, if they read
+// nearly as well. Where all letters are clear, none is missing.
+bool Search::TakeKnownRow(const Row& best) {
+  constexpr int kClear = 800, kLeastPercent = 91;
+  if (mode_ != kFinalRun || is_half_ || best.lowest >= kClear || !context_.places.IsNone() ||
+      HasNumber(best) || !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
+    return false;
+  }
+  ReadAll();
+  const KnownRow row = FindKnownRow(context_, best.chunks, best.average * kLeastPercent / 100);
+  if (row.chunks.empty()) return false;
+  for (size_t i = 0; i < row.chunks.size(); ++i) {
+    LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);
+  }
+  LinkLetters(row.chunks);
+  return true;
+}
 
 void Search::TakeBestRow() {
   constexpr int kNone = -1, kMostRows = 30;
@@ -456,7 +516,9 @@ void Search::TakeBestRow() {
       return;
     }
   }
-  LinkLetters(rows_.Chunks(context_, std::max(first_valid, 0)));
+  const Row best = RowOf(std::max(first_valid, 0));
+  if (TakeKnownRow(best)) return;
+  LinkLetters(best.chunks);
   if (context_.word.letters != nullptr) return;
 
   // Nothing better was found than what there was.
@@ -480,6 +542,7 @@ void RefineBrokenInk(ResegContext& context) {
 
 void WordResegment(WordChunk& word, RunMode mode) {
   if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
+  const bool is_half = IsCutByLineEnd(word);  // as its letters tell
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
@@ -487,7 +550,7 @@ void WordResegment(WordChunk& word, RunMode mode) {
   RefineBrokenInk(*context);
   ResegCutsBuild(*context);
   ResegSeedChunks(*context);
-  Search search(*context, mode);
+  Search search(*context, mode, is_half);
   search.Run();
   search.TakeBestRow();
   context.reset();  // frees the letters that weren't taken

@@ -8,7 +8,9 @@
 //   3. otherwise cuts its doubtful chunks wherever a path leads through them, reads all that may be
 //      a letter there, and judges again, a few times at most.
 // In the end the word gets the letters of the best row that the lexicons know, or of the best one
-// if that reads much better. In a typewritten word each place is one letter, and there is one row.
+// if that reads much better. One that is still unknown in its last run is read in all ways, and
+// gets the letters of the most likely word (known_row.h). In a typewritten word each place is one
+// letter, and there is one row.
 #ifndef DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_
 #define DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_
 

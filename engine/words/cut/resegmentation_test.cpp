@@ -173,6 +173,9 @@ TEST(Resegmentation, ReadsWornLetters) {
       {"go for a form of forward\n", "Caladea", 12, U'f', 56, 0, 73, 30, false},       // its drop
       {"some good food\n", "Liberation Serif", 11, U'o', 10, -25, 40, 0, true},
       {"a long distance from here\n", "Liberation Serif", 11, U't', 20, 20, 60, 35, false},
+      // Both parts are clear letters: "olclest", "StOUTly".
+      {"the oldest people told us\n", "Caladea", 9, U'd', 70, 0, 76, 100, false},
+      {"the stormy weather came\n", "Liberation Serif", 10, U'm', 50, 0, 55, 100, false},
   };
   for (const auto& [text, font, points, letter, left, top, right, bottom, has_gained] : kCases) {
     testkit::WordReader reader;

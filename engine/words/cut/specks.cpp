@@ -127,11 +127,12 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
 
 // Whether it reads as a small mark, but has less ink than those of the text.
 bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
-  constexpr std::string_view kMarks = ".,'-\xB7";
+  constexpr std::string_view kQuotes = "'`\x91\x92", kOthers = ".,-\xB7";
   const std::string_view text = letter.Text();
-  if (text.size() != 1 || kMarks.find(text) == kMarks.npos) return false;
+  const bool is_quote = text.size() == 1 && kQuotes.find(text) != kQuotes.npos;
+  if (!is_quote && (text.size() != 1 || kOthers.find(text) == kOthers.npos)) return false;
   const int64_t ink = LetterPixelCount(letter);
-  const bool is_less_than_quote = text == "'" && ink <= line.dot_ink;
+  const bool is_less_than_quote = is_quote && ink <= line.dot_ink;
   return ink > 0 && (is_less_than_quote || IsLessThanADot(letter.box, ink, line));
 }
 

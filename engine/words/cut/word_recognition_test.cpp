@@ -203,22 +203,24 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
   EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "of");
 }
 
-// The arm breaks off aslant.
+// The arm breaks off straight or aslant.
 TEST_F(WordRecognition, TheArmOfATIsNoQuotationMark) {
-  TextPage page = DrawText(
-      "The", {.font = testkit::InstalledFont("Liberation Serif", "Regular"), .points = 12});
-  const Rect& t = page.chars[0].box;
-  for (int y = t.top; y <= t.MiddleY(); ++y) {
-    const int x = t.left + t.Width() / 4 + 2 - (y - t.top);
-    page.image.Fill({x, y, x + 1, y}, false);
+  for (const int lean : {0, 1}) {
+    TextPage page = DrawText(
+        "The", {.font = testkit::InstalledFont("Liberation Serif", "Regular"), .points = 12});
+    const Rect& t = page.chars[0].box;
+    for (int y = t.top; y <= t.MiddleY(); ++y) {
+      const int x = t.left + t.Width() / 4 + 2 - lean * (y - t.top);
+      page.image.Fill({x, y, x + 1, y}, false);
+    }
+    DrawnLine line(page);
+    LineReferences& references = line.record().references;
+    references.x_height = page.chars[2].box.Height();
+    references.top = references.baseline - t.Height();
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), "2 1 1");
+    EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "The");
   }
-  DrawnLine line(page);
-  LineReferences& references = line.record().references;
-  references.x_height = page.chars[2].box.Height();
-  references.top = references.baseline - t.Height();
-  SegmentWord(*line.word(0), kFirstRun);
-  EXPECT_EQ(BlobCounts(*line.word(0)), "2 1 1");
-  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "The");
 }
 
 TEST_F(WordRecognition, LeaningCapitalsThatReachOverEachOtherStayApart) {

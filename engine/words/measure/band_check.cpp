@@ -284,6 +284,11 @@ bool IsMisplaced(const Guess& guess, const Letter& letter, const LetterRows& row
   const bool is_cut = letter.HasFlags(kCutLeft | kCutRight);
   const bool starts_low = rows.above_mean_line != 0 && top > rows.above_mean_line;
   switch (guess.FirstCode()) {
+    case ',':
+    case '\'':
+    case kOpeningSingleQuote:
+    case kClosingSingleQuote:
+      return IsEndOfSerif(letter.box, rows.mean_line, rows.baseline);
     case '"':
     case '`':
       return bottom > rows.middle;

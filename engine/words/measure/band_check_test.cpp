@@ -34,6 +34,9 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
       {"=", 10, 22, true},   // as high as a small letter in many fonts
       {"=", 10, 30, false},  // a worn s
       {"=", 24, 34, false},  // below the middle
+      {"'", 4, 14, true},    //
+      {"'", 9, 16, false},   // the end of a serif
+      {",", 9, 16, false},   //
   };
   for (const auto& [mark, top, bottom, is_there] : kCases) {
     testkit::MadeWord word({"- 900"});

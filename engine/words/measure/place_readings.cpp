@@ -55,7 +55,10 @@ int ApostropheAt(const PlacedLetter& at) {
   const Rect& box = at.letter.box;
   const int code = at.guess.FirstCode();
   const int32_t height = box.Height(), above_baseline = at.baseline - box.top;
-  if (2 * box.bottom >= at.x_line + at.baseline || 5 * height >= 3 * above_baseline) return kNone;
+  if (2 * box.bottom >= at.x_line + at.baseline || 5 * height >= 3 * above_baseline ||
+      IsEndOfSerif(box, at.x_line, at.baseline)) {
+    return kNone;
+  }
   const bool looks_like_it = at.guess.IsSingleChar() && (CharShapeTest(code, kSingleStroke) ||
                                                          code == ',' || IsAllOfApostrophe(at));
   return (looks_like_it && 2 * height < above_baseline) || IsBar(at.letter) ? '\'' : kNone;
@@ -151,6 +154,11 @@ void DropStrokes(Letter& letter) {
 }
 
 }  // namespace
+
+bool IsEndOfSerif(const Rect& mark, int32_t mean_line, int32_t baseline) {
+  return 2 * mark.bottom <= mean_line + baseline &&
+         7 * (mean_line - mark.top) < baseline - mean_line;
+}
 
 void OfferReadingsByPlace(const WordChunk& word, const ReferenceBands& bands, Letter& letter) {
   if (bands.x.count == 0 || bands.base.count == 0) return;

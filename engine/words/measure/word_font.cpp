@@ -170,10 +170,13 @@ void ApplyFontStyle(WordChunk& word, int font) {
   const int italic = ClearLead(record->slant);
   const int serif = ClearLead(record->serif);
   const int in_word = SlantOf(word.letters, nullptr);
+  const int least_upright = italic > 0 ? kClear : 1;  // some letters of italics look upright
   for (Letter* first = word.letters; first != nullptr;) {
     Letter* const end = EndOfRun(*first);
     const int own = SlantOf(first, end);
-    const bool is_upright = own != 0 ? own < 0 : in_word != 0 ? in_word < 0 : italic < 0;
+    const bool is_upright = own != 0       ? own <= -least_upright
+                            : in_word != 0 ? in_word < 0
+                                           : italic < 0;
     const bool is_part = first != word.letters || end != nullptr;
     const int slant = is_part && std::abs(own) >= kClear ? own : italic;
     for (; first != end; first = first->next) {

@@ -175,6 +175,16 @@ TEST_F(WordFont, ALeaningStrokeInUprightPrintIsASlash) {
   }
 }
 
+TEST_F(WordFont, OneUprightLetterLeavesItalicsWithoutSlashes) {
+  FontRecord& font = *FontRecordInit(kFirstFont);
+  font.slant.first = 50;
+  font.big_height.Add(MadeWord::kLetterHeight);
+  MadeWord word({"a 800", "I 700 / 600", "b 800"});
+  word.letter(0).guesses->style.italic = kMarkNo;
+  InheritWordFont(word.get(), kFinalRun);
+  EXPECT_EQ(word.Text(), "aIb");
+}
+
 // "--file=NAME": what stands between two marks is in one type, whatever the font says.
 TEST_F(WordFont, ItalicsBehindAMarkHaveNoSlashes) {
   for (const bool are_italics : {false, true}) {

@@ -82,15 +82,15 @@ enum class Case { kNone, kSmall, kCapital };
 Case CaseProvenBy(const Letter& letter) {
   if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
   const int code = letter.FirstCode();
+  const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
+  const bool is_low = extent == (kTopAtXLine | kBottomAtBaseline);
+  if (!is_low && extent != (kTopAtCapitalLine | kBottomAtBaseline)) return Case::kNone;
   if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code) ||
       HasAccentAbove(code)) {
     return Case::kNone;
   }
-  const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
-  if (extent == (kTopAtXLine | kBottomAtBaseline)) return Case::kSmall;
-  return extent == (kTopAtCapitalLine | kBottomAtBaseline) && !CharClassTest(code, kSmallLetter)
-             ? Case::kCapital
-             : Case::kNone;
+  if (is_low) return Case::kSmall;
+  return CharClassTest(code, kSmallLetter) ? Case::kNone : Case::kCapital;
 }
 
 // --- Heights ---
@@ -291,6 +291,16 @@ Case CaseOfWord(const WordChunk& word, const Letter& letter) {
   return is_known == FirstReadingIs(&letter, kCapital) ? Case::kCapital : Case::kSmall;
 }
 
+bool IsOfOpenCase(const Letter& letter) {
+  return IsSingle(letter) && LooksLikeOtherCase(letter.FirstCode());
+}
+
+bool HasOpenCase(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !IsOfOpenCase(*letter)) letter = letter->next;
+  return letter != nullptr;
+}
+
 void JudgeWord(WordChunk& word, const Heights& heights) {
   constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
@@ -301,7 +311,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
   const Letter *before = nullptr, *second_before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;
        second_before = before, before = letter, letter = letter->next) {
-    if (!IsSingle(*letter) || !LooksLikeOtherCase(letter->FirstCode())) continue;
+    if (!IsOfOpenCase(*letter)) continue;
     // Only its ink tells how high its accent is.
     if (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
@@ -374,8 +384,10 @@ bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
 
 void JudgeCase(WordChunk& word) {
   if (word.line == nullptr) return;
-  const Heights around = HeightsAround(word);
-  if (around.small > 0) JudgeWord(word, around);
+  if (HasOpenCase(word)) {
+    const Heights around = HeightsAround(word);
+    if (around.small > 0) JudgeWord(word, around);
+  }
   JudgeFirstByNext(word);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);

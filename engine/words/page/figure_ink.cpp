@@ -40,14 +40,16 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
 }  // namespace
 
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter) {
-  constexpr float kOfReading = 0.3f;
   if (!MayBeFigure(word, letter)) return std::nullopt;
+  // The network knows print that is worn, but not all typefaces: some have a 1 like its 7.
+  constexpr int kClear = 800;
+  const float of_reading = letter.guesses->confidence < kClear ? 0.3f : 0.6f;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   FigureInk ink{glyph, VoteForDigits(glyph)};
-  for (float& vote : ink.votes) vote *= 1 - kOfReading;
+  for (float& vote : ink.votes) vote *= 1 - of_reading;
   const bool is_digit = FirstReadingIs(&letter, kDigit);
-  ink.votes[is_digit ? static_cast<size_t>(letter.Text()[0] - '0') : kNoDigit] += kOfReading;
+  ink.votes[is_digit ? static_cast<size_t>(letter.Text()[0] - '0') : kNoDigit] += of_reading;
   return ink;
 }
 

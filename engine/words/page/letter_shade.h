@@ -16,11 +16,16 @@ struct LetterShade {
 
   LetterShade(const ByteMap& glyph, float cell_size);
 
-  int DifferenceFrom(const LetterShade& other) const {
+  // Where it's `enough` or more, any such number.
+  int DifferenceFrom(const LetterShade& other, int enough) const {
+    constexpr size_t kAtOnce = 3 * kColumns;
+    static_assert(kRows % 3 == 0);
     int sum = 0;
-    for (size_t i = 0; i < cells.size(); ++i) {
-      const int difference = cells[i] - other.cells[i];
-      sum += difference * difference;
+    for (size_t first = 0; first < cells.size() && sum < enough; first += kAtOnce) {
+      for (size_t i = first; i < first + kAtOnce; ++i) {
+        const int difference = cells[i] - other.cells[i];
+        sum += difference * difference;
+      }
     }
     return sum;
   }

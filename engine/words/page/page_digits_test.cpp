@@ -40,7 +40,7 @@ class PageDigits : public testing::Test {
       letters[i].glyph = testkit::GlyphFromImage(Worn(ink, *wear_, ++seed_));
       const ByteMap& glyph = letters[i].glyph;
       letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
-      GuessInsertCode(letters[i], readings[i], 250, kFromClassifier);
+      GuessInsertCode(letters[i], readings[i], confidence_, kFromClassifier);
       if (i > 0) letters[i - 1].next = &letters[i];
     }
     WordChunk word;
@@ -62,6 +62,7 @@ class PageDigits : public testing::Test {
 
   const char* family_ = "Liberation Mono";
   const testkit::Wear* wear_ = &testkit::kRibbon;
+  int confidence_ = 250;
   int seed_ = 0;
 };
 
@@ -80,6 +81,12 @@ TEST_F(PageDigits, ASignThatCannotStandInANumberIsLost) {
 TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
   for (int i = 0; i < 20; ++i) Read(U"88", "88");
   Read(U"$668", "$668");
+  EXPECT_EQ(Settled(), "");
+}
+
+TEST_F(PageDigits, ClearOnesStayAsTheyAre) {
+  confidence_ = 850;
+  for (int i = 0; i < 20; ++i) Read(U"27", "21");
   EXPECT_EQ(Settled(), "");
 }
 

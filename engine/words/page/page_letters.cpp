@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <cmath>
+#include <compare>
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
@@ -22,6 +24,7 @@ namespace {
 // For each character code.
 template <typename T>
 using PerCharacter = std::array<T, 256>;
+using CharacterCodes = std::bitset<256>;
 
 // All their ink tells too little where only a flag or the height differs: l and I, s and S. Other
 // judges know these (look_alike_judge.h, case_judge.h).
@@ -34,13 +37,14 @@ bool LookTheSame(char a, char b) {
 }
 
 struct PageLetter {
-  char Reading() const { return word->text[place]; }
+  char Reading() const { return meant != 0 ? meant : word->text[place]; }
   const Rect& Box() const { return word->characters[place].box; }
 
   const PageWord* word;
   const PageRun* run;
   size_t place;
   const LetterShade* shade;
+  char meant = 0;  // where its word proves it as another
 };
 
 // How the page prints its letters, by the words that prove them.
@@ -48,9 +52,13 @@ struct ProvenLetters {
   size_t& CountOf(char reading, bool is_italic) {
     return counts[is_italic][static_cast<uint8_t>(reading)];
   }
+  CharacterCodes& MisreadAs(char reading, bool is_italic) {
+    return misread[is_italic][static_cast<uint8_t>(reading)];
+  }
 
   EngineVector<PageLetter> letters;
   std::array<PerCharacter<size_t>, 2> counts{};
+  std::array<PerCharacter<CharacterCodes>, 2> misread;  // what often reads so, but is another
 };
 
 struct Change {
@@ -106,15 +114,14 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   const int reach = std::max(box.Height() / 6, 2);
   const std::string_view text = letter.word->TextOf(*letter.run);
   for (const PageLetter& other : proven.letters) {
-    // One that was misread would prove itself.
-    if (letter.run->is_known && other.word->TextOf(*other.run) == text) continue;
-    if (other.word->is_italic != letter.word->is_italic ||
-        std::abs(other.Box().Height() - box.Height()) > reach ||
-        std::abs(other.Box().Width() - box.Width()) > reach) {
+    if (std::abs(other.Box().Height() - box.Height()) > reach ||
+        std::abs(other.Box().Width() - box.Width()) > reach ||
+        other.word->is_italic != letter.word->is_italic) {
       continue;
     }
+    if (other.word->TextOf(*other.run) == text) continue;  // a misread one would prove itself
     own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
-    const int difference = letter.shade->DifferenceFrom(*other.shade);
+    const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
     if (difference >= peers.back().difference) continue;
     size_t at = kNearest - 1;
     for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
@@ -135,6 +142,114 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
           *best / (vote_for(letter.Reading()) + kNone), own_kind};
 }
 
+// --- Letters that the page gets wrong in one word after another ---
+//
+// In some types an h looks like the b of others, and hardly any h is proven then. No word alone
+// tells that from a strange name, but several do that lexicons know as soon as the same letter is
+// another, if it looks the same in all of them and not as it does elsewhere.
+
+struct Misreading {
+  bool is_italic;
+  char read, meant;
+
+  auto operator<=>(const Misreading&) const = default;
+};
+
+// A word that the lexicons know when that is mended.
+struct Witness {
+  Misreading misreading;
+  const PageWord* word;
+  const PageRun* run;
+};
+
+// What the classifiers have held possible anywhere on the page. What was learnt from other letters
+// has often no second reading.
+EngineVector<Misreading> LikelyMisreadings(const PageWords& page) {
+  EngineVector<Misreading> likely;
+  std::array<PerCharacter<CharacterCodes>, 2> seen;
+  for (const PageWord& word : page.words) {
+    for (size_t place = 0; place < word.text.size(); ++place) {
+      const char read = word.text[place];
+      for (const PageCharacter::Guess& guess : word.characters[place].guesses) {
+        const auto meant = static_cast<uint8_t>(guess.reading);
+        auto is_seen = seen[word.is_italic][static_cast<uint8_t>(read)][meant];
+        if (is_seen || !CharClassTest(meant, kLetterClass)) continue;
+        is_seen = true;
+        if (guess.reading != read && !LookTheSame(read, guess.reading)) {
+          likely.push_back({word.is_italic, read, guess.reading});
+        }
+      }
+    }
+  }
+  return likely;
+}
+
+EngineVector<Witness> WitnessesOn(const PageWords& page) {
+  constexpr size_t kShortest = 3;
+  const EngineVector<Misreading> likely = LikelyMisreadings(page);
+  EngineVector<Witness> witnesses;
+  for (const PageWord& word : page.words) {
+    for (const PageRun& run : word.runs) {
+      if (run.is_known || run.end - run.begin < kShortest) continue;
+      SelectZoneLanguage(word.zone, word.box);
+      for (const Misreading& misreading : likely) {
+        const std::string_view read = word.TextOf(run);
+        if (misreading.is_italic != word.is_italic || read.find(misreading.read) == read.npos) {
+          continue;
+        }
+        std::string text(read);
+        std::ranges::replace(text, misreading.read, misreading.meant);
+        if (IsKnownWord(text)) witnesses.push_back({misreading, &word, &run});
+      }
+    }
+  }
+  std::ranges::stable_sort(witnesses, {}, &Witness::misreading);
+  return witnesses;
+}
+
+// Adds their letters as what they mean, if enough different words agree in how these look.
+void Prove(const PageWords& page, std::span<const Witness> witnesses, ProvenLetters& proven) {
+  constexpr size_t kFewWords = 3;
+  const size_t before = proven.letters.size();
+  const auto [is_italic, read, meant] = witnesses[0].misreading;
+  for (const Witness& witness : witnesses) {
+    for (PageLetter& letter : LettersOf(page, *witness.word, *witness.run)) {
+      if (letter.Reading() != read) continue;
+      letter.meant = meant;
+      proven.letters.push_back(letter);
+    }
+  }
+  EngineVector<std::string_view> agreeing;
+  for (size_t i = before; i < proven.letters.size(); ++i) {
+    PageLetter letter = proven.letters[i];
+    letter.meant = 0;
+    const std::string_view text = letter.word->TextOf(*letter.run);
+    if (std::ranges::find(agreeing, text) == agreeing.end() &&
+        ChangeOf(letter, proven).meant == meant) {
+      agreeing.push_back(text);
+    }
+  }
+  if (agreeing.size() < kFewWords) {
+    proven.letters.resize(before);
+    return;
+  }
+  proven.CountOf(meant, is_italic) += proven.letters.size() - before;
+  proven.MisreadAs(read, is_italic).set(static_cast<uint8_t>(meant));
+}
+
+void ProveMisreadings(const PageWords& page, ProvenLetters& proven) {
+  const EngineVector<Witness> witnesses = WitnessesOn(page);
+  for (std::span<const Witness> left = witnesses; !left.empty();) {
+    const auto [first, last] =
+        std::ranges::equal_range(left, left[0].misreading, {}, &Witness::misreading);
+    const std::span<const Witness> alike(first, last);
+    Prove(page, alike, proven);
+    left = left.subspan(alike.size());
+  }
+}
+
+// --- What they are ---
+
 // Whether a lexicon knows the word with these letters changed.
 bool MakeWord(const PageWord& word, const PageRun& run, std::span<const Change> changes) {
   std::string text(word.TextOf(run));
@@ -143,13 +258,14 @@ bool MakeWord(const PageWord& word, const PageRun& run, std::span<const Change> 
 }
 
 // Whether it's worth a look. In words that are known, few letters are.
-bool IsOpen(const PageWord& word, const PageRun& run, size_t place) {
-  return !run.ProvesLetters() || word.characters[place].IsDoubtful();
+bool IsOpen(const PageWord& word, const PageRun& run, size_t place, ProvenLetters& proven) {
+  return !run.ProvesLetters() || word.characters[place].IsDoubtful() ||
+         proven.MisreadAs(word.text[place], word.is_italic).any();
 }
 
-bool HasOpenLetter(const PageWord& word, const PageRun& run) {
+bool HasOpenLetter(const PageWord& word, const PageRun& run, ProvenLetters& proven) {
   for (size_t place = run.begin; place < run.end; ++place) {
-    if (word.characters[place].shade >= 0 && IsOpen(word, run, place)) return true;
+    if (word.characters[place].shade >= 0 && IsOpen(word, run, place, proven)) return true;
   }
   return false;
 }
@@ -164,14 +280,17 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
   constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
   const EngineVector<PageLetter> letters = LettersOf(page, word, run);
   const bool is_proven = run.ProvesLetters();
-  const float least_odds = !is_proven && letters.size() >= kLongWord ? kPossible : kLikely;
   EngineVector<Change> changes;
   for (const PageLetter& letter : letters) {
-    if (!IsOpen(word, run, letter.place)) continue;
+    if (!IsOpen(word, run, letter.place, proven)) continue;
     // Where the page shows none of its own kind, the next best proves nothing.
     if (proven.CountOf(letter.Reading(), word.is_italic) == 0) continue;
     const Change change = ChangeOf(letter, proven);
-    if (is_proven && change.own_kind < kFewProven) continue;
+    const bool is_often_meant =
+        proven.MisreadAs(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));
+    if (is_proven && change.own_kind < kFewProven && !is_often_meant) continue;
+    const bool is_likely = !run.is_known && (is_often_meant || letters.size() >= kLongWord);
+    const float least_odds = is_likely ? kPossible : kLikely;
     if (change.meant != letter.Reading() && change.odds >= least_odds) changes.push_back(change);
   }
   std::ranges::sort(changes, std::greater<>(), &Change::odds);
@@ -191,9 +310,10 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
 
 void SettlePageLetters(PageWords& page) {
   ProvenLetters proven = ProvenLettersOf(page);
+  ProveMisreadings(page, proven);
   for (PageWord& word : page.words) {
     for (const PageRun& run : word.runs) {
-      if (!HasOpenLetter(word, run)) continue;
+      if (!HasOpenLetter(word, run, proven)) continue;
       SelectZoneLanguage(word.zone, word.box);
       for (const Change& change : ChangesIn(page, word, run, proven)) {
         page.ReadAs(word, change.place, change.meant, "page letters");

@@ -20,13 +20,17 @@ class PageLettersOf : public testing::Test {
   void SetUp() override { reader_.SelectEnglish(); }
   void TearDown() override { ReadingState::ForgetAll(); }
 
-  void Read(std::string_view printed, std::string_view readings) {
+  // Each letter may read as the other one, too.
+  void Read(std::string_view printed, std::string_view readings, int other = 0) {
     testkit::Font font({.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 9},
                        300);
     testkit::MadeWord word = testkit::MadeWord::Of(readings);
     word.line().references.is_known = true;
     word.line().references.x_height = 17;
     testkit::PrintLetters(word, printed, font, seed_);
+    for (Letter* letter = word->letters; other != 0 && letter != nullptr; letter = letter->next) {
+      GuessInsertCode(*letter, other, 300, kFromClassifier);
+    }
     NotePageWord(*word);
   }
 
@@ -57,6 +61,20 @@ TEST_F(PageLettersOf, LettersWithoutOthersOfTheirKindStay) {
   }
   Read("cillum", "cillum");
   EXPECT_EQ(Settled(), "");
+}
+
+// As no o was read as one, none shows how the page prints it.
+TEST_F(PageLettersOf, SeveralWordsProveALetterThatIsAlwaysMisread) {
+  for (const char* word : {"table", "market", "nature", "Carat"}) Read(word, word);
+  const struct {
+    const char *printed, *read;
+  } kMisread[] = {{"horse", "harse"},
+                  {"other", "ather"},
+                  {"into", "inta"},
+                  {"round", "raund"},
+                  {"story", "stary"}};
+  for (const auto& [printed, read] : kMisread) Read(printed, read, 'o');
+  EXPECT_EQ(Settled(), "a is o\na is o\na is o\na is o\na is o\n");
 }
 
 TEST_F(PageLettersOf, MarksPartWords) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -64,6 +65,7 @@ struct Cuts {
   bool stands_out = false;       // wider than the gaps to the words beside
   bool behind_overhang = false;  // the only one, and hidden by the letter before it
   int least_word = 0;            // narrow: only words of such a length on all sides make it one
+  bool is_measured = false;      // there is enough white at each
   bool may_be_names = false;     // "of Kessab": what begins with a capital counts as a word, too
 };
 
@@ -94,7 +96,7 @@ class SplitTrial {
     const int height = TallestLetter(word_);
     const bool is_italic = WordIsItalic(word_);
     for (int i = 0; i < cuts_.count; ++i) {
-      if (!MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
+      if (!cuts_.is_measured && !MayHaveBlankBehind(*Cut(i), height, is_italic)) return false;
       is_clear_ &= is_italic || CharClassTest(Cut(i)->LastCode(), kClosingMark) ||
                    (height > 0 && WhiteBetween(*Cut(i), *Cut(i)->next, height) >= kClearBlank);
     }
@@ -209,8 +211,10 @@ class SplitTrial {
 
     if (cuts_.least_word > 0) {
       const int names = cuts_.may_be_names && v.words > 0 ? v.names : 0;
-      return v.words + names > cuts && v.fragments == 0 && v.smallest >= cuts_.least_word &&
-             !v.has_single_capital;  // "A ram" is Aram
+      // "ing thinning too much" began in the line above.
+      const bool are_most_words = cuts_.may_be_names && v.words > 1 && 2 * v.words > cuts + 1;
+      return (v.words + names > cuts || are_most_words) && v.fragments == 0 &&
+             v.smallest >= cuts_.least_word && !v.has_single_capital;  // "A ram" is Aram
     }
     // "pdf latex", "f stat": in a name, too, there may be a word.
     if (v.words <= (is_clear_ ? 0 : cuts) && !cuts_.stands_out) return false;
@@ -503,31 +507,54 @@ bool SplitAtWidestGap(WordChunk& word, RunMode mode, const Letter* tried) {
   return SplitTrial(word, cuts, mode).Run();
 }
 
+// The white behind a letter of a word.
+struct White {
+  double width;  // as a part of the height
+  int place;
+  Letter* letter;
+};
+
+// The widest first. Marks have more white beside them, so only letters are compared.
+EngineVector<White> WhitesWithin(const WordChunk& word, int height) {
+  EngineVector<White> whites;
+  int place = 0;
+  for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next, ++place) {
+    if (FirstReadingIs(letter->next, kLetterClass) &&
+        (FirstReadingIs(letter, kLetterClass) || letter->Text() == ",")) {
+      whites.push_back({WhiteBetween(*letter, *letter->next, height), place, letter});
+    }
+  }
+  std::ranges::sort(whites, std::greater<>(), &White::width);
+  return whites;
+}
+
 // Justified lines have blanks of several widths, and the narrow ones count as gaps between letters.
-// But they are clearly wider than all others of their word.
+// But they are clearly wider than all others of their word. In tight lines they are hardly wider,
+// and then only three words or more tell: "super fine" may be one.
 bool SplitAtClearWhite(WordChunk& word, RunMode mode) {
-  constexpr double kNarrowestBlank = 0.4, kLeastStep = 0.06;  // of the height
+  constexpr double kNarrowestBlank = 0.4, kClearStep = 0.06;
+  constexpr double kNarrowestOfSeveral = 0.34, kLeastStep = 0.04;
+  constexpr int kShortWord = 3;
   const int height = TallestLetter(word);
   if (height == 0 || WordIsItalic(word)) return false;
-  Cuts cuts;
-  double narrowest_cut = 1, widest_gap = 0;
-  for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next) {
-    // Marks have more white beside them.
-    if (!FirstReadingIs(letter->next, kLetterClass) ||
-        !(FirstReadingIs(letter, kLetterClass) || letter->Text() == ",")) {
-      continue;
-    }
-    const double white = WhiteBetween(*letter, *letter->next, height);
-    const bool is_cut = white >= kNarrowestBlank;
-    if (is_cut && cuts.IsFull()) return false;
-    if (is_cut) cuts.Add(letter);
-    double& nearest = is_cut ? narrowest_cut : widest_gap;
-    nearest = is_cut ? std::min(nearest, white) : std::max(nearest, white);
+  const EngineVector<White> whites = WhitesWithin(word, height);
+  for (size_t count = std::min<size_t>(whites.size(), kMostCuts); count > 0; --count) {
+    const double narrowest = whites[count - 1].width;
+    const double next = count < whites.size() ? whites[count].width : 0;
+    if (next >= kNarrowestBlank) return false;
+    if (narrowest < kNarrowestOfSeveral || narrowest - next < kLeastStep) continue;
+    const bool is_clear = narrowest >= kNarrowestBlank && narrowest - next >= kClearStep;
+    if (!is_clear && count == 1) return false;
+    EngineVector<White> blanks(whites.begin(), whites.begin() + static_cast<ptrdiff_t>(count));
+    std::ranges::sort(blanks, {}, &White::place);
+    Cuts cuts;
+    for (const White& blank : blanks) cuts.Add(blank.letter);
+    cuts.least_word = is_clear ? 1 : kShortWord;
+    cuts.may_be_names = is_clear;
+    cuts.is_measured = true;
+    if (SplitTrial(word, cuts, mode).Run()) return true;
   }
-  if (cuts.count == 0 || narrowest_cut - widest_gap < kLeastStep) return false;
-  cuts.least_word = 1;
-  cuts.may_be_names = true;
-  return SplitTrial(word, cuts, mode).Run();
+  return false;
 }
 
 // "a few" and "of figure" in italics: the foot of the f fills the space, and no gap rises above its

@@ -131,27 +131,35 @@ TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
   testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
-  const testkit::TextStyle plain = {.points = 14}, before_blank = {.points = 14, .tracking = 2.2};
-  const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"political syste", plain},
-                                                                  {"m", before_blank},
-                                                                  {"bu", plain},
-                                                                  {"t", before_blank},
-                                                                  {"als", plain},
-                                                                  {"o", before_blank},
-                                                                  {"of us", plain}}}});
-  testkit::DrawnLine line(page);
-  line.ReadTruly(page);
-  line.record().spacing.word_gap_floor = 14;
-  WordChunk& word = *line.word(1);
-  ASSERT_TRUE(SplitWord(word, LetterGapTableOf(word), kLaterRun));
-  std::string text = testkit::DrawnLine::TextOf(word);
-  for (int i = 0; i < 3; ++i) {
-    WordChunk* next = word.next;
-    text += ' ' + testkit::DrawnLine::TextOf(*next);
-    word.next = next->next;
-    WordFree(next);
+  const struct {
+    double tracking;  // before each blank
+    std::string start, end, words;
+  } kCases[] = {{2.2, "syste", "of", "system but also of"},
+                {2.2, "yste", "of", "ystem but also of"},  // began in the line above
+                {1.3, "syste", "for", "system but also for"}};
+  for (const auto& [tracking, start, end, words] : kCases) {
+    const testkit::TextStyle plain = {.points = 14},
+                             before_blank = {.points = 14, .tracking = tracking};
+    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"political " + start, plain},
+                                                                    {"m", before_blank},
+                                                                    {"bu", plain},
+                                                                    {"t", before_blank},
+                                                                    {"als", plain},
+                                                                    {"o", before_blank},
+                                                                    {end + " us", plain}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    line.record().spacing.word_gap_floor = 14;
+    WordChunk& word = *line.word(1);
+    SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    std::string text = testkit::DrawnLine::TextOf(word);
+    while (WordChunk* next = word.next != line.word(2) ? word.next : nullptr) {
+      text += ' ' + testkit::DrawnLine::TextOf(*next);
+      word.next = next->next;
+      WordFree(next);
+    }
+    EXPECT_EQ(text, words) << tracking;
   }
-  EXPECT_EQ(text, "system but also of");
 }
 
 // An italic J reaches back below a narrow blank.

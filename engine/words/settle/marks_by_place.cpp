@@ -108,18 +108,27 @@ void MakeBars(WordChunk& word) {
 
 // --- Daggers ---
 
-// "edition†": unlike a t and an upright f, it hangs below the baseline.
-void MakeDaggers(WordChunk& word) {
-  constexpr std::string_view kLikeDagger = "ft+";
+// "edition†": it hangs below the baseline, while a t, an upright f and a plus sign stand on it. A t
+// of plain strokes looks like a dagger, too.
+void SettleDaggers(WordChunk& word) {
+  static constexpr std::string_view kLikeDagger = "ft+";
+  const auto is_like_dagger = [](const Guess& guess) {
+    return guess.IsSingleChar() && kLikeDagger.find(guess.text[0]) != kLikeDagger.npos;
+  };
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* dagger = LetterFindGuess(*letter, CodeText(kDagger));
-    if (dagger == nullptr || letter->Text().size() != 1 ||
-        kLikeDagger.find(letter->Text()) == kLikeDagger.npos || LeansFar(*letter)) {
-      continue;
-    }
+    if (dagger == nullptr || LeansFar(*letter)) continue;
+    Guess* other = letter->guesses;
+    while (other != nullptr && !is_like_dagger(*other)) other = other->next;
     const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
-    if (!baseline || 8 * (letter->box.bottom - *baseline) <= letter->box.Height()) continue;
-    LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
+    if (other == nullptr || !baseline) continue;
+    const int32_t depth = letter->box.bottom - *baseline;
+    if (other == letter->guesses && 8 * depth > letter->box.Height()) {
+      LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
+    } else if (dagger == letter->guesses && word.letters->next != nullptr &&
+               8 * std::abs(depth) <= letter->box.Height()) {
+      LetterPreferGuess(*letter, other, dagger, other->FirstCode());
+    }
   }
 }
 
@@ -330,7 +339,7 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeUnderscores(word, bands);
   if (word.line == nullptr) return;
   MakeBars(word);
-  MakeDaggers(word);
+  SettleDaggers(word);
   MakeVs(word);
   MakeFilledLetters(word);
   MakeCommas(word);

@@ -155,6 +155,12 @@ TEST_F(Punctuation, ADaggerHangsFromTheBaseline) {
     }
   }
   EXPECT_EQ(CheckAll(line), text);
+
+  // A t that looks more like a dagger stands on the baseline all the same.
+  for (Letter* letter = line.word(0)->letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "t") GuessInsertCode(*letter, kDagger, kFullConfidence, kFromClassifier);
+  }
+  EXPECT_EQ(CheckAll(line), text);
 }
 
 TEST_F(Punctuation, NoCommaIsAsTallAsACapital) {

@@ -1,0 +1,226 @@
+#include "engine/words/cut/known_row.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
+#include "engine/classify/letter_candidates.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/lexicon_walk.h"
+#include "engine/words/cut/reseg_path_table.h"
+
+namespace dorvane {
+namespace {
+
+// A piece as one of its readings. It costs what it's worth less than the least average, so that
+// rows which are worth more cost less than nothing.
+struct Step {
+  ResegChunk* chunk;
+  const Guess* reading;
+  int64_t cost;
+};
+using Steps = EngineVector<Step>;
+
+// Whether the letter reads so, as a capital or as a small one.
+bool Reads(const Letter& letter, const Guess& other) {
+  const char other_case = static_cast<char>(CharAltCode(other.FirstCode()));
+  return LetterFindGuess(letter, other.Text()) != nullptr ||
+         LetterFindGuess(letter, {&other_case, 1}) != nullptr;
+}
+
+// What the pieces may be, too, though they look more like other letters. The thin strokes of an r
+// or a t are soon worn away, and the classifiers don't offer what is far behind.
+class FurtherReadings {
+ public:
+  FurtherReadings() {
+    const CharacterSet* set = CurrentCharacterSet();
+    if (set == nullptr) return;
+    for (const char character : set->letters_by_frequency) {
+      if (character == 0) continue;
+      alphabet_.push_back(static_cast<uint8_t>(character));
+      alphabet_.push_back(CharAltCode(static_cast<uint8_t>(character)));
+    }
+  }
+  ~FurtherReadings() { LetterFreeGuesses(holder_); }
+  FurtherReadings(const FurtherReadings&) = delete;
+  FurtherReadings& operator=(const FurtherReadings&) = delete;
+
+  // They live as long as this.
+  EngineVector<Guess*> Of(Letter& letter, const WordChunk& word) {
+    constexpr int kFair = 500, kLeastPercent = 45;
+    EngineVector<Guess*> likely;
+    if (!letter.HasInk() || letter.guesses->confidence >= kFair ||
+        letter.HasFlags(kCutLeft | kCutRight)) {
+      return likely;
+    }
+    Guess* own = std::exchange(letter.guesses, nullptr);
+    ChooseBlobCandidatesFor(letter, word, static_cast<int>(alphabet_.size()), alphabet_);
+    Guess* others = std::exchange(letter.guesses, own);
+    while (others != nullptr) {
+      Guess* other = std::exchange(others, others->next);
+      other->next = std::exchange(holder_.guesses, other);
+      if (100 * other->confidence >= kLeastPercent * own->confidence && !Reads(letter, *other)) {
+        likely.push_back(other);
+      }
+    }
+    return likely;
+  }
+
+ private:
+  EngineVector<int> alphabet_;
+  Letter holder_;
+};
+
+bool HasOnlyLetters(const Guess& reading) {
+  return std::ranges::all_of(reading.Text(), [](char character) {
+    return CharClassTest(static_cast<uint8_t>(character), kLetterClass);
+  });
+}
+
+// The letters of a word so far: "word", "Word" and "WORD" are usual, "KurtIs" and "WIVe" aren't.
+enum class Case { kNone, kOneCapital, kCapitals, kSmall };
+
+// False when the word becomes unusual.
+bool AddToCase(int code, Case& letters) {
+  if (CharIsOfBothCases(code)) return true;
+  if (CharClassTest(code, kSmallLetter)) {
+    if (letters == Case::kCapitals) return false;
+    letters = Case::kSmall;
+  } else if (CharClassTest(code, kCapital)) {
+    if (letters == Case::kSmall) return false;
+    letters = letters == Case::kNone ? Case::kOneCapital : Case::kCapitals;
+  }
+  return true;
+}
+
+class RowSearch {
+ public:
+  RowSearch(const ResegContext& context, const EngineVector<ResegChunk*>& best, int least_average)
+      : context_(context),
+        best_chunks_(best),
+        steps_(context.cuts.size()),
+        rest_(context.cuts.size(), kNoWay) {
+    rest_.back() = 0;
+    for (int cut = context.LastCut() - 1; cut >= 0; --cut) AddSteps(cut, least_average);
+  }
+
+  KnownRow Run(const ZoneLexicons& zone) {
+    for (const Lexicon* lexicon : zone.lexicons) {
+      if (const auto start = LexiconCursorAtClass(*lexicon, 0))
+        Walk(*lexicon, *start, 0, 0, Case::kNone);
+    }
+    KnownRow row;
+    for (auto step = best_.rbegin(); step != best_.rend(); ++step) {
+      row.chunks.push_back((*step)->chunk);
+      row.readings.emplace_back((*step)->reading->Text());
+    }
+    return row;
+  }
+
+ private:
+  static constexpr int64_t kNoWay = std::numeric_limits<int64_t>::max() / 4;
+
+  // Lexicons pass over marks, so those that the word has stay what they are.
+  bool MayStandInWord(const Guess& reading, const ResegChunk& chunk) const {
+    if (HasOnlyLetters(reading)) return !IsSurelyOther(*chunk.letter, reading.confidence);
+    return &reading == chunk.letter->guesses && !CharClassTest(reading.FirstCode(), kDigit) &&
+           std::ranges::find(best_chunks_, &chunk) != best_chunks_.end();
+  }
+
+  // What the chunk is worth if it reads so. A stroke that may be anything is worth no more as an i.
+  ChunkValue ValueAs(Guess& reading, const ResegChunk& chunk) const {
+    if (ReadsSingleStroke(chunk.letter)) {
+      ChunkValue value = ValueOf(context_, chunk);
+      value.value = value.value * reading.confidence / LetterTopConfidence(chunk.letter);
+      return value;
+    }
+    Guess* const first = std::exchange(chunk.letter->guesses, &reading);
+    const ChunkValue value = ValueOf(context_, chunk);
+    chunk.letter->guesses = first;
+    return value;
+  }
+
+  void AddSteps(int cut, int least_average) {
+    Steps& steps = steps_[static_cast<size_t>(cut)];
+    for (ResegChunk* chunk : context_.Cut(cut).starting) {
+      if (chunk == nullptr || LetterTopConfidence(chunk->letter) == 0) continue;
+      EngineVector<Guess*> readings = further_readings_.Of(*chunk->letter, context_.word);
+      for (Guess* own = chunk->letter->guesses; own != nullptr; own = own->next) {
+        readings.push_back(own);
+      }
+      int64_t least_cost = kNoWay;
+      for (Guess* reading : readings) {
+        if (!MayStandInWord(*reading, *chunk)) continue;
+        const ChunkValue worth = ValueAs(*reading, *chunk);
+        if (worth.value == 0) continue;
+        const int64_t cost = least_average * worth.weight - worth.value;
+        steps.push_back({chunk, reading, cost});
+        least_cost = std::min(least_cost, cost);
+      }
+      int64_t& rest = rest_[static_cast<size_t>(cut)];
+      rest = std::min(rest, least_cost + rest_[static_cast<size_t>(chunk->last_cut)]);
+    }
+    std::ranges::sort(steps, {}, &Step::cost);
+  }
+
+  // Goes on from a cut with what the row has cost so far.
+  void Walk(const Lexicon& lexicon, LexiconCursor cursor, int cut, int64_t cost, Case letters) {
+    if (cut == context_.LastCut()) {
+      constexpr auto kProven = static_cast<int32_t>(~kUnprovenWord);
+      if ((LexiconCursorAccept(lexicon, cursor) & kProven) == 0 || !ProvesWord()) return;
+      least_cost_ = cost;
+      best_ = row_;
+      return;
+    }
+    for (const Step& step : steps_[static_cast<size_t>(cut)]) {
+      const int next_cut = step.chunk->last_cut;
+      const int64_t next_cost = cost + step.cost;
+      if (next_cost + rest_[static_cast<size_t>(next_cut)] >= least_cost_) continue;
+      Case letters_with_it = letters;
+      if (!AddToCase(step.reading->FirstCode(), letters_with_it)) continue;
+      LexiconCursor next = cursor;
+      if (--patience_ < 0) return;
+      if (!LexiconStepGuess(lexicon, *step.reading, next)) continue;
+      row_.push_back(&step);
+      Walk(lexicon, next, next_cut, next_cost, letters_with_it);
+      row_.pop_back();
+    }
+  }
+
+  // Numbers look like "II" and "XII", and nearly any short word is another one if its letters may
+  // be others.
+  bool ProvesWord() const {
+    constexpr int kShortWord = 4, kFewestNoStrokes = 2;
+    int letters = 0, strokes = 0;
+    bool has_further = false;
+    for (const Step* step : row_) {
+      letters += HasOnlyLetters(*step->reading);
+      strokes += CharShapeTest(step->reading->FirstCode(), kSingleStroke);
+      has_further |= (step->reading->marks & kRestrictedReading) != 0;
+    }
+    return letters - strokes >= kFewestNoStrokes && (letters > kShortWord || !has_further);
+  }
+
+  const ResegContext& context_;
+  const EngineVector<ResegChunk*>& best_chunks_;
+  FurtherReadings further_readings_;
+  EngineVector<Steps> steps_;   // from each cut
+  EngineVector<int64_t> rest_;  // what the way from each cut to the end costs at least
+  EngineVector<const Step*> row_, best_;
+  int64_t least_cost_ = 1;
+  int patience_ = 100'000;  // few words need a hundredth of it
+};
+
+}  // namespace
+
+KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
+                      int least_average) {
+  const ZoneLexicons* zone = CurrentZoneLexicons();
+  if (zone == nullptr) return {};
+  return RowSearch(context, best, least_average).Run(*zone);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,27 @@
+// The most likely word of the lexicons among all pieces of a word that were read.
+//
+// Worn print makes two sure letters of one that fell apart, and one of two that touch: "tokl" for
+// told, "govermnent". Such a row reads best as a whole, and the true one stands far behind it,
+// after hundreds that are no words. So this search follows the pieces and the lexicons together.
+#ifndef DORVANE_ENGINE_WORDS_CUT_KNOWN_ROW_H_
+#define DORVANE_ENGINE_WORDS_CUT_KNOWN_ROW_H_
+
+#include <string>
+
+#include "engine/words/cut/reseg_context.h"
+
+namespace dorvane {
+
+struct KnownRow {
+  EngineVector<ResegChunk*> chunks;    // the last one of the word first
+  EngineVector<std::string> readings;  // how each of them reads there
+};
+
+// For a word whose best row of chunks is `best`. Empty when no row that makes a word is worth
+// `least_average`, as rows are (reseg_path_table.h).
+KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
+                      int least_average);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_CUT_KNOWN_ROW_H_

@@ -1,0 +1,68 @@
+#include "pagescan/whole_letters.h"
+
+#include <array>
+#include <cstddef>
+#include <utility>
+
+#include "pagescan/ink.h"
+#include "pagescan/print_size.h"
+
+namespace dorvane {
+namespace {
+
+struct LetterCount {
+  int32_t whole = 0;   // and apart from others
+  int32_t pieces = 0;  // of letters, with the few dots and hyphens that any text has
+};
+
+LetterCount CountLetters(const std::vector<ShapeBox>& shapes, int32_t text_height) {
+  LetterCount count;
+  for (const auto& [left, top, width, height] : shapes) {
+    const bool is_high = 7 * height > 6 * text_height && height < 3 * text_height;
+    count.whole += is_high && 10 * width <= 11 * height && 6 * width > height;
+    count.pieces += 10 * height < 7 * text_height && 5 * height > text_height;
+  }
+  return count;
+}
+
+}  // namespace
+
+bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& print) {
+  constexpr size_t kFewestShapes = 100;
+  constexpr int32_t kMostWhole = 6;  // letters for each piece
+  if (print.text == 0) return shapes.size() > kFewestShapes;
+  // Small print looks like pieces of the large one beside it.
+  if (3 * print.smallest < 2 * print.text) return false;
+  const LetterCount letters = CountLetters(shapes, print.text);
+  return letters.whole < kMostWhole * letters.pieces;
+}
+
+PixPointer InkOfWholeLetters(Pix* even) {
+  struct Candidate {
+    PixPointer ink;
+    std::vector<ShapeBox> shapes;
+  };
+  constexpr std::array kLimits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60},
+                                  InkLimits{187, 65}};
+  constexpr size_t kMeasured = 2;        // pieces would tell too small a height
+  constexpr int32_t kClearlyMore = 102;  // percent; or else strokes stay as thin as they are
+  std::array<Candidate, kLimits.size()> candidates;
+  for (size_t i = 0; i < kLimits.size(); ++i) {
+    candidates[i].ink = Ink(even, kLimits[i]);
+    candidates[i].shapes = ShapeBoxes(candidates[i].ink.get());
+  }
+  const Candidate& measured = candidates[kMeasured];
+  const int32_t text_height = MeasurePrint(measured.shapes, measured.ink.get()).text;
+  Candidate* best = nullptr;
+  int32_t most = 0;
+  for (Candidate& candidate : candidates) {
+    const LetterCount letters = CountLetters(candidate.shapes, text_height);
+    const int32_t more = letters.whole - letters.pieces;
+    if (best != nullptr && 100 * more <= kClearlyMore * most) continue;
+    best = &candidate;
+    most = more;
+  }
+  return std::move(best->ink);
+}
+
+}  // namespace dorvane

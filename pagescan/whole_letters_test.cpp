@@ -1,0 +1,57 @@
+#include "pagescan/whole_letters.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <cstdint>
+
+#include "pagescan/even_light.h"
+#include "pagescan/ink.h"
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kLetters = 80, kTextHeight = 20;
+
+// Each an H, of a printer whose rows of dots hardly touch, or clean ones that stand close together.
+// `pale` is what is between the rows or the letters.
+PixPointer Print(bool is_dotted, int32_t pale) {
+  constexpr int32_t kStep = 18, kWidth = 14, kStroke = 4, kInRow = 20, kLine = 50;
+  PixPointer page = Checked(pixCreate(400, 240, 8));
+  pixSetAllArbitrary(page.get(), kPaper);
+  for (int32_t i = 0; i < kLetters; ++i) {
+    const int32_t left = 20 + i % kInRow * kStep, top = 20 + i / kInRow * kLine;
+    for (int32_t y = 0; y < kTextHeight; ++y) {
+      for (int32_t x = 0; x < kStep; ++x) {
+        const bool is_letter = x < kWidth && (x < kStroke || x >= kWidth - kStroke ||
+                                              y / kStroke == kTextHeight / kStroke / 2);
+        const bool is_pale = is_dotted ? is_letter && y % kStroke == 0 : x >= kWidth;
+        if (!is_letter && !is_pale) continue;
+        pixSetPixel(page.get(), left + x, top + y, static_cast<l_uint32>(is_pale ? pale : 80));
+      }
+    }
+  }
+  return page;
+}
+
+TEST(WholeLetters, DotsJoinAndLettersStayApart) {
+  struct Case {
+    bool is_dotted;
+    int32_t pale;
+    bool is_broken;
+  };
+  for (const auto& [is_dotted, pale, is_broken] :
+       {Case{true, 100, false}, {true, 155, true}, {false, 155, false}}) {
+    SCOPED_TRACE(testing::Message() << is_dotted << " " << pale);
+    const PixPointer page = Print(is_dotted, pale);
+    const PixPointer ink = Ink(page.get());
+    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    EXPECT_EQ(HasBrokenLetters(shapes, MeasurePrint(shapes, ink.get())), is_broken);
+    EXPECT_EQ(ShapeBoxes(InkOfWholeLetters(page.get()).get()).size(), kLetters);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
