@@ -285,16 +285,25 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 }
 
 // Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
-// of a whole word did.
+// of a whole word did. In italics, a small д is as high as its capital.
 TEST(Reading, RussianWordsKeepTheirCase) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text = "Открыть предварительный просмотр рядом с помощью списка ввода.\n";
-  for (const double points : {9, 11}) {
-    const testkit::TextPage page = testkit::DrawText(
-        text, {.font = testkit::InstalledFont("Liberation Sans"), .points = points});
+  const std::string text =
+      "Открыть предварительный просмотр рядом с помощью списка ввода.\n"
+      "Отсюда до дома далеко.\n";
+  const struct {
+    const char *family, *style;
+    double points;
+  } kCases[] = {{"Liberation Sans", "Regular", 9},
+                {"Liberation Sans", "Regular", 11},
+                {"Liberation Serif", "Italic", 11}};
+  for (const auto& [family, style, points] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = points});
     EXPECT_EQ(
         testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
-        text);
+        text)
+        << family << ' ' << style;
   }
   DorvaneQuit();
 }

@@ -85,8 +85,8 @@ class Walker {
       // What thin strokes may have lost in faint print was offered on purpose.
       const bool is_offered = (guess->marks & kRestrictedReading) != 0;
       if (!is_offered && IsSurelyOther(letter, guess->confidence)) continue;
-      if (LexiconStepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next))
-        return true;
+      if (!LexiconStepGuess(search_.lexicon, *guess, next)) continue;
+      if (Try(letter, *guess, top, next)) return true;
     }
     return false;
   }

@@ -80,6 +80,16 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "full\nA file can't be written"},
        90,
        0},
+      {"a programme with its speakers",
+       {"9.00\n10.00\n11.00\n12.00\n13.00\n14.00",
+        "Opening\nOld boats and new\nLunch\nThe ferry today\nQuestions\nA song",
+        "Mrs Ann Berg, chair of the trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of "
+        "the "
+        "trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of the trust\nThe town band "
+        "under "
+        "Philip Dale"},
+       160,
+       0},
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,

@@ -62,6 +62,7 @@ class Search {
   template <class Leads>
   int FarthestCut(Leads leads) const;
   void ReadUnsure();
+  void ReadNeighboursAsOne();
 
   // Judging rows.
   Row BestRow();
@@ -115,6 +116,7 @@ bool MayBePair(const ResegChunk& chunk) {
 void Search::Run() {
   constexpr int kMostRounds = 4;
   if (!ReadAcross() || TextIsOfOtherAlphabet()) return;
+  ReadNeighboursAsOne();
   for (int round = 0; round < kMostRounds; ++round) {
     const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
     if (doubtful.empty() || ReadAnew(doubtful)) return;
@@ -252,6 +254,18 @@ void Search::ReadUnsure() {
       Read(chunk, mode_);
     }
   }
+}
+
+// A cut may go through a letter. When both halves of an m read as sure ones, nobody doubts them.
+void Search::ReadNeighboursAsOne() {
+  if (!context_.places.IsNone()) return;
+  const EngineVector<ResegChunk*> row = BestRow().chunks;
+  for (size_t i = 1; i < row.size(); ++i) {
+    const int cut = row[i]->last_cut;
+    if (context_.Cut(cut).ink_rows > 0) ReadSpan(row[i]->first_cut, row[i - 1]->last_cut);
+  }
+  IndexChunks(context_);
+  ReadWaiting();
 }
 
 // --- Judging rows ---
@@ -491,6 +505,11 @@ void Search::TakeBestRow() {
     if (row > first_valid && !LexiconsKnowLanguage()) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
+    // Nor is ink that nobody could read: lexicons pass over that.
+    const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
+      return chunk->letter->FirstCode() == kRejectedCode;
+    });
+    if (row > first_valid && has_unread) continue;
     if (LexiconKnows(chunks, rows_.Last(row).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);

@@ -193,6 +193,18 @@ TEST(Resegmentation, ReadsWornLetters) {
   }
 }
 
+// Stems without the hairlines between them read as letters, too.
+TEST(Resegmentation, ReadsLettersThatLostTheirHairlines) {
+  const testkit::Wear worn = {.blur = 0.5, .spread = -0.45, .roughness = 0.25, .unevenness = 0.3};
+  for (const auto& [font, text] :
+       {std::pair("Caladea", std::string("the mother and the children came home\n")),
+        std::pair("Liberation Serif", std::string("there was another in the house\n"))}) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = 10};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::Worn(testkit::DrawText(text, style), worn, 2)), text);
+  }
+}
+
 // It has no other letters to tell where its lines are. Its arm, which broke off, gives wrong ones.
 TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
   testkit::WordReader reader;

@@ -61,8 +61,8 @@ class LineOfWords {
   static Rect BoxOf(const std::string& text, int left, const std::vector<std::string>& letters) {
     if (text == "/") return {left - 8, 100, left + 23, 130};
     const bool is_ring = std::find(letters.begin(), letters.end(), "/") != letters.end();
-    if (is_ring && text == "o") return {left, 100, left + 15, 108};
-    if (is_ring && text == "O") return {left, 122, left + 15, 130};
+    if (is_ring && (text == "o" || text == "3")) return {left, 100, left + 15, 108};
+    if (is_ring && (text == "O" || text == "8")) return {left, 122, left + 15, 130};
     return {left, 100, left + 17, 130};
   }
 
@@ -77,6 +77,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
     const char* expected;
   } cases[] = {
       {{{"5", "o", "/", "O"}}, "5%"},
+      {{{"2", "3", "/", "8"}}, "2-3/8"},
       {{{"5", "a", "/", "a"}}, "5a/a"},  // not higher and lower
       {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
       {{{"d", "o", "n", "\x91", "t"}}, "don't"},
