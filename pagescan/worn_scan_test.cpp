@@ -186,11 +186,23 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
   EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
 }
 
+// Those of a picture as it's read, for each one of the page that it shows.
+double ShapesLeft(PixPointer picture, const PageImage& page) {
+  pixSetResolution(picture.get(), 300, 300);
+  const PageScan scan = MakePageScan(std::move(picture));
+  PageImage read(scan.width, scan.height);
+  for (int y = 0; y < scan.height; ++y) {
+    std::copy_n(&scan.bits[static_cast<size_t>(y * scan.row_bytes)], (scan.width + 7) / 8,
+                read.Row(y));
+  }
+  return static_cast<double>(ShapeBoxes(ToPix(read).get()).size()) /
+         static_cast<double>(ShapeBoxes(ToPix(page).get()).size());
+}
+
 TEST(WornScan, DimLettersStayWholeInStrongGrain) {
   constexpr int kPaperGrey = 160, kInkGrey = 90, kGrain = 15;
   const PageImage page = DrawLetter({.points = 14}).image;
-  const PixPointer dim = Checked(pixCreate(page.width, page.height, 8));
-  pixSetResolution(dim.get(), 300, 300);
+  PixPointer dim = Checked(pixCreate(page.width, page.height, 8));
   std::mt19937 random(1);
   std::normal_distribution<> grain(0, kGrain);
   for (int y = 0; y < page.height; ++y) {
@@ -199,16 +211,16 @@ TEST(WornScan, DimLettersStayWholeInStrongGrain) {
       pixSetPixel(dim.get(), x, y, static_cast<l_uint32>(std::clamp(grey, 0.0, 255.0)));
     }
   }
-  const PageScan scan = MakePageScan(Checked(pixClone(dim.get())));
-  PageImage read(scan.width, scan.height);
-  for (int y = 0; y < scan.height; ++y) {
-    std::copy_n(&scan.bits[static_cast<size_t>(y * scan.row_bytes)], (scan.width + 7) / 8,
-                read.Row(y));
-  }
-  const auto shapes = [](const PageImage& image) {
-    return static_cast<double>(ShapeBoxes(ToPix(image).get()).size());
-  };
-  EXPECT_NEAR(shapes(read) / shapes(page), 1, 0.1);
+  EXPECT_NEAR(ShapesLeft(std::move(dim), page), 1, 0.1);
+}
+
+TEST(WornScan, BlurredLettersStayApart) {
+  constexpr int kBlur = 2;  // pixels, twice
+  const PageImage page = DrawLetter({.points = 10}).image;
+  const PixPointer grey = Checked(pixConvert1To8(nullptr, ToPix(page).get(), 255, 0));
+  const PixPointer soft = Checked(pixBlockconvGray(grey.get(), nullptr, kBlur, kBlur));
+  PixPointer blurred = Checked(pixBlockconvGray(soft.get(), nullptr, kBlur, kBlur));
+  EXPECT_NEAR(ShapesLeft(std::move(blurred), page), 1, 0.05);
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {

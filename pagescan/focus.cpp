@@ -1,0 +1,47 @@
+#include "pagescan/focus.h"
+
+#include <leptonica/allheaders.h>
+
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// By how much greys differ that stand so far to both sides of a pixel, at the clearest edges of the
+// print.
+int32_t ClearestChange(Pix* grey, int32_t aside) {
+  constexpr int32_t kStep = 16, kEdges = 200;  // some rows tell enough, and one pixel of so many
+  std::array<int32_t, 256> counts = {};
+  int32_t left = 0;
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
+    const l_uint32* const row = PixRow(grey, y);
+    for (int32_t x = aside; x < pixGetWidth(grey) - aside; ++x, ++left) {
+      const int32_t before = GET_DATA_BYTE(row, x - aside), behind = GET_DATA_BYTE(row, x + aside);
+      ++counts[static_cast<size_t>(std::abs(behind - before))];
+    }
+  }
+  left /= kEdges;
+  size_t change = counts.size() - 1;
+  while (change > 0 && (left -= counts[change]) >= 0) --change;
+  return static_cast<int32_t>(change);
+}
+
+}  // namespace
+
+PixPointer InFocus(PixPointer even) {
+  constexpr int32_t kNear = 1, kFar = 3;  // pixels to each side
+  constexpr int32_t kPrint = 40;          // changes by more
+  constexpr int32_t kBlurred = 58;        // percent of the change lie near, or less
+  constexpr l_int32 kReach = 3;           // pixels
+  constexpr l_float32 kAmount = 3;        // of what sets a pixel apart from those around it
+  const int32_t all = ClearestChange(even.get(), kFar);
+  if (all < kPrint || 100 * ClearestChange(even.get(), kNear) > kBlurred * all) return even;
+  return Checked(pixUnsharpMaskingGray(even.get(), kReach, kAmount));
+}
+
+}  // namespace dorvane
