@@ -242,7 +242,7 @@ class ScanMaker {
       RefuseLongSides(picture_.get());
       FindInk();
     } else if (is_grey_) {
-      ink_ = InkToRead(picture_.get());
+      ink_ = InkToRead(picture_.get(), ink_limits_);
     }
     if (has_small_faint_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
