@@ -20,8 +20,8 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
 // become as dark as its letters in the evenly lit picture.
 void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
-// Takes dust from a scan in black and white, whose dust only shows where it covers the whole page.
-// Takes it from the shapes, too.
+// Takes the dust out of a scan in black and white, and out of its shapes. It only shows there where
+// it covers the whole page.
 void RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane

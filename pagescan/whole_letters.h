@@ -14,10 +14,11 @@
 
 namespace dorvane {
 
-// Whether many are. `shapes` are those of a page's ink, and `print` is what they measure.
+// Whether many letters are in pieces. `shapes` are those of a page's ink, and `print` is what they
+// measure.
 bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& print);
 
-// Those with which Ink() leaves most letters of an evenly lit picture whole and apart.
+// The limits with which Ink() leaves most letters of an evenly lit picture whole and apart.
 InkLimits LimitsOfWholeLetters(Pix* even);
 
 }  // namespace dorvane
