@@ -145,9 +145,10 @@ bool HasInkAbove(const ShapeBox& stop, int32_t text_height, Pix* ink) {
   return false;
 }
 
-// Until its darkest pixel is black.
+// Until its darkest pixel is nearly black. Enlarged, a black one would touch the letter before it.
 void Darken(const ShapeBox& stop, Pix* even) {
-  constexpr int32_t kMost = 6;  // times as far from paper as it is
+  constexpr int32_t kDark = 3 * kPaper / 4;  // from paper
+  constexpr int32_t kMost = 6;               // times as far from it as it is
   const auto for_each = [&](auto change) {
     for (int32_t y = stop.top; y < stop.Bottom(); ++y) {
       l_uint32* const row = PixRow(even, y);
@@ -160,7 +161,7 @@ void Darken(const ShapeBox& stop, Pix* even) {
   });
   for_each([&](l_uint32* row, int32_t x) {
     const int32_t from_paper = kPaper - static_cast<int32_t>(GET_DATA_BYTE(row, x));
-    if (from_paper > 0) SET_DATA_BYTE(row, x, kPaper - kPaper * from_paper / farthest);
+    if (from_paper > 0) SET_DATA_BYTE(row, x, kPaper - kDark * from_paper / farthest);
   });
 }
 

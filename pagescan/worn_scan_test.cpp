@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pagescan/dot_grid.h"
+#include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/page_scan.h"
 #include "pagescan/print_size.h"
@@ -90,7 +91,7 @@ TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   for (const auto& [x, y] : specks) {
     pixGetPixel(even.get(), x, y, &greys.emplace_back());
   }
-  EXPECT_EQ(greys, std::vector<l_uint32>({0, kPale, kPale}));
+  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPale, kPale}));
 }
 
 TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {

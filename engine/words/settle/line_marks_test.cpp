@@ -1,3 +1,4 @@
+#include "engine/lines/recognition_resolution.h"
 #include "engine/words/settle/line_marks.h"
 
 #include <gtest/gtest.h>
@@ -95,6 +96,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 
 // The first stroke of the quotation mark stands over the comma.
 TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
+  SetRecognitionResolution(300, 300);
   const WordReader reader;
   reader.SelectEnglish();
   const struct {
