@@ -1,10 +1,10 @@
-#include "engine/lines/recognition_resolution.h"
 #include "engine/words/settle/line_marks.h"
 
 #include <gtest/gtest.h>
 
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/records/word_records.h"
 #include "testkit/made_word.h"
