@@ -238,9 +238,9 @@ PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
                     [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
 }
 
-PixPointer InkToRead(Pix* even) {
+PixPointer InkToRead(Pix* even, const InkLimits& limits) {
   PixPointer plain = PlainGrey(even);
-  const InkThresholds thresholds(plain.get(), {});
+  const InkThresholds thresholds(plain.get(), limits);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   const PixPointer certain = InkByTiles(
       thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {

@@ -159,11 +159,7 @@ class ScanMaker {
   // Even a picture in black and white is grey once it was turned or made smaller.
   void FindInk() {
     Pix* const picture = picture_.get();
-    if (IsPlainOneBit(picture)) {
-      ink_ = Checked(pixClone(picture));
-    } else {
-      ink_ = has_broken_letters_ ? InkOfWholeLetters(picture) : Ink(picture);
-    }
+    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture, ink_limits_);
   }
 
   void FindInkAndShapes() {
@@ -193,8 +189,8 @@ class ScanMaker {
 
   PrintSizes MeasureGreyPrint() {
     const PrintSizes print = MeasurePrint(shapes_, ink_.get());
-    has_broken_letters_ = HasBrokenLetters(shapes_, print);
-    if (!has_broken_letters_) return print;
+    if (!HasBrokenLetters(shapes_, print)) return print;
+    ink_limits_ = LimitsOfWholeLetters(picture_.get());
     FindInkAndShapes();
     return MeasurePrint(shapes_, ink_.get());
   }
@@ -242,11 +238,14 @@ class ScanMaker {
     if (even != resolution) {
       scan_.x_scale = 1.0 * even.x / resolution.x;
       scan_.y_scale = 1.0 * even.y / resolution.y;
+      if (is_grey_ && scan_.x_scale > 1) {
+        DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
+      }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
       FindInk();
     } else if (is_grey_) {
-      ink_ = InkToRead(picture_.get());
+      ink_ = InkToRead(picture_.get(), ink_limits_);
     }
     if (has_small_faint_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
@@ -274,7 +273,8 @@ class ScanMaker {
   PixPointer picture_;
   const Resolution stated_;
   const bool is_grey_;
-  bool has_small_faint_print_ = false, has_broken_letters_ = false;
+  bool has_small_faint_print_ = false;
+  InkLimits ink_limits_;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;

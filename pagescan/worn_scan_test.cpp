@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pagescan/dot_grid.h"
+#include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/page_scan.h"
 #include "pagescan/print_size.h"
@@ -72,6 +73,25 @@ TEST(WornScan, FullStopsOfOnePixelStay) {
   };
   EXPECT_EQ(shapes_gone(kFigureHeight - 1, 0), 0);
   EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
+}
+
+// One at a letter's foot is a full stop; what is half way up, or below ink, isn't.
+TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
+  constexpr int kText = 12, kTop = 20, kFoot = kTop + kText - 1, kPale = 160;
+  PageImage page(100, 60);
+  page.Fill({20, kTop, 25, kFoot});
+  page.Fill({50, kTop, 55, kFoot});
+  page.Fill({58, kTop, 62, kTop + 1});
+  const PixPointer ink = ToPix(page);
+  const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), 200, 40));
+  const std::pair<int, int> specks[] = {{28, kFoot}, {28, kTop + 4}, {59, kFoot}};
+  for (const auto& [x, y] : specks) pixSetPixel(even.get(), x, y, kPale);
+  DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
+  std::vector<l_uint32> greys;
+  for (const auto& [x, y] : specks) {
+    pixGetPixel(even.get(), x, y, &greys.emplace_back());
+  }
+  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPale, kPale}));
 }
 
 TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {

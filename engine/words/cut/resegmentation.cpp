@@ -491,6 +491,17 @@ bool Search::TakeKnownRow(const Row& best) {
   return true;
 }
 
+bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kFewestStrokes = 2, kFewestOthers = 2;
+  int strokes = 0, others = 0;
+  for (const ResegChunk* chunk : chunks) {
+    const bool is_stroke = ReadsSingleStroke(chunk->letter);
+    strokes += is_stroke;
+    others += !is_stroke && FirstReadingIs(chunk->letter, kLetterClass);
+  }
+  return strokes >= kFewestStrokes && others < kFewestOthers;
+}
+
 void Search::TakeBestRow() {
   constexpr int kNone = -1, kMostRows = 30;
   rows_.Build(context_, kMostRows);
@@ -505,11 +516,12 @@ void Search::TakeBestRow() {
     if (row > first_valid && !LexiconsKnowLanguage()) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
-    // Nor is ink that nobody could read: lexicons pass over that.
+    // Nor is ink that nobody could read: lexicons pass over that. Nor one stroke more or less: they
+    // know "XI" and "XII".
     const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
       return chunk->letter->FirstCode() == kRejectedCode;
     });
-    if (row > first_valid && has_unread) continue;
+    if (row > first_valid && (has_unread || IsOfStrokes(chunks))) continue;
     if (LexiconKnows(chunks, rows_.Last(row).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);

@@ -117,7 +117,8 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
                 {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
                 {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
-                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"}};
+                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"},
+                {"Caladea", "Regular", 12, -0.5, "of type X11 and others\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     testkit::WordReader reader;
     const testkit::TextStyle tight = {

@@ -4,6 +4,7 @@
 
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/records/word_records.h"
 #include "testkit/made_word.h"
@@ -95,6 +96,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 
 // The first stroke of the quotation mark stands over the comma.
 TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
+  SetRecognitionResolution(300, 300);
   const WordReader reader;
   reader.SelectEnglish();
   const struct {
