@@ -13,9 +13,9 @@ namespace dorvane {
 namespace {
 
 // By how much greys differ that stand so far to both sides of a pixel, at the clearest edges of the
-// print.
+// print. The farther they stand, the more pixels are near enough to an edge.
 int32_t ClearestChange(Pix* grey, int32_t aside) {
-  constexpr int32_t kStep = 16, kEdges = 200;  // some rows tell enough, and one pixel of so many
+  constexpr int32_t kStep = 16, kEdges = 600;  // some rows tell enough; one pixel of so many
   std::array<int32_t, 256> counts = {};
   int32_t left = 0;
   for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
@@ -25,7 +25,7 @@ int32_t ClearestChange(Pix* grey, int32_t aside) {
       ++counts[static_cast<size_t>(std::abs(behind - before))];
     }
   }
-  left /= kEdges;
+  left = left / kEdges * aside;
   size_t change = counts.size() - 1;
   while (change > 0 && (left -= counts[change]) >= 0) --change;
   return static_cast<int32_t>(change);
@@ -36,7 +36,7 @@ int32_t ClearestChange(Pix* grey, int32_t aside) {
 PixPointer InFocus(PixPointer even) {
   constexpr int32_t kNear = 1, kFar = 3;  // pixels to each side
   constexpr int32_t kPrint = 40;          // changes by more
-  constexpr int32_t kBlurred = 58;        // percent of the change lie near, or less
+  constexpr int32_t kBlurred = 65;        // percent of the change lie near, or less
   constexpr l_int32 kReach = 3;           // pixels
   constexpr l_float32 kAmount = 3;        // of what sets a pixel apart from those around it
   const int32_t all = ClearestChange(even.get(), kFar);
