@@ -57,7 +57,7 @@ void AddColumns(const TextCells& side, EngineVector<TextColumn>& columns) {
   std::ranges::sort(lines);
   const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
   const ptrdiff_t few = rows / 6;
-  const int32_t narrowest = LetterSize(side);
+  const int32_t narrowest = 2 * LetterSize(side) / 5;  // those of a table may be no wider
   EngineVector<Gutter> gutters;
   ptrdiff_t covered = 0;
   std::optional<int32_t> end;  // where the last column does

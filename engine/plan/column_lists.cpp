@@ -141,7 +141,7 @@ bool HoldsItems(const TextColumn& column) {
 }
 
 ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
-  constexpr ptrdiff_t kFewestCells = 14;  // addresses beside each other have less
+  constexpr ptrdiff_t kFewestCells = 12;  // addresses beside each other have less
   if (AreOneList(columns)) return ReadingOrder::kDown;
   if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
   const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/plan/column_rules.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -79,7 +80,7 @@ std::optional<Gutter> FindBookGutter(TextCells cells, const PageRecord& image) {
     if (WidthOf(gutter) < kInnerMargins * letter_size || IsCrossed(gutter)) continue;
     const EngineVector<TextCells> pages = PartsBetween({gutter}, cells);
     const TextCells &left = pages[0], &right = pages[1];
-    if (IsWithinTable(left, right)) continue;
+    if (IsWithinTable(left, right) || AreInRuledRows(TextColumn(left), TextColumn(right))) continue;
     const auto [narrower, wider] = std::minmax({BoundsOf(left).Width(), BoundsOf(right).Width()});
     if (5 * narrower >= 4 * wider && 10 * narrower >= 3 * image.width && IsWidest(gutter, left) &&
         IsWidest(gutter, right)) {

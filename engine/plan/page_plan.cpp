@@ -105,6 +105,7 @@ class Planner {
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
     while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
+    while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     if (!place.is_in_group) {
       EngineVector<TextCells> insets = TakeInsets(cells, starts_);
       if (!insets.empty()) {
@@ -265,6 +266,45 @@ class Planner {
       }
     }
     return std::min(end, begin);
+  }
+
+  // The longest cells of a table's column may end so close to the next one that they are joined.
+  // The gap is still far wider than the spaces between their words, and behind it stand letters at
+  // which cells of other rows begin. Answers these letters.
+  EngineVector<const Fragment*> FindJoinedCells(const TextRows& rows) const {
+    constexpr double kNarrowestGap = 0.4, kWide = 0.6;  // in letter sizes
+    constexpr ptrdiff_t kFewestBelowOneAnother = 2;
+    constexpr size_t kFarthestRow = 6;
+    EngineVector<const Fragment*> starts;
+    for (size_t i = 0; i < rows.size(); ++i) {
+      const std::span<const TextCells> near(
+          rows.begin() + static_cast<ptrdiff_t>(i - std::min(i, kFarthestRow)),
+          rows.begin() + static_cast<ptrdiff_t>(std::min(i + kFarthestRow + 1, rows.size())));
+      for (const TextCell& cell : rows[i]) {
+        const EngineVector<WordSpace> spaces = SpacesIn(cell);
+        for (const WordSpace& space : spaces) {
+          const auto width = [](const WordSpace& other) {
+            return other.gap.right - other.gap.left;
+          };
+          const auto is_narrow = [&](const WordSpace& other) {
+            return 3 * width(other) <= 2 * width(space);
+          };
+          if (width(space) < kNarrowestGap * size_ ||
+              (width(space) < kWide * size_ && std::ranges::none_of(spaces, is_narrow))) {
+            continue;
+          }
+          const auto begins_there = [&](const TextCells& row) {
+            return std::any_of(std::next(row.begin()), row.end(), [&](const TextCell& other) {
+              return 8 * std::abs(other.box.left - space.gap.right) <= size_;
+            });
+          };
+          if (std::ranges::count_if(near, begins_there) >= kFewestBelowOneAnother) {
+            starts.push_back(space.next_letter);
+          }
+        }
+      }
+    }
+    return starts;
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike

@@ -174,7 +174,7 @@ TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   }
 }
 
-TEST(PagePlan, TablesOfManyFiguresStayWhole) {
+TEST(PagePlan, TablesStayWhole) {
   struct Part {
     const char* text;
     double left, top = 0, width = 0;  // with a width, its lines end together
@@ -196,7 +196,13 @@ TEST(PagePlan, TablesOfManyFiguresStayWhole) {
        {{"Post 34\nTax 77\nRent 4\nPhone 28\nWages 96\nTravel 48", 0},
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
-        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}}};
+        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
+      {"with a cell that ends close to the next one",
+       {{"Order paper cups\nBook the brass band\nPaint the benches and the shed\nNewsletter\nBuy "
+         "stamps",
+         0},
+        {"Mr Jolly\nMs Berg\nMr O'Neill\nMs Hill\nMr Adams", 135},
+        {"15 July\n30 June\n1 August\n7 August\n9 August", 195}}}};
   for (const auto& [what, parts] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const auto& [part, left, top, width] : parts) {
@@ -319,6 +325,12 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
         "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
         "like a thing forgotten.\nPeople walked across.\n\nThen the rain came\nand he went back "
         "to work",
+        0, 1.45}},
+      // Its groups may stand a little below lines of the text.
+      {{"Skills\nRopes\nKnots\n\nCooking\nRowing",
+        "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
+        "like a thing forgotten. People walked\nacross with their shoes in their hands, and\nno "
+        "one paid the old man any more, as long\nas the boat lay there",
         0, 1.45}}};
   for (const std::vector<Entry>& entries : kLives) {
     SCOPED_TRACE(entries[0].text);

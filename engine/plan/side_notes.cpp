@@ -136,6 +136,8 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
       if (std::ranges::any_of(text.lines, is_beside)) return {};
       continue;
     }
+    // The lines of a column of its own stand beside any line of the text.
+    if (GoesOn(text, start, pitch)) return {};
     ptrdiff_t end = start + 1;
     while (end < text.size() && goes_on(text.lines[end])) ++end;
     // The rows of a table have as many cells in each column, and these are of one kind.
