@@ -4,6 +4,7 @@
 #include <cassert>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
@@ -431,12 +432,14 @@ void EmitWords() {
 
 // Characters that turned out to be others when the whole page was known.
 void CorrectCharacters(EngineVector<SettledCharacter> settled) {
-  const auto left_of = [](const SettledCharacter& character) { return character.box.left; };
-  std::ranges::stable_sort(settled, {}, left_of);
+  const auto corner_of = [](const auto& character) {
+    return std::pair(character.box.left, character.box.top);
+  };
+  std::ranges::stable_sort(settled, {}, corner_of);
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
       for (const SettledCharacter& other :
-           std::ranges::equal_range(settled, character.box.left, {}, left_of)) {
+           std::ranges::equal_range(settled, corner_of(character), {}, corner_of)) {
         if (other.box != character.box || other.reading != static_cast<char>(character.code)) {
           continue;
         }

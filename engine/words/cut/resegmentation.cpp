@@ -9,6 +9,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/words/cut/known_row.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
@@ -550,10 +551,38 @@ void RefineBrokenInk(ResegContext& context) {
   if (!is_inverted) ResegRefineImage(context);
 }
 
+// Noise, screens of dots and hatching fall into thousands of words that read badly, each of which
+// may be cut in very many ways. On a page of text many of those that are cut anew become words.
+struct PageCuts {
+  bool HasNoText() const {
+    constexpr int kEnough = 800, kTextShare = 4;
+    return cut >= kEnough && kTextShare * readable < cut;
+  }
+
+  void Add(const WordChunk& word) {
+    constexpr int kShortest = 3, kFair = 400;
+    int count = 0, letters = 0, sum = 0;
+    for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+      ++count;
+      letters += CharClassTest(letter->FirstCode(), kLetterOrDigit);
+      sum += LetterTopConfidence(letter);
+    }
+    ++cut;
+    readable += letters >= kShortest && sum >= kFair * count;
+  }
+
+  int cut = 0;  // words
+  int readable = 0;
+};
+
+constinit PageCuts g_page_cuts;
+const ReadingState g_page_cuts_state(g_page_cuts);
+
 }  // namespace
 
 void WordResegment(WordChunk& word, RunMode mode) {
   if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
+  if (word.letters != nullptr && g_page_cuts.HasNoText()) return;
   const bool is_half = IsCutByLineEnd(word);  // as its letters tell
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return;
@@ -567,6 +596,7 @@ void WordResegment(WordChunk& word, RunMode mode) {
   search.TakeBestRow();
   context.reset();  // frees the letters that weren't taken
   PartTouchingMarks(word, mode);
+  g_page_cuts.Add(word);
 }
 
 }  // namespace dorvane

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <random>
 #include <string>
 #include <utility>
 
@@ -83,6 +84,23 @@ TEST(Resegmentation, SearchesNoWordsInOtherAlphabets) {
   PieceCounter counter;
   reader.ReadTrueLines(page);
   EXPECT_LT(counter.pieces, 2500);  // 4766 when all cuts are tried
+}
+
+// Noise is thousands of words that read badly, in whatever way they are cut.
+TEST(Resegmentation, GivesUpOnPagesOfNoise) {
+  constexpr int kWidth = 2400, kHeight = 2400, kCell = 5;
+  testkit::PageImage noise(kWidth, kHeight);
+  std::mt19937 random(1);
+  for (int y = 0; y < kHeight; y += kCell) {
+    for (int x = 0; x < kWidth; x += kCell) {
+      if (random() % 5 == 0) noise.Fill({x, y, x + kCell - 1, y + kCell - 1});
+    }
+  }
+  testkit::WordReader reader;
+  const testkit::ZonedPage page(noise);
+  PieceCounter counter;
+  reader.Read(page.AddPageZone());
+  EXPECT_LT(counter.pieces, 15000);  // 29,000 when all are cut
 }
 
 // An earlier search may have found that nothing of it belongs to the line.
