@@ -285,13 +285,22 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 }
 
 // Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
-// of a whole word did.
+// of a whole word did. In italics a small д is as high as a capital.
 TEST(Reading, RussianWordsKeepTheirCase) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text = "Открыть предварительный просмотр рядом с помощью списка ввода.\n";
-  for (const double points : {9, 11}) {
+  const struct {
+    const char* style;
+    double points;
+    std::string text;
+  } kCases[] = {
+      {"Regular", 9, "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
+      {"Regular", 11, "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
+      {"Regular", 11, "Эта дорога БЫЛА долгой.\n"},
+      {"Italic", 11, "Дети ушли, а дом стоит у дороги.\n"},
+  };
+  for (const auto& [style, points, text] : kCases) {
     const testkit::TextPage page = testkit::DrawText(
-        text, {.font = testkit::InstalledFont("Liberation Sans"), .points = points});
+        text, {.font = testkit::InstalledFont("Liberation Sans", style), .points = points});
     EXPECT_EQ(
         testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
         text);
@@ -469,6 +478,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
       {HostLanguage::kPortuguese, "«Tem 0 anos.» O gato dorme.\n"},
       {HostLanguage::kPolish, "PODANIE O ZWROT KOSZTÓW\n"},
+      {HostLanguage::kCzech, "Vlaky jezdí k jihu, kde zrají hrozny.\n"},
       {HostLanguage::kSpanish, "«¿Qué?», dijo. «¡No cantes! ¡Ya es tarde!»\n"},
       {HostLanguage::kSwedish, "Gamle Jöns hade en båt.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
@@ -728,7 +738,8 @@ TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   const std::string text =
       "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
       "Sort by <name> | <size> when a + b > 12 and b < 5.\n"
-      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
+      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n"
+      "Write to us (jill@dover.example) or to him.\n";
   for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
