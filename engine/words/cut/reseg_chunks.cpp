@@ -261,6 +261,11 @@ bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }
 
+bool IsForeignWithDots(const Guess& guess) {
+  const int code = guess.FirstCode();
+  return guess.IsSingleChar() && CharIsScriptLetter(code) && CharWeight(code) > 2;
+}
+
 double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class) {
   int sum = 0;
   int widest = 0;

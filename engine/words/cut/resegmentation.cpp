@@ -109,7 +109,8 @@ class Search {
 // Letters that touch, read as one, and not well.
 bool MayBePair(const ResegChunk& chunk) {
   const Guess* guess = chunk.letter != nullptr ? chunk.letter->guesses : nullptr;
-  return guess != nullptr && LooksLikePair(*guess) && guess->confidence < kGoodLetter;
+  return guess != nullptr && (LooksLikePair(*guess) || IsForeignWithDots(*guess)) &&
+         guess->confidence < kGoodLetter;
 }
 
 void Search::Run() {
