@@ -19,6 +19,7 @@
 #include "pagescan/dotted_panels.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
+#include "pagescan/grain.h"
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
@@ -102,6 +103,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
+  picture = WithoutStrongGrain(std::move(picture));
   if (photographs) *blank_places = photographs->LeavePrintAlone(picture.get());
   return picture;
 }

@@ -206,6 +206,31 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
   EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
 }
 
+TEST(WornScan, DimLettersStayWholeInStrongGrain) {
+  constexpr int kPaperGrey = 160, kInkGrey = 90, kGrain = 15;
+  const PageImage page = DrawLetter({.points = 14}).image;
+  const PixPointer dim = Checked(pixCreate(page.width, page.height, 8));
+  pixSetResolution(dim.get(), 300, 300);
+  std::mt19937 random(1);
+  std::normal_distribution<> grain(0, kGrain);
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) {
+      const double grey = (page.Get(x, y) ? kInkGrey : kPaperGrey) + grain(random);
+      pixSetPixel(dim.get(), x, y, static_cast<l_uint32>(std::clamp(grey, 0.0, 255.0)));
+    }
+  }
+  const PageScan scan = MakePageScan(Checked(pixClone(dim.get())));
+  PageImage read(scan.width, scan.height);
+  for (int y = 0; y < scan.height; ++y) {
+    std::copy_n(&scan.bits[static_cast<size_t>(y * scan.row_bytes)], (scan.width + 7) / 8,
+                read.Row(y));
+  }
+  const auto shapes = [](const PageImage& image) {
+    return static_cast<double>(ShapeBoxes(ToPix(image).get()).size());
+  };
+  EXPECT_NEAR(shapes(read) / shapes(page), 1, 0.1);
+}
+
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
   PageImage page = DrawLetter({.points = 11}).image;
   for (int y = 750; y < 950; y += 5) {
