@@ -473,6 +473,13 @@ bool HasNumber(const Row& row) {
   return figures > 0 && lead >= 0;
 }
 
+// Any name makes an address of mail, also the one that a bracket and a j make when they are read as
+// one letter.
+bool IsAddress(const EngineVector<ResegChunk*>& chunks) {
+  return std::ranges::any_of(chunks,
+                             [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
+}
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
@@ -513,7 +520,7 @@ void Search::TakeBestRow() {
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = row;
-    if (row > first_valid && !LexiconsKnowLanguage()) break;
+    if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
     // Nor is ink that nobody could read: lexicons pass over that. Nor one stroke more or less: they

@@ -54,16 +54,22 @@ bool LooksLikeOtherCase(int code) {
          (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
 }
 
-// An accent above it in both cases, which a letter with a dot has only in one.
-bool HasAccentAbove(int code) {
-  const bool is_above = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
-  return is_above && CharShapeTest(code, kSeparateParts) &&
+// Several parts in both cases, which a letter with a dot has only in one.
+bool HasPartsInBothCases(int code) {
+  const bool has_few = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
+  return has_few && CharShapeTest(code, kSeparateParts) &&
          CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+// One of them is an accent above it. Those of a Cyrillic Ы stand side by side.
+bool HasAccentAbove(int code) {
+  return HasPartsInBothCases(code) && (CharExtentTest(code, kTopAboveCapital) ||
+                                       CharExtentTest(CharAltCode(code), kTopAboveCapital));
 }
 
 // What has a dot in one case only, or the accents and horns of Vietnamese: its height says little.
 bool StandsOut(int code) {
-  if (IsKappa(code) || HasAccentAbove(code)) return false;
+  if (IsKappa(code) || HasPartsInBothCases(code)) return false;
   const bool is_plain = ('a' <= code && code <= 'z') || ('A' <= code && code <= 'Z');
   return (VietnameseEnabled() && !is_plain) || CharShapeTest(code, kSeparateParts) ||
          CharShapeTest(CharAltCode(code), kSeparateParts);
@@ -307,6 +313,17 @@ bool IsOfOpenCase(const Letter& letter) {
   return IsSingle(letter) && LooksLikeOtherCase(letter.FirstCode());
 }
 
+// In Cyrillic italics a small д rises as high as a capital, but stands on the baseline, while Д has
+// feet below it.
+bool IsItalicDe(const Letter& letter, float step, int32_t baseline) {
+  constexpr int kCapitalDe = 0xC4, kSmallDe = 0xE4;
+  constexpr float kLowestFoot = 0.35f;
+  const int code = letter.FirstCode();
+  return StatusGet(StatusWord::kCodePage) == kCyrillicCodePage &&
+         (code == kCapitalDe || code == kSmallDe) &&
+         static_cast<float>(letter.box.bottom - baseline) < kLowestFoot * step;
+}
+
 bool HasOpenCase(const WordChunk& word) {
   const Letter* letter = word.letters;
   while (letter != nullptr && !IsOfOpenCase(*letter)) letter = letter->next;
@@ -346,6 +363,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     const Case of_word =
         FirstReadingIs(before, kSmallLetter) ? CaseOfWord(word, *letter) : Case::kNone;
     if (of_word != Case::kNone) is_meant = of_word == Case::kCapital;
+    if (IsItalicDe(*letter, step, baseline)) is_meant = false;
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }
