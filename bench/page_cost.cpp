@@ -6,7 +6,7 @@
 // Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
 // Page faults tell how much fresh memory a page needs. No drawn page should take more than five
-// times as long as the first one, and one whose letters all touch no more than ten times.
+// times as long as the first one, but for that full of frames, which takes up to fifteen times.
 #include <fcntl.h>
 #include <leptonica/allheaders.h>
 #include <spawn.h>

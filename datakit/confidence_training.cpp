@@ -3,16 +3,13 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <random>
 #include <string>
-#include <string_view>
 #include <vector>
 
+#include "datakit/babble.h"
 #include "datakit/fonts.h"
-#include "datakit/languages.h"
 #include "datakit/net_trainer.h"
 #include "datakit/source_numbers.h"
-#include "datakit/word_lists.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/networks.h"
@@ -39,70 +36,6 @@ constexpr testkit::Wear kPrints[] = {
     {.blur = 1.0, .spread = 0.9, .roughness = 0.12, .unevenness = 0.4},
 };
 constexpr int kPoints[] = {8, 9, 10, 11, 12, 14};
-
-// What pages are made of, in no sensible order: words that the lexicon knows, others, and figures.
-class Babble {
- public:
-  Babble() : words_(PlainWords(Languages()[0])), foreign_(PlainWords(Languages()[1])) {}
-
-  std::string Text(size_t words) {
-    std::string text;
-    for (size_t i = 0; i < words; ++i) text += Word() + ' ';
-    return text;
-  }
-
- private:
-  static std::vector<std::string> PlainWords(const Language& language) {
-    std::vector<std::string> words = ReadWords(language);
-    std::erase_if(words, [](const std::string& word) {
-      return std::ranges::any_of(word, [](char byte) { return (byte & 0x80) != 0; });
-    });
-    return words;
-  }
-
-  size_t Below(size_t end) { return random_() % end; }
-
-  std::string Word() {
-    constexpr std::string_view kShort[] = {"the", "of", "and", "to", "in", "a",  "is",
-                                           "for", "it", "was", "on", "I",  "be", "at"};
-    constexpr std::string_view kEnds[] = {",", ",", ".", ".", ";", ":", "?", "!"};
-    std::string word;
-    switch (Below(20)) {
-      case 0:
-      case 1:
-        word = foreign_[Below(foreign_.size())];
-        break;
-      case 2:
-        word = std::to_string(Below(2100));
-        break;
-      case 3:
-        word = '(' + std::to_string(Below(99)) + '.' + std::to_string(Below(99)) + "%)";
-        break;
-      case 4:
-        for (int i = 0; i < 6; ++i) word += "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"[Below(36)];
-        break;
-      case 5:
-      case 6:
-      case 7:
-      case 8:
-      case 9:
-      case 10:
-        word = kShort[Below(std::size(kShort))];
-        break;
-      default:
-        word = words_[Below(words_.size())];
-    }
-    const size_t capitals = Below(40);
-    for (size_t i = 0; i < word.size() && (capitals == 0 || (capitals < 6 && i == 0)); ++i) {
-      if (word[i] >= 'a' && word[i] <= 'z') word[i] = static_cast<char>(word[i] - 'a' + 'A');
-    }
-    if (Below(8) == 0) word += kEnds[Below(std::size(kEnds))];
-    return word;
-  }
-
-  std::mt19937 random_{1};
-  std::vector<std::string> words_, foreign_;
-};
 
 // Marks that the engine writes as the language has them count as the plain ones.
 char Plain(char code) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numeric>
 #include <random>
+#include <span>
 
 namespace dorvane::datakit {
 namespace {
@@ -76,6 +77,7 @@ class Layer {
     std::copy(bias_.values.begin(), bias_.values.end(), output);
     const float* weights = weights_.values.data();
     for (size_t i = 0; i < inputs_; ++i, weights += outputs_) {
+      if (input[i] == 0) continue;  // as paper is
       for (size_t o = 0; o < outputs_; ++o) output[o] += input[i] * weights[o];
     }
     for (size_t o = 0; o < outputs_; ++o) output[o] = std::tanh(output[o]);
@@ -85,6 +87,7 @@ class Layer {
   void Learn(const float* input, const float* errors) {
     float* gradients = weights_.gradients.data();
     for (size_t i = 0; i < inputs_; ++i, gradients += outputs_) {
+      if (input[i] == 0) continue;
       for (size_t o = 0; o < outputs_; ++o) gradients[o] += input[i] * errors[o];
     }
     for (size_t o = 0; o < outputs_; ++o) bias_.gradients[o] += errors[o];
@@ -162,7 +165,8 @@ class Trainer {
         first_(examples.inputs(), static_cast<size_t>(plan.hidden), plan.given[0], random_),
         second_(first_.outputs(), plan.codes.size(), plan.given[1], random_),
         order_(examples.size()),
-        target_(plan.target) {
+        target_(plan.target),
+        learns_votes_(plan.learns_votes) {
     std::iota(order_.begin(), order_.end(), size_t{0});
   }
 
@@ -198,8 +202,11 @@ class Trainer {
     for (size_t i = 0; i < first_.outputs(); ++i) hidden[i] *= kActivation;
     second_.Forward(hidden.data(), outputs.data());
     std::array<float, 256>& errors = outputs;
-    for (size_t o = 0; o < second_.outputs(); ++o) {
-      errors[o] -= static_cast<int>(o) == examples_.Answer(example) ? target_ : -target_;
+    const auto answer = static_cast<size_t>(examples_.Answer(example));
+    if (learns_votes_) {
+      TakeErrorsOfVotes(std::span(outputs).first(second_.outputs()), answer);
+    } else {
+      for (size_t o = 0; o < second_.outputs(); ++o) errors[o] -= o == answer ? target_ : -target_;
     }
     second_.Learn(hidden.data(), errors.data());
     if (!both_layers) return;
@@ -211,12 +218,24 @@ class Trainer {
     first_.Learn(input, hidden_errors.data());
   }
 
+  // The votes are those that NnVote() counts.
+  static void TakeErrorsOfVotes(std::span<float> outputs, size_t answer) {
+    constexpr float kWeight = 502 / kVoteSoftness;
+    float sum = 0;
+    for (const float output : outputs) sum += std::exp(kWeight * output);
+    for (size_t o = 0; o < outputs.size(); ++o) {
+      const float vote = std::exp(kWeight * outputs[o]) / sum;
+      outputs[o] = (vote - (o == answer ? 1.0f : 0.0f)) * kWeight * (1 - outputs[o] * outputs[o]);
+    }
+  }
+
   const Examples& examples_;
   Random random_;
   Layer first_;
   Layer second_;
   std::vector<size_t> order_;
   float target_;
+  bool learns_votes_;
 };
 
 }  // namespace

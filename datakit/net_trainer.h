@@ -40,6 +40,9 @@ struct TrainingPlan {
   std::vector<uint16_t> codes;  // of the outputs
   int epochs = 30;
   float target = 0.95f;  // of the output that is to answer; 1 where outputs are probabilities
+  // Whether outputs are votes, which only count against each other: they then tell best how sure
+  // the answer is.
+  bool learns_votes = false;
   // Parts of the layers that are given and stay: a scale, biases, the first of the weights.
   testkit::NetworkLayer given[2] = {};
 };

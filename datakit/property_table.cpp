@@ -65,6 +65,7 @@ constexpr Word kWords[] = {
     {"capital/high", Field::kExtent, kTopAtCapitalLine | kBottomAboveBaseline},
     {"above/base", Field::kExtent, kTopAboveCapital | kBottomAtBaseline},
     {"any/base", Field::kExtent, kTopUndecided | kBottomAtBaseline},
+    {"any/any", Field::kExtent, kTopUndecided | kBottomUndecided},
     {"any/tail", Field::kExtent, kTopUndecided | kBottomAtDescender},
     {"x/base", Field::kExtent, kTopAtXLine | kBottomAtBaseline},
     {"x/tail", Field::kExtent, kTopAtXLine | kBottomAtDescender},

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <random>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "datakit/fonts.h"
 #include "datakit/net_trainer.h"
+#include "datakit/random.h"
 #include "datakit/source_numbers.h"
 #include "engine/classify/worn_glyph.h"
 #include "testkit/font.h"
@@ -70,18 +70,6 @@ Task DigitTask() {
           .examples = 250'000,
           .of_books = 0};
 }
-
-class Random {
- public:
-  explicit Random(uint32_t seed) : engine_(seed) {}
-  uint32_t Below(uint32_t end) { return static_cast<uint32_t>(engine_() % end); }
-  double Between(double low, double high) {
-    return low + (high - low) * static_cast<double>(engine_()) / 4294967296.0;
-  }
-
- private:
-  std::mt19937 engine_;
-};
 
 // Many a typewriter's 3 has a flat top, as this letter.
 char32_t AsPrinted(const Font& font, char32_t character, Random& random) {

@@ -285,25 +285,34 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 }
 
 // Small Russian letters look like capitals. Beside a word whose first letter may be one, too, those
-// of a whole word did. In italics a small д is as high as a capital.
+// of a whole word did. In italics, a small д is as high as its capital.
 TEST(Reading, RussianWordsKeepTheirCase) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const struct {
-    const char* style;
+    const char *family, *style;
     double points;
     std::string text;
   } kCases[] = {
-      {"Regular", 9, "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
-      {"Regular", 11, "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
-      {"Regular", 11, "Эта дорога БЫЛА долгой.\n"},
-      {"Italic", 11, "Дети ушли, а дом стоит у дороги.\n"},
+      {"Liberation Sans", "Regular", 9,
+       "Открыть предварительный просмотр рядом с помощью списка ввода.
+"},
+      {"Liberation Sans", "Regular", 11,
+       "Открыть предварительный просмотр рядом с помощью списка ввода.
+"},
+      {"Liberation Sans", "Regular", 11, "Эта дорога БЫЛА долгой.
+"},
+      {"Liberation Sans", "Italic", 11, "Дети ушли, а дом стоит у дороги.
+"},
+      {"Liberation Serif", "Italic", 11, "Отсюда до дома далеко.
+"},
   };
-  for (const auto& [style, points, text] : kCases) {
-    const testkit::TextPage page = testkit::DrawText(
-        text, {.font = testkit::InstalledFont("Liberation Sans", style), .points = points});
+  for (const auto& [family, style, points, text] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = points});
     EXPECT_EQ(
         testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
-        text);
+        text)
+        << family << ' ' << style;
   }
   DorvaneQuit();
 }

@@ -7,8 +7,12 @@
 //     page.EnableLanguage(HostLanguage::kEnglish);
 //     page.AddZone(page.Area());
 //     CLetterCont letters;
-//     if (DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0) == 0) {
+//     const uint32_t result =
+//         DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+//     if (result == 0) {
 //       std::cout << TextOf(letters);
+//     } else {  // see HostResult; kStartFailed where data/ isn't found
+//       std::cerr << path << ": " << std::hex << result << '\n';
 //     }
 //   }
 //

@@ -20,7 +20,8 @@ namespace dorvane {
 namespace {
 
 // The libraries that decode images print to `stderr` by themselves. What the user needs to know
-// comes from here, once, so they get a file that nobody reads.
+// comes from here, once, so they get a file that nobody reads. No exception may leave while it's
+// there: of those that nobody catches the program's end tells on `stderr`.
 class QuietLibraries {
  public:
   QuietLibraries() : nowhere_(std::fopen("/dev/null", "w")) {
@@ -99,7 +100,6 @@ void PlaceInLargerFile(int32_t width, int32_t height, int32_t times, PageScan* s
 
 ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(Open(path_)) {
   if (path_ == kStandardInput) path_ = "standard input";
-  const QuietLibraries quiet;
   if (file_ && std::fseek(file_.get(), 0, SEEK_SET) != 0) file_ = CopyOfStream(file_.get(), path_);
   const std::vector<uint8_t> start =
       file_ ? ReadBytes(file_.get(), kLongestStart) : std::vector<uint8_t>();
@@ -110,7 +110,12 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(Open(path
   format_ = FormatOf(start);
   if (format_ == nullptr) Fail(path_, "is not an image that can be read");
   if (format_->refusal != nullptr) Fail(path_, format_->refusal);
-  pages_ = format_->pages != nullptr ? format_->pages(file_.get()) : std::vector<uint64_t>{0};
+  if (format_->pages != nullptr) {
+    const QuietLibraries quiet;
+    pages_ = format_->pages(file_.get());
+  } else {
+    pages_ = {0};
+  }
   if (pages_.empty()) Fail(path_, "is a damaged image");
 }
 

@@ -316,7 +316,7 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
       {folder.Write("empty.png", ""), "is empty"},
       {folder.Write("short.png", "\x89PNG"), "is not an image that can be read"},
       {folder.Write("letter.png", "Dear Sir or Madam"), "is not an image that can be read"},
-      {folder.Write("cut.png", content.substr(0, content.size() / 2)), "is a damaged image"},
+      {folder.Write("cut.png", content.substr(0, 40)), "is a damaged image"},
       {folder.Write("changed.png", changed), "is a damaged image"},
       {folder.Write("bare.tif", std::string("II*\0\xFF\xFF\0\0\0\0\0\0\0\0", 14)),
        "is a damaged image"},

@@ -31,12 +31,7 @@ IpStatus IpConvertRows(IpContext*, void* first_row, uint32_t stride, int32_t row
   if (row_count < 1) return kIpOk;
   auto* words = static_cast<uint32_t*>(first_row);
   const size_t count = size_t{stride / 4} * static_cast<size_t>(row_count);
-  constexpr size_t kAtOnce = 4;  // the compiler takes so many words together
-  size_t i = 0;
-  for (; i + kAtOnce <= count; i += kAtOnce) {
-    for (size_t k = i; k < i + kAtOnce; ++k) words[k] = __builtin_bswap32(words[k]);
-  }
-  for (; i < count; ++i) words[i] = __builtin_bswap32(words[i]);
+  for (size_t i = 0; i < count; ++i) words[i] = __builtin_bswap32(words[i]);
   return kIpOk;
 }
 

@@ -88,7 +88,7 @@ class Dots {
   Step ToNearest(const ShapeBox& dot) const {
     Step nearest = {0, 0};
     int32_t least = kLongestStep * kLongestStep + 1;
-    for (int32_t down = 0; down <= kLongestStep; ++down) {
+    for (int32_t down = 0; down * down < least; ++down) {
       ForEachLike(dot, down, down == 0 ? 1 : -kLongestStep, kLongestStep, [&](int32_t right) {
         const int32_t distance = right * right + down * down;
         if (distance >= least) return;

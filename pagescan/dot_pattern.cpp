@@ -58,8 +58,11 @@ int32_t StepOf(bool is_down, Pix* part, Pix* plain) {
 class DotSquare {
  public:
   // `left` and `top` tell where the part lies in the picture.
-  DotSquare(int32_t across, int32_t down, Pix* part, Pix* plain, int32_t left, int32_t top)
-      : across_(across), down_(down), greys_(static_cast<size_t>(across * down)) {
+  DotSquare(int32_t across, int32_t down, Pix* part, Pix* plain, int32_t left, int32_t top,
+            Pix* picture)
+      : greys_(static_cast<size_t>(across * down)) {
+    for (int32_t x = 0; x < pixGetWidth(picture); ++x) columns_.push_back(x % across);
+    for (int32_t y = 0; y < pixGetHeight(picture); ++y) rows_.push_back(y % down * across);
     std::vector<int32_t> sums(greys_.size()), pixels(greys_.size());
     for (int32_t y = 0; y < pixGetHeight(part); ++y) {
       const l_uint32 *greys = PixRow(part, y), *mask = PixRow(plain, y);
@@ -93,12 +96,12 @@ class DotSquare {
 
  private:
   size_t PlaceOf(int32_t x, int32_t y) const {
-    return static_cast<size_t>(y % down_ * across_ + x % across_);
+    return static_cast<size_t>(rows_[static_cast<size_t>(y)] + columns_[static_cast<size_t>(x)]);
   }
 
-  int32_t across_, down_;
   std::vector<int32_t> greys_;
-  int32_t dot_ = 0;  // dots are darker
+  std::vector<int32_t> rows_, columns_;  // where those of the picture lie in the square
+  int32_t dot_ = 0;                      // dots are darker
 };
 
 // The cells that can be reached from those of `cells` over others with dots, and the next ones,
@@ -152,9 +155,10 @@ bool RemoveDotPattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* 
   const PixPointer part =
       Clipped(grey, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()));
   const int32_t across = StepOf(false, part.get(), mask.get());
+  if (across == 0) return false;
   const int32_t down = StepOf(true, part.get(), mask.get());
-  if (across == 0 || down == 0) return false;
-  const DotSquare dots(across, down, part.get(), mask.get(), left, top);
+  if (down == 0) return false;
+  const DotSquare dots(across, down, part.get(), mask.get(), left, top, grey);
 
   PixPointer cells = Checked(
       pixCreate((pixGetWidth(grey) + cell - 1) / cell, (pixGetHeight(grey) + cell - 1) / cell, 1));

@@ -6,41 +6,15 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <cstdlib>
 #include <vector>
 
 #include "ipcore/ip_row_scan.h"
 #include "pagescan/even_light.h"
+#include "pagescan/grain.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
-
-// The standard deviation of the paper's greys. A third of a page at least is paper, and even but
-// for its grain.
-int32_t GrainOf(Pix* plain) {
-  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
-  constexpr int32_t kStep = 3;   // some rows tell enough
-  const int32_t in_row = (pixGetWidth(plain) - 1) / kApart;
-  const int32_t rows = (pixGetHeight(plain) + kStep - 1) / kStep;
-  std::vector<uint8_t> differences(static_cast<size_t>(in_row) * static_cast<size_t>(rows));
-  uint8_t* to = differences.data();
-  for (int32_t y = 0; y < pixGetHeight(plain); y += kStep, to += in_row) {
-    const uint8_t* const row = PlainRow(plain, y);
-    for (int32_t i = 0; i < in_row; ++i) {
-      to[i] = static_cast<uint8_t>(std::abs(row[kApart * (i + 1)] - row[kApart * i]));
-    }
-  }
-  // They are counted once for each grey: there are few, and many pixels are compared at a time.
-  const auto count_up_to = [&](int32_t most) {
-    int32_t count = 0;
-    for (const uint8_t difference : differences) count += difference <= most;
-    return count;
-  };
-  int32_t third = 0;
-  while (3 * int64_t{count_up_to(third)} < in_row * rows) ++third;
-  return third * 5 / 3;  // as normally distributed greys differ
-}
 
 constexpr int32_t kTile = 16;  // pixels to each side
 
@@ -264,9 +238,9 @@ PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
                     [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
 }
 
-PixPointer InkToRead(Pix* even) {
+PixPointer InkToRead(Pix* even, const InkLimits& limits) {
   PixPointer plain = PlainGrey(even);
-  const InkThresholds thresholds(plain.get(), {});
+  const InkThresholds thresholds(plain.get(), limits);
   const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
   const PixPointer certain = InkByTiles(
       thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {

@@ -22,7 +22,7 @@ PixPointer Ink(Pix* even, const InkLimits& limits = {}, Pix* hidden = nullptr);
 
 // The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
 // brings out creases and stains, and does no good to enlarged pictures, whose strokes are wide.
-PixPointer InkToRead(Pix* even);
+PixPointer InkToRead(Pix* even, const InkLimits& limits = {});
 
 }  // namespace dorvane
 

@@ -19,6 +19,7 @@
 #include "pagescan/dotted_panels.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
+#include "pagescan/grain.h"
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
@@ -102,6 +103,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   picture = std::move(even);
   // Grain that was lit up is as dark as pale print.
   if (!has_shadows) SettlePalePrint(picture.get());
+  picture = WithoutStrongGrain(std::move(picture));
   if (photographs) *blank_places = photographs->LeavePrintAlone(picture.get());
   return picture;
 }
@@ -128,6 +130,7 @@ class ScanMaker {
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
     } else {
+      ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
     FindInk();
@@ -155,11 +158,7 @@ class ScanMaker {
   // Even a picture in black and white is grey once it was turned or made smaller.
   void FindInk() {
     Pix* const picture = picture_.get();
-    if (IsPlainOneBit(picture)) {
-      ink_ = Checked(pixClone(picture));
-    } else {
-      ink_ = has_broken_letters_ ? InkOfWholeLetters(picture) : Ink(picture);
-    }
+    ink_ = IsPlainOneBit(picture) ? Checked(pixClone(picture)) : Ink(picture, ink_limits_);
   }
 
   void FindInkAndShapes() {
@@ -189,8 +188,8 @@ class ScanMaker {
 
   PrintSizes MeasureGreyPrint() {
     const PrintSizes print = MeasurePrint(shapes_, ink_.get());
-    has_broken_letters_ = HasBrokenLetters(shapes_, print);
-    if (!has_broken_letters_) return print;
+    if (!HasBrokenLetters(shapes_, print)) return print;
+    ink_limits_ = LimitsOfWholeLetters(picture_.get());
     FindInkAndShapes();
     return MeasurePrint(shapes_, ink_.get());
   }
@@ -238,11 +237,14 @@ class ScanMaker {
     if (even != resolution) {
       scan_.x_scale = 1.0 * even.x / resolution.x;
       scan_.y_scale = 1.0 * even.y / resolution.y;
+      if (is_grey_ && scan_.x_scale > 1) {
+        DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
+      }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
       FindInk();
     } else if (is_grey_) {
-      ink_ = InkToRead(picture_.get());
+      ink_ = InkToRead(picture_.get(), ink_limits_);
     }
     if (has_small_faint_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
@@ -270,7 +272,8 @@ class ScanMaker {
   PixPointer picture_;
   const Resolution stated_;
   const bool is_grey_;
-  bool has_small_faint_print_ = false, has_broken_letters_ = false;
+  bool has_small_faint_print_ = false;
+  InkLimits ink_limits_;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <numbers>
 #include <utility>
 #include <vector>
 
@@ -299,19 +300,13 @@ Squares SquaresOf(Pix* grey, int32_t side) {
   return squares;
 }
 
-}  // namespace
-
-std::optional<PictureCorners> FindSheet(Pix* grey) {
-  constexpr int32_t kSmall = 400;      // pixels are enough for the longer side
+// The corners of a sheet whose sides slope by less than `kSteepest`, a little inside of it.
+std::optional<PictureCorners> SheetAmong(const Squares& small) {
   constexpr int32_t kLetter = 5;       // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;    // pixels
   constexpr double kSeen = 0.45;       // of each side: in places, the table is as light
   constexpr double kSeenOfAll = 0.7;   // sides together
   constexpr double kWithinEdge = 2.5;  // pixels
-  if (!HasDarkRim(grey)) return std::nullopt;
-  const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
-  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
-  const Squares small = SquaresOf(grey, scale);
   const PixPointer paper = Checked(pixCloseGray(small.ground.get(), kLetter, kLetter));
   const auto& [left, lower, right, upper] = SidesOf(paper.get());
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
@@ -336,10 +331,83 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   }
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {
-    x = (x + 0.5 + std::copysign(kWithinEdge, middle.x - x)) * scale;
-    y = (y + 0.5 + std::copysign(kWithinEdge, middle.y - y)) * scale;
+    x += 0.5 + std::copysign(kWithinEdge, middle.x - x);
+    y += 0.5 + std::copysign(kWithinEdge, middle.y - y);
   }
   return corners;
+}
+
+// The same for a sheet that lies on one of its corners: turned by half a right angle, it's found
+// like any other. The table goes on around the picture.
+std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
+  constexpr double kTurn = std::numbers::pi / 4;
+  const int32_t width = pixGetWidth(small.lightest.get()),
+                height = pixGetHeight(small.lightest.get());
+  const auto side = static_cast<int32_t>((width + height) * std::cos(kTurn));
+  const PictureMap to_former =
+      PictureMap::OfTurn(kTurn, {1.0 * side, 1.0 * side}, {1.0 * width, 1.0 * height});
+  const auto turned = [&](Pix* squares) {
+    PixPointer result = Checked(pixCreate(side, side, 8));
+    const PixRows from(squares), to(result.get());
+    for (int32_t y = 0; y < side; ++y) {
+      for (int32_t x = 0; x < side; ++x) {
+        const PicturePoint former = to_former({x + 0.5, y + 0.5});
+        const int32_t from_x = std::clamp(static_cast<int32_t>(former.x), 0, width - 1);
+        const int32_t from_y = std::clamp(static_cast<int32_t>(former.y), 0, height - 1);
+        SET_DATA_BYTE(to[y], x, GET_DATA_BYTE(from[from_y], from_x));
+      }
+    }
+    return result;
+  };
+  Squares squares = {.lightest = turned(small.lightest.get()),
+                     .ground = nullptr,
+                     .contrast = turned(small.contrast.get())};
+  squares.ground = GroundOf(squares.lightest.get());
+  std::optional<PictureCorners> corners = SheetAmong(squares);
+  if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
+  return corners;
+}
+
+}  // namespace
+
+std::optional<PictureCorners> FindSheet(Pix* grey) {
+  constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
+  if (!HasDarkRim(grey)) return std::nullopt;
+  const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
+  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
+  const Squares small = SquaresOf(grey, scale);
+  std::optional<PictureCorners> corners = SheetAmong(small);
+  if (!corners) corners = SheetOnItsCorner(small);
+  if (!corners) return std::nullopt;
+  for (auto& [x, y] : *corners) {
+    x *= scale;
+    y *= scale;
+  }
+  return corners;
+}
+
+void ClearAroundSheet(Pix* ink) {
+  constexpr int32_t kScale = 4, kLeast = 16;  // pixels a side
+  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
+  if (width < kLeast || height < kLeast) return;
+  const std::optional<PictureCorners> corners = FindSheet(Checked(pixScaleToGray4(ink)).get());
+  if (!corners) return;
+  for (int32_t y = 0; y < height; ++y) {
+    // Where the row enters the sheet and leaves it.
+    double left = width, right = 0;
+    for (size_t i = 0; i < corners->size(); ++i) {
+      const auto [from_x, from_y] = (*corners)[i];
+      const auto [to_x, to_y] = (*corners)[(i + 1) % corners->size()];
+      const double share = (1.0 * y / kScale - from_y) / (to_y - from_y);
+      if (!(share >= 0 && share <= 1)) continue;
+      const double x = kScale * (from_x + share * (to_x - from_x));
+      left = std::min(left, x);
+      right = std::max(right, x);
+    }
+    const auto first = static_cast<int32_t>(left), end = static_cast<int32_t>(right);
+    pixRasterop(ink, 0, y, first, 1, PIX_CLR, nullptr, 0, 0);
+    pixRasterop(ink, end, y, width - end, 1, PIX_CLR, nullptr, 0, 0);
+  }
 }
 
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {

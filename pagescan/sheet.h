@@ -16,6 +16,9 @@ namespace dorvane {
 // them something darker without print.
 std::optional<PictureCorners> FindSheet(Pix* grey);
 
+// A scan in black and white keeps its form: what lies around its sheet becomes white.
+void ClearAroundSheet(Pix* ink);
+
 // The sheet alone, as seen from straight above.
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners);
 

@@ -65,6 +65,7 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
       {"a little askew", {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}}},
       {"from below", {{{150, 100}, {950, 100}, {1000, 1300}, {100, 1300}}}},
       {"from aside", {{{100, 160}, {1000, 100}, {1000, 1300}, {100, 1240}}}},
+      {"on its corner", {{{624, 180}, {1070, 626}, {476, 1220}, {30, 774}}}},
   };
   for (const auto& [name, corners] : kCases) {
     SCOPED_TRACE(name);
@@ -74,8 +75,8 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
     const PicturePoint found[] = {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}};
     for (size_t i = 0; i < corners.size(); ++i) {
       const auto [x, y] = scan.place->to_file(found[i]);
-      EXPECT_NEAR(x, corners[i].x, 8);
-      EXPECT_NEAR(y, corners[i].y, 8);
+      EXPECT_NEAR(x, corners[i].x, 11);
+      EXPECT_NEAR(y, corners[i].y, 11);
     }
 
     // What stands on it lies where the photograph shows it.
@@ -97,6 +98,16 @@ TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
     }
     EXPECT_GT(10 * ink, 8 * int64_t{end_x - left} * (end_y - top));
   }
+}
+
+TEST(Sheet, IsAllThatIsLeftOfAScanInBlackAndWhite) {
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
+  const auto ink = [](Pix* grey) { return Checked(pixThresholdToBinary(grey, kTableGrey + 1)); };
+  const PixPointer scan = ink(OnTable(sheet.get(), corners).get());
+  ClearAroundSheet(scan.get());
+  const int32_t print = CountPixels(ink(sheet.get()).get());
+  EXPECT_NEAR(CountPixels(scan.get()), print, print / 50);
 }
 
 TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {

@@ -7,6 +7,7 @@
 #include <cstddef>
 
 #include "pagescan/even_light.h"
+#include "pagescan/ink.h"
 
 namespace dorvane {
 namespace {
@@ -131,7 +132,51 @@ void SmoothLetters(Pix* ink) {
   pixCopy(ink, smooth.get());
 }
 
+// --- Pale full stops ---
+
+// Nothing stands above a full stop up to the head of its line. Above a piece of a letter, others
+// do.
+bool HasInkAbove(const ShapeBox& stop, int32_t text_height, Pix* ink) {
+  for (int32_t y = std::max(stop.top - text_height, 0); y < stop.top; ++y) {
+    for (int32_t x = stop.left; x < stop.Right(); ++x) {
+      if (GET_DATA_BIT(PixRow(ink, y), x)) return true;
+    }
+  }
+  return false;
+}
+
+// Until its darkest pixel is nearly black. Enlarged, a black one would touch the letter before it.
+void Darken(const ShapeBox& stop, Pix* even) {
+  constexpr int32_t kDark = 3 * kPaper / 4;  // from paper
+  constexpr int32_t kMost = 6;               // times as far from it as it is
+  const auto for_each = [&](auto change) {
+    for (int32_t y = stop.top; y < stop.Bottom(); ++y) {
+      l_uint32* const row = PixRow(even, y);
+      for (int32_t x = stop.left; x < stop.Right(); ++x) change(row, x);
+    }
+  };
+  int32_t farthest = kPaper / kMost;
+  for_each([&](l_uint32* row, int32_t x) {
+    farthest = std::max(farthest, kPaper - static_cast<int32_t>(GET_DATA_BYTE(row, x)));
+  });
+  for_each([&](l_uint32* row, int32_t x) {
+    const int32_t from_paper = kPaper - static_cast<int32_t>(GET_DATA_BYTE(row, x));
+    if (from_paper > 0) SET_DATA_BYTE(row, x, kPaper - kDark * from_paper / farthest);
+  });
+}
+
 }  // namespace
+
+void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
+  const int32_t largest = std::max(text_height / 5, 2);
+  const PixPointer places = Checked(pixCreateTemplate(ink));
+  AddPlacesOfStops(shapes, text_height, largest, places.get());
+  const PixPointer pale = DarkerThan(even, kPalestOfPrint);
+  for (const ShapeBox& shape : ShapeBoxes(pale.get())) {
+    if (LongestSide(shape) > largest || !IsIn(shape, places.get())) continue;
+    if (!HasInkAbove(shape, text_height, ink)) Darken(shape, even);
+  }
+}
 
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
   const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));

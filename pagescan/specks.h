@@ -16,8 +16,12 @@ namespace dorvane {
 // smaller than any dot of the letters around it becomes paper there and in the evenly lit picture.
 void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
-// The same for a scan in black and white, whose dust only shows where it covers the whole page.
-// Takes it from the shapes, too. True when there was any.
+// The full stops and decimal points of small print, which a lens leaves hardly darker than paper,
+// become as dark as its letters in the evenly lit picture.
+void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
+
+// Takes the dust out of a scan in black and white, and out of its shapes. It only shows there where
+// it covers the whole page. True when there was any.
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane

@@ -253,8 +253,9 @@ class Rule {
     const int32_t end = std::min(EndPixel() + kStrip, ways_.along());
     const int32_t reach = Reach();
     const std::vector<Mark> marks = Marks(first, end);
+    size_t next = 1;
     for (int32_t at = first; at < end; ++at) {
-      const Place place = PlaceAt(at);
+      const Place place = PlaceFrom(next, at);
       const auto middle = static_cast<int32_t>(std::lround(place.way));
       if (marks[static_cast<size_t>(at - first)] != Mark::kLetter) {
         for (int32_t way = std::max(middle - reach, 0);
@@ -297,8 +298,10 @@ class Rule {
   std::vector<Mark> Marks(int32_t first, int32_t end) const {
     const int32_t reach = Reach();
     std::vector<Mark> marks;
+    marks.reserve(static_cast<size_t>(end - first));
+    size_t next = 1;
     for (int32_t at = first; at < end; ++at) {
-      const Place place = PlaceAt(at);
+      const Place place = PlaceFrom(next, at);
       const auto way = static_cast<int32_t>(std::lround(place.way));
       const auto is_dark = [&](int32_t beside) {
         const int32_t clamped = std::clamp(way + beside, 0, ways_.across() - 1);
@@ -387,8 +390,9 @@ class Rule {
   int32_t Print(int32_t from, int32_t to, int32_t beside) const {
     constexpr float kPrintedGrey = 0.65f;  // for one of the ground
     int32_t dark = 0;
+    size_t next = 1;
     for (int32_t at = std::max(from, 0); at < std::min(to, ways_.along()); ++at) {
-      const Place place = PlaceAt(at);
+      const Place place = PlaceFrom(next, at);
       const int32_t way = static_cast<int32_t>(std::lround(place.way)) + beside;
       if (way < 0 || way >= ways_.across()) continue;
       dark += static_cast<float>(ways_.Grey(at, way)) < kPrintedGrey * place.ground;
@@ -400,15 +404,12 @@ class Rule {
     float way, ground;
   };
 
-  Place PlaceAt(int32_t at) const {
+  // `next` is 1 at first, and goes on with places further along.
+  Place PlaceFrom(size_t& next, int32_t at) const {
     const float strip = (static_cast<float>(at) + 0.5f) / kStrip - 0.5f;
-    auto next = std::ranges::upper_bound(
-        course_, strip, {}, [](const Dip& dip) { return static_cast<float>(dip.strip); });
-    if (next == course_.begin()) ++next;
-    if (next == course_.end()) --next;
+    while (next + 1 < course_.size() && static_cast<float>(course_[next].strip) <= strip) ++next;
+    const Dip &a = course_[next - 1], &b = course_[next];
     // Neighbours that are far apart tell the slope best.
-    const Dip& a = *(next - 1);
-    const Dip& b = *next;
     const float share =
         (strip - static_cast<float>(a.strip)) / static_cast<float>(b.strip - a.strip);
     return {a.way + share * (b.way - a.way), std::min(a.ground, b.ground)};
@@ -501,7 +502,7 @@ void RemoveTableRules(Pix* grey) {
         Course course = Follow(strips, dip);
         if (course.size() < kFewest) continue;
         Rule rule(ways, std::move(course));
-        if (!rule.IsLine() || rule.IsBlack() || (are_rows && rule.IsBehindWord())) continue;
+        if (rule.IsBlack() || !rule.IsLine() || (are_rows && rule.IsBehindWord())) continue;
         rules.push_back(std::move(rule));
       }
     }

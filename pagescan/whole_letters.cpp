@@ -2,9 +2,7 @@
 
 #include <array>
 #include <cstddef>
-#include <utility>
 
-#include "pagescan/ink.h"
 #include "pagescan/print_size.h"
 
 namespace dorvane {
@@ -37,32 +35,28 @@ bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& pri
   return letters.whole < kMostWhole * letters.pieces;
 }
 
-PixPointer InkOfWholeLetters(Pix* even) {
-  struct Candidate {
-    PixPointer ink;
-    std::vector<ShapeBox> shapes;
-  };
+InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr std::array kLimits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60},
                                   InkLimits{187, 65}};
   constexpr size_t kMeasured = 2;        // pieces would tell too small a height
   constexpr int32_t kClearlyMore = 102;  // percent; or else strokes stay as thin as they are
-  std::array<Candidate, kLimits.size()> candidates;
+  std::array<std::vector<ShapeBox>, kLimits.size()> shapes;
+  int32_t text_height = 0;
   for (size_t i = 0; i < kLimits.size(); ++i) {
-    candidates[i].ink = Ink(even, kLimits[i]);
-    candidates[i].shapes = ShapeBoxes(candidates[i].ink.get());
+    const PixPointer ink = Ink(even, kLimits[i]);
+    shapes[i] = ShapeBoxes(ink.get());
+    if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
   }
-  const Candidate& measured = candidates[kMeasured];
-  const int32_t text_height = MeasurePrint(measured.shapes, measured.ink.get()).text;
-  Candidate* best = nullptr;
+  size_t best = 0;
   int32_t most = 0;
-  for (Candidate& candidate : candidates) {
-    const LetterCount letters = CountLetters(candidate.shapes, text_height);
+  for (size_t i = 0; i < kLimits.size(); ++i) {
+    const LetterCount letters = CountLetters(shapes[i], text_height);
     const int32_t more = letters.whole - letters.pieces;
-    if (best != nullptr && 100 * more <= kClearlyMore * most) continue;
-    best = &candidate;
+    if (i > 0 && 100 * more <= kClearlyMore * most) continue;
+    best = i;
     most = more;
   }
-  return std::move(best->ink);
+  return kLimits[best];
 }
 
 }  // namespace dorvane

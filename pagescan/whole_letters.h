@@ -6,6 +6,7 @@
 
 #include <vector>
 
+#include "pagescan/ink.h"
 #include "pagescan/print_size.h"
 #include "pictures/pix_pointer.h"
 
@@ -13,11 +14,12 @@
 
 namespace dorvane {
 
-// Whether many are. `shapes` are those of a page's ink, and `print` is what they measure.
+// Whether many letters are in pieces. `shapes` are those of a page's ink, and `print` is what they
+// measure.
 bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& print);
 
-// Ink() with the limits that leave most letters whole and apart.
-PixPointer InkOfWholeLetters(Pix* even);
+// The limits with which Ink() leaves most letters of an evenly lit picture whole and apart.
+InkLimits LimitsOfWholeLetters(Pix* even);
 
 }  // namespace dorvane
 

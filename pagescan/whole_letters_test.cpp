@@ -6,7 +6,6 @@
 #include <cstdint>
 
 #include "pagescan/even_light.h"
-#include "pagescan/ink.h"
 #include "pagescan/print_size.h"
 #include "pictures/pix_parts.h"
 
@@ -49,7 +48,8 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
     const PixPointer ink = Ink(page.get());
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     EXPECT_EQ(HasBrokenLetters(shapes, MeasurePrint(shapes, ink.get())), is_broken);
-    EXPECT_EQ(ShapeBoxes(InkOfWholeLetters(page.get()).get()).size(), kLetters);
+    const PixPointer whole = Ink(page.get(), LimitsOfWholeLetters(page.get()));
+    EXPECT_EQ(ShapeBoxes(whole.get()).size(), kLetters);
   }
 }
 

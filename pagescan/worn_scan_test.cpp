@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pagescan/dot_grid.h"
+#include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/page_scan.h"
 #include "pagescan/print_size.h"
@@ -72,6 +73,25 @@ TEST(WornScan, FullStopsOfOnePixelStay) {
   };
   EXPECT_EQ(shapes_gone(kFigureHeight - 1, 0), 0);
   EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
+}
+
+// One at a letter's foot is a full stop; what is half way up, or below ink, isn't.
+TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
+  constexpr int kText = 12, kTop = 20, kFoot = kTop + kText - 1, kPale = 160;
+  PageImage page(100, 60);
+  page.Fill({20, kTop, 25, kFoot});
+  page.Fill({50, kTop, 55, kFoot});
+  page.Fill({58, kTop, 62, kTop + 1});
+  const PixPointer ink = ToPix(page);
+  const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), 200, 40));
+  const std::pair<int, int> specks[] = {{28, kFoot}, {28, kTop + 4}, {59, kFoot}};
+  for (const auto& [x, y] : specks) pixSetPixel(even.get(), x, y, kPale);
+  DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
+  std::vector<l_uint32> greys;
+  for (const auto& [x, y] : specks) {
+    pixGetPixel(even.get(), x, y, &greys.emplace_back());
+  }
+  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPale, kPale}));
 }
 
 TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
@@ -184,6 +204,31 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
   EXPECT_EQ(scale, 2);
   EXPECT_LT(pieces, 1);
   EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
+}
+
+TEST(WornScan, DimLettersStayWholeInStrongGrain) {
+  constexpr int kPaperGrey = 160, kInkGrey = 90, kGrain = 15;
+  const PageImage page = DrawLetter({.points = 14}).image;
+  const PixPointer dim = Checked(pixCreate(page.width, page.height, 8));
+  pixSetResolution(dim.get(), 300, 300);
+  std::mt19937 random(1);
+  std::normal_distribution<> grain(0, kGrain);
+  for (int y = 0; y < page.height; ++y) {
+    for (int x = 0; x < page.width; ++x) {
+      const double grey = (page.Get(x, y) ? kInkGrey : kPaperGrey) + grain(random);
+      pixSetPixel(dim.get(), x, y, static_cast<l_uint32>(std::clamp(grey, 0.0, 255.0)));
+    }
+  }
+  const PageScan scan = MakePageScan(Checked(pixClone(dim.get())));
+  PageImage read(scan.width, scan.height);
+  for (int y = 0; y < scan.height; ++y) {
+    std::copy_n(&scan.bits[static_cast<size_t>(y * scan.row_bytes)], (scan.width + 7) / 8,
+                read.Row(y));
+  }
+  const auto shapes = [](const PageImage& image) {
+    return static_cast<double>(ShapeBoxes(ToPix(image).get()).size());
+  };
+  EXPECT_NEAR(shapes(read) / shapes(page), 1, 0.1);
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {

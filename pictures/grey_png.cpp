@@ -30,6 +30,10 @@ void SetGreysOnWhite(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   }
 }
 
+int32_t DotsPerInch(png_uint_32 per_metre) {
+  return static_cast<int32_t>(per_metre / 39.37 + 0.5);
+}
+
 class PngReader {
  public:
   explicit PngReader(std::span<const uint8_t> content)
@@ -200,10 +204,6 @@ class PngReader {
     }
   }
 
-  static int32_t DotsPerInch(png_uint_32 per_metre) {
-    return static_cast<int32_t>(per_metre / 39.37 + 0.5);
-  }
-
   static void TakeBytes(png_structp png, png_bytep to, size_t size) {
     auto& left = *static_cast<std::span<const uint8_t>*>(png_get_io_ptr(png));
     if (size > left.size()) png_error(png, "cut off");
@@ -221,6 +221,67 @@ class PngReader {
   std::vector<png_byte> row_;
 };
 
+// For files that end too early: takes every row that is there. Pixels of all kinds come with four
+// channels of 8 bits.
+class CutOffPngReader {
+ public:
+  CutOffPngReader()
+      : png_(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr)),
+        info_(png_ != nullptr ? png_create_info_struct(png_) : nullptr) {}
+  ~CutOffPngReader() { png_destroy_read_struct(&png_, &info_, nullptr); }
+  CutOffPngReader(const CutOffPngReader&) = delete;
+  CutOffPngReader& operator=(const CutOffPngReader&) = delete;
+
+  // What is missing is white. Null when nothing is there, or what is there is damaged.
+  PixPointer Read(std::span<const uint8_t> content, int32_t times_smaller) {
+    times_smaller_ = times_smaller;
+    if (info_ == nullptr || !TakeRows(content) || rows_ == 0) return nullptr;
+    for (; rows_ < png_get_image_height(png_, info_); ++rows_) {
+      std::fill_n(greys_.Next(), png_get_image_width(png_, info_), UINT8_MAX);
+      greys_.Take();
+    }
+    return greys_.Picture();
+  }
+
+ private:
+  bool TakeRows(std::span<const uint8_t> content) {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    png_set_progressive_read_fn(png_, this, OnHeader, OnRow, nullptr);
+    png_process_data(png_, info_, const_cast<png_bytep>(content.data()), content.size());
+    return true;
+  }
+
+  static void OnHeader(png_structp png, png_infop info) {
+    auto& reader = *static_cast<CutOffPngReader*>(png_get_progressive_ptr(png));
+    const uint64_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
+    if (png_get_interlace_type(png, info) != PNG_INTERLACE_NONE) png_error(png, "no whole rows");
+    if (width * height > uint64_t{kMostPictureBytes}) png_error(png, "too large");
+    png_set_expand(png);
+    png_set_strip_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_add_alpha(png, UINT8_MAX, PNG_FILLER_AFTER);
+    png_read_update_info(png, info);
+    reader.greys_ =
+        GreyRows(static_cast<int32_t>(width), static_cast<int32_t>(height), reader.times_smaller_);
+    if (!reader.greys_.HasRoom()) png_error(png, "no memory");
+    pixSetResolution(reader.greys_.picture(), DotsPerInch(png_get_x_pixels_per_meter(png, info)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png, info)));
+  }
+
+  static void OnRow(png_structp png, png_bytep row, png_uint_32, int) {
+    auto& reader = *static_cast<CutOffPngReader*>(png_get_progressive_ptr(png));
+    SetGreysOnWhite(row, png_get_image_width(png, reader.info_), reader.greys_.Next());
+    reader.greys_.Take();
+    ++reader.rows_;
+  }
+
+  png_structp png_;
+  png_infop info_;
+  int32_t times_smaller_ = 1;
+  GreyRows greys_;
+  png_uint_32 rows_ = 0;  // that were there
+};
+
 }  // namespace
 
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
@@ -232,9 +293,14 @@ StatedSize SizeOfPng(PictureSource& source) {
 }
 
 PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller) {
-  PixPointer grey;
-  if (colours == Colours::kMayBecomeGrey) grey = GreyOfPng(source.Content(), times_smaller);
-  return grey ? std::move(grey) : ReadWhole(source, colours, times_smaller);
+  PixPointer picture;
+  if (colours == Colours::kMayBecomeGrey) picture = GreyOfPng(source.Content(), times_smaller);
+  if (!picture) picture = ReadWhole(source, colours, times_smaller);
+  if (!picture) {
+    picture = CutOffPngReader().Read(source.Content(), times_smaller);
+    if (picture) source.NoteCutOff();
+  }
+  return picture;
 }
 
 }  // namespace dorvane

@@ -103,6 +103,24 @@ TEST(GreyPng, MayBeInterlaced) {
   EXPECT_TRUE(is_same);
 }
 
+TEST(GreyPng, IsWhiteWhereItsFileIsCutOff) {
+  const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128)),
+                   few(pixOctreeQuantNumColors(colours.get(), 100, 0));
+  for (Pix* const picture : {colours.get(), ink.get(), few.get()}) {
+    SCOPED_TRACE(pixGetDepth(picture));
+    std::vector<uint8_t> file = WrittenAsPng(picture);
+    const std::unique_ptr<std::FILE, decltype(&std::fclose)> part(
+        fmemopen(file.data(), file.size() - 60, "rb"), std::fclose);
+    PictureSource source(part.get());
+    const PixPointer read = ReadPng(source, Colours::kMayBecomeGrey, 1);
+    ASSERT_NE(read, nullptr);
+    EXPECT_TRUE(source.IsCutOff());
+    const PixPointer whole(pixConvertTo8(picture, 0));
+    EXPECT_EQ(PixRow(read.get(), 0)[0], PixRow(whole.get(), 0)[0]);
+    EXPECT_EQ(PixRow(read.get(), 44)[0], UINT32_MAX);
+  }
+}
+
 TEST(GreyPng, LeavesOthersAndDamagedOnes) {
   const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128));
   EXPECT_EQ(GreyOfPng(WrittenAsPng(ink.get())), nullptr);

@@ -3,7 +3,6 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 #include "pictures/pix_parts.h"
@@ -31,13 +30,21 @@ void GreyRows::Take() {
   }
   for (size_t x = 0; x < sums_.size(); ++x) sums_[x] = static_cast<uint16_t>(sums_[x] + row_[x]);
   if (++summed_ < times_ && rows_left_ > 0) return;
-  uint8_t* const greys = PlainRow(picture_.get(), y_++);
-  for (int32_t x = 0; x < width_; x += times_) {
-    const int32_t columns = std::min(times_, width_ - x);
-    const auto first = sums_.begin() + x;
-    greys[x / times_] =
-        static_cast<uint8_t>(std::accumulate(first, first + columns, 0) / (columns * summed_));
-  }
+  uint8_t* greys = PlainRow(picture_.get(), y_++);
+  const uint16_t* sum = sums_.data();
+  const auto add_means = [&](int32_t squares, int32_t columns) {
+    if (squares == 0 || columns == 0) return;
+    // To multiply by this and shift is to divide by the number of pixels, but takes less time.
+    constexpr int kShift = 40;
+    const uint64_t share = (uint64_t{1} << kShift) / static_cast<uint64_t>(columns * summed_) + 1;
+    for (int32_t square = 0; square < squares; ++square) {
+      uint64_t whole = 0;
+      for (int32_t column = 0; column < columns; ++column) whole += *sum++;
+      *greys++ = static_cast<uint8_t>(whole * share >> kShift);
+    }
+  };
+  add_means(width_ / times_, times_);
+  add_means(1, width_ % times_);
   std::ranges::fill(sums_, 0);
   summed_ = 0;
 }

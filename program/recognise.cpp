@@ -3,14 +3,17 @@
 #include <malloc.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <charconv>
 #include <cstdint>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <iostream>
 #include <optional>
@@ -36,7 +39,7 @@ constexpr std::string_view kUsageToLanguages =
     "recognise [OPTION]... [FILE]...\n"
     "Prints the text of image files, with an empty line between paragraphs and a form feed "
     "between\n"
-    "pages. Without FILE it reads a sample page, and standard input for -.\n"
+    "pages. Without FILE, or for -, it reads standard input; a sample page if nothing is there.\n"
     "Files may be PNG, JPEG, TIFF, BMP, GIF, WebP, JPEG 2000 or PNM.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
@@ -178,6 +181,16 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
   return options;
 }
 
+// Whether standard input has a file or another program's output for us. Where nobody types, as in
+// scripts, it may also be a pipe that stays silent.
+bool HasInput() {
+  constexpr int kPatience = 2000;  // milliseconds, in which the other program has begun to write
+  pollfd in = {.fd = STDIN_FILENO, .events = POLLIN, .revents = 0};
+  int bytes = 0;
+  return isatty(STDIN_FILENO) == 0 && poll(&in, 1, kPatience) == 1 &&
+         ioctl(STDIN_FILENO, FIONREAD, &bytes) == 0 && bytes > 0;
+}
+
 // The folder that holds data/ and testdata/, above the program itself.
 std::filesystem::path HomeFolder() {
   std::error_code error;
@@ -200,6 +213,12 @@ struct Output {
 bool NobodyListens() {
   pollfd out = {.fd = STDOUT_FILENO, .events = POLLOUT, .revents = 0};
   return poll(&out, 1, 0) == 1 && (out.revents & (POLLERR | POLLHUP)) != 0;
+}
+
+// The reason may be forgotten by now, but writing what is left fails again.
+std::string WhyNotWritten() {
+  std::fflush(stdout);
+  return std::strerror(errno);
 }
 
 // A name as a terminal may have it: what would steer the terminal becomes a question mark.
@@ -472,7 +491,9 @@ int Main(const std::vector<std::string_view>& arguments) try {
   }
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
-  if (options.files.empty()) options.files = {home / "testdata" / "sample.png"};
+  if (options.files.empty()) {
+    options.files = {HasInput() ? "-" : home / "testdata" / "sample.png"};
+  }
   PrepareMemory();
   StopOnInterrupt();
   signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
@@ -491,7 +512,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   DorvaneQuit();
   if (g_interrupted != 0) return kInterrupted;
   const bool is_written = std::cout || NobodyListens();
-  if (!is_written) Complain("can't write the text");
+  if (!is_written) Complain("can't write the text: " + WhyNotWritten());
   return all_read && is_written ? kAllRead : kPageFailed;
 } catch (const WrongUse& error) {
   Complain(error.what());

@@ -276,7 +276,8 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
     std::string text;
     std::vector<std::string> complaints;
   } cases[] = {
-      {"", 0, "s1\n", {}},
+      {"</dev/null", 0, "s1\n", {}},  // the sample
+      {"<'three pages.tif'", 0, "s1\n\f\ns2\n\f\ns3\n", {}},
       {"a.png 'three pages.tif' ./a.png", 0, "a1\n\f\nt1\n\f\nt2\n\f\nt3\n\f\na1\n", {}},
       {"none.png a.png cut.png x.tif -- -b.png",
        1,
@@ -294,7 +295,7 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
        1,
        "",
        {"?[2Jé??. cannot be read: No such file or directory"}},
-      {"a.png >/dev/full", 1, "", {"can't write the text"}},
+      {"a.png >/dev/full", 1, "", {"can't write the text: No space left on device"}},
   };
   for (const auto& [arguments, code, text, complaints] : cases) {
     SCOPED_TRACE(arguments);

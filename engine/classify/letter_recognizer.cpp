@@ -10,6 +10,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/composed_letters.h"
 #include "engine/classify/confusable_net.h"
+#include "engine/classify/fraction_sign.h"
 #include "engine/classify/ink_decisions.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_shape.h"
@@ -181,6 +182,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (VietnameseEnabled()) ReadComposedLetter(word, letter, mode);
   if (DigitNetGate(letter)) DigitNetPass(letter);
   SettleWornDigit(letter);
+  ReadFractionSign(letter);
   SettleWornLetter(letter);
   BhDecision(letter);
   EDecision(letter);

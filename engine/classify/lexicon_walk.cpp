@@ -94,8 +94,8 @@ class Walker {
       const bool is_offered = (guess->marks & kRestrictedReading) != 0;
       if (!is_offered && IsSurelyOther(letter, guess->confidence)) continue;
       if (LacksItsAccent(*guess, letter)) continue;
-      if (LexiconStepGuess(search_.lexicon, *guess, next) && Try(letter, *guess, top, next))
-        return true;
+      if (!LexiconStepGuess(search_.lexicon, *guess, next)) continue;
+      if (Try(letter, *guess, top, next)) return true;
     }
     return false;
   }

@@ -1,12 +1,12 @@
 #include "engine/classify/worn_glyph.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <functional>
 #include <numeric>
 #include <span>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
 
 namespace dorvane {
@@ -19,9 +19,13 @@ constexpr uint8_t kStoredLetterNet[] = {
 constexpr uint8_t kStoredDigitNet[] = {
 #include "engine/classify/worn_digit_net.inc"
 };
+constexpr uint8_t kStoredPieceNet[] = {
+#include "engine/classify/piece_net.inc"
+};
 
 constinit BuiltInNet g_letter_net(kStoredLetterNet);
 constinit BuiltInNet g_digit_net(kStoredDigitNet);
+constinit BuiltInNet g_piece_net(kStoredPieceNet);
 
 constexpr int kColumns = 10, kRows = 14;
 static_assert(kWornGlyphInputs == kColumns * kRows + 1);
@@ -43,20 +47,6 @@ void ForEachPixelUnder(int cell, int cells, int length, Use use) {
   for (int pixel = first / cells; pixel * cells < end; ++pixel) {
     use(pixel, std::min(end, (pixel + 1) * cells) - std::max(first, pixel * cells));
   }
-}
-
-// What the outputs of a network speak for, 1 in all.
-template <size_t kCount>
-std::array<float, kCount> Vote(BuiltInNet& net, const ByteMap& glyph) {
-  constexpr float kSoftness = 120;  // of outputs that reach from -499 to 499
-  const NnValues outputs = NnForward(net.Get(), WornGlyphInput(glyph));
-  std::array<float, kCount> votes;
-  float sum = 0;
-  for (size_t i = 0; i < kCount; ++i) {
-    sum += votes[i] = std::exp(static_cast<float>(outputs[i]) / kSoftness);
-  }
-  for (float& vote : votes) vote /= sum;
-  return votes;
 }
 
 void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor) {
@@ -94,7 +84,7 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
   const SignatureCandidate first = candidates.front();
   if (first.confidence >= kWellRead || WornLetterOf(first.Code()) == kWornLetters.npos) return;
 
-  const auto votes = Vote<kWornLetters.size()>(g_letter_net, glyph);
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
   const auto best = static_cast<float>(first.confidence);
   ScaleConfidences(candidates, 1 - kShareOfNet);
   for (size_t i = 0; i < votes.size(); ++i) {
@@ -131,7 +121,7 @@ void SettleWornLetter(Letter& letter) {
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.IsEmpty()) return;
-  const auto votes = Vote<kWornLetters.size()>(g_letter_net, glyph);
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
   const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
   const char shown = kWornLetters[best];
   if (votes[best] < kSure || votes[own] > kHardlyAny || shown < 'A' || shown == 'l') return;
@@ -185,7 +175,7 @@ NnValues WornGlyphInput(const ByteMap& glyph) {
 }
 
 DigitVotes VoteForDigits(const ByteMap& glyph) {
-  return Vote<kNoDigit + 1>(g_digit_net, glyph);
+  return NnVote<kNoDigit + 1>(g_digit_net.Get(), WornGlyphInput(glyph));
 }
 
 void SettleWornDigit(Letter& letter) {
@@ -203,9 +193,40 @@ void SettleWornDigit(Letter& letter) {
   LetterPreferGuess(letter, LetterFindGuess(letter, {&text, 1}), digit, text);
 }
 
+size_t PieceLetterOf(int code) {
+  constexpr int kFirstAccented = 0xc0;
+  constexpr int kTimes = 0xd7, kDivided = 0xf7;  // signs among them
+  switch (code) {
+    case '1':
+    case 'I':
+    case '|':
+      return kPieceLetters.find('l');
+    case '0':
+      return kPieceLetters.find('O');
+    case kOpeningSingleQuote:
+    case kClosingSingleQuote:
+      return kPieceLetters.find('\'');
+    case kOpeningDoubleQuote:
+    case kClosingDoubleQuote:
+      return kPieceLetters.find('"');
+    case '~':
+    case kTimes:
+    case kDivided:
+      return kPieceLetters.npos;
+    default:
+      if (code >= kFirstAccented) return kPieceLetters.find('~');
+      return kPieceLetters.find(static_cast<char>(code));
+  }
+}
+
+PieceVotes VoteForPiece(const NnValues& input) {
+  return NnVote<kNoLetter + 1>(g_piece_net.Get(), input);
+}
+
 void WornGlyphNetsFree() {
   g_letter_net.Free();
   g_digit_net.Free();
+  g_piece_net.Free();
 }
 
 }  // namespace dorvane

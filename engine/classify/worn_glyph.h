@@ -55,6 +55,25 @@ void SettleWornDigit(Letter& letter);
 inline constexpr int kWornGlyphInputs = 10 * 14 + 1;
 NnValues WornGlyphInput(const ByteMap& glyph);
 
+// --- Pieces of words ---
+
+// What the network's outputs stand for: the l also for 1, I and a bar, the O for 0, and "~" for any
+// letter with an accent. Behind them stand two more: for whole letters that touch, and for all that
+// is none.
+inline constexpr std::string_view kPieceLetters =
+    "abcdefghijklmnopqrstuvwxyzABCDEFGHJKLMNOPQRSTUVWXYZ23456789~.,:;'\"-()?!&$/%@*+=#[]_\xb5";
+inline constexpr size_t kSeveralLetters = kPieceLetters.size(), kNoLetter = kSeveralLetters + 1;
+
+inline constexpr int kPieceInputs = 245;
+
+// The output for a character of the engine's western page; npos for one that has none.
+size_t PieceLetterOf(int code);
+
+using PieceVotes = std::array<float, kNoLetter + 1>;
+
+// What speaks for each output: 1 in all.
+PieceVotes VoteForPiece(const NnValues& input);
+
 void WornGlyphNetsFree();
 
 }  // namespace dorvane

@@ -1,7 +1,9 @@
 #include "engine/document/noise_lines.h"
 
 #include <algorithm>
+#include <bitset>
 #include <cstdint>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -46,6 +48,7 @@ class LineProof {
       return is_among_text || has_digit_ || sureness_ >= kHardly * count_;
     }
     if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
+    if (StandsInRow()) return true;
     constexpr int64_t kFairLetters = 35, kFairWithoutStrokes = 20;
     if (is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
     return of_letters_ >= kFairLetters * count_ &&
@@ -59,6 +62,24 @@ class LineProof {
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
 
+  // Letters of a faint or worn line stand on its baseline, however badly they are read. What is
+  // read in drawings stands at all heights or is mostly marks, and a pattern has few different
+  // letters.
+  bool StandsInRow() const {
+    constexpr int32_t kFewestLetters = 6, kManyCodes = 10;
+    const auto codes = static_cast<int32_t>(codes_.count());
+    return letters_ >= kFewestLetters && 3 * letters_ >= 2 * count_ &&
+           20 * level_ >= 17 * (letters_ - 1) && (2 * codes >= letters_ || codes >= kManyCodes);
+  }
+
+  void AddToRow(const DocChar& letter) {
+    const int32_t height = std::max(letter.box.Height(), latest_box_.Height());
+    level_ += letters_ > 0 && 8 * std::abs(letter.box.bottom - latest_box_.bottom) <= height;
+    latest_box_ = letter.box;
+    ++letters_;
+    codes_.set(letter.code);
+  }
+
   void Add(const DocChar& character) {
     constexpr int kNone = 80, kSure = 810, kHalfSure = 50;
     const int sureness =
@@ -71,6 +92,7 @@ class LineProof {
                  CharClassTest(character.code, kLetterClass);
     latest_code_ = character.code;
     if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
+    AddToRow(character);
     const bool is_stroke = IsStroke(character.code);
     has_digit_ |= CharClassTest(character.code, kDigit);
     of_letters_ += sureness;
@@ -90,7 +112,10 @@ class LineProof {
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, word_letters_ = 0, leaders_ = 0;
-  int32_t repeated_ = 0;  // letters that are like the one before
+  int32_t repeated_ = 0;             // letters that are like the one before
+  int32_t letters_ = 0, level_ = 0;  // and digits; those on the baseline of the one before
+  Rect latest_box_;
+  std::bitset<256> codes_;  // of letters and digits
   uint8_t first_code_ = 0, latest_code_ = 0;
   bool is_row_ = true, has_sure_word_ = false, has_shape_ = false, has_digit_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;

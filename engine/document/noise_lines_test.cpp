@@ -28,6 +28,8 @@ TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
       {"a zigzag", {{"vvvvvvvvvvvvvv", kSure}}, 0, false},
       {"a place to be filled in", {{"XXXXXXXXXXXXXX", kSure}}, 0, true},
       {"specks", {{"r", kUnsure}}, 0, false},
+      {"a faint line, whose letters are level", {{"PUSAT", kUnsure}, {"KELANG", kUnsure}}, 0, true},
+      {"a plait", {{"eoeeveeoee", kUnsure}}, 0, false},
       {"a sure word among others", {{"/|'x", kUnsure}, {"boat", kSure}}, 0, true},
       {"letters that are fairly sure", {{"f1g", kFair}, {"A-7x", kFair}}, 0, true},
       {"the number of a page", {{"-", kUnsure}, {"8", kUnsure}, {"-", kUnsure}}, 0, true},

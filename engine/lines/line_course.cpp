@@ -52,10 +52,12 @@ class RowSharpness {
   EngineVector<int32_t> steps_;
 };
 
-int32_t MedianHeight(Letters letters) {
+// Dust is lower than any letter, and needs no finer steps.
+int32_t LetterHeight(Letters letters) {
+  constexpr int32_t kLowestLetter = 6;
   EngineVector<int32_t> heights;
   for (const FragmentBox& letter : letters) heights.push_back(letter.Height());
-  return Median(heights);
+  return std::max(Median(heights), kLowestLetter);
 }
 
 constexpr double kSteepestSkew = 7.0;  // nobody scans a page like that
@@ -266,7 +268,7 @@ class CourseSearch {
   const EngineVector<FragmentBox> letters_;  // from left to right
   const FragmentBox box_;
   const int32_t column_;  // in the middle of the letters
-  const int32_t letter_height_ = MedianHeight(letters_);
+  const int32_t letter_height_ = LetterHeight(letters_);
   RowSharpness sharpness_;
 };
 

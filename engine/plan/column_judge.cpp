@@ -162,6 +162,18 @@ bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
 }
 
+// Whether each of the heads has a cell in a further column, as the speakers of a programme have
+// with the times of their talks.
+bool AreInRows(const TextColumn& heads, const TextColumn& text,
+               const EngineVector<TextColumn>& columns) {
+  constexpr ptrdiff_t kFewestRows = 5;
+  return heads.size() >= kFewestRows && heads.size() == text.size() &&
+         std::ranges::any_of(columns, [&](const TextColumn& other) {
+           return &other != &heads && &other != &text && other.size() == heads.size() &&
+                  other.CountRowsWith(heads) == other.size();
+         });
+}
+
 // In large type, between two columns. Labels in brackets are as high.
 bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
   constexpr double kLongestLabel = 3;
@@ -249,10 +261,10 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
-    const bool are_heads =
-        heads.CountRowsWith(text) == heads.size() &&
-        (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-         (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
+    const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
+                           (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+                            (heads.holds_figures && heads.size() == text.size()) ||
+                            HasRemarks(heads, text) || AreInRows(heads, text, columns));
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
@@ -283,7 +295,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   if (columns.size() == 2) {
     NotedEntries entries = FindNotedEntries(columns[0], columns[1]);
-    if (!entries.starts.empty()) {
+    if (!entries.starts.empty() && !AreInRuledRows(columns[0], columns[1])) {
       if (entries.are_rows) return Table("notes beside their entries");
       return {true, "notes beside their entries", std::move(entries.starts)};
     }

@@ -284,12 +284,20 @@ class Planner {
     return {};
   }
 
-  // False if there was nothing to part.
+  // False if there was nothing to part. Rows of dots that stand below one another would come apart
+  // into dust.
   bool PartLines(TextCells& cells, const EngineVector<const Fragment*>& starts) {
+    if (starts.empty()) return false;
+    const size_t before = starts_.size();
     starts_.insert(starts_.end(), starts.begin(), starts.end());
-    const size_t before = cells.size();
-    if (!starts.empty()) cells = PartedCells(cells, starts_);
-    return cells.size() > before;
+    TextCells parted = PartedCells(cells, starts_);
+    if (IsDust(parted)) {
+      starts_.resize(before);
+      return false;
+    }
+    const bool has_more = parted.size() > cells.size();
+    cells = std::move(parted);
+    return has_more;
   }
 
   // Only where text stands on both sides: what is left over of one may be a title of both. The

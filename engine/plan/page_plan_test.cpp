@@ -80,6 +80,16 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "full\nA file can't be written"},
        90,
        0},
+      {"a programme with its speakers",
+       {"9.00\n10.00\n11.00\n12.00\n13.00\n14.00",
+        "Opening\nOld boats and new\nLunch\nThe ferry today\nQuestions\nA song",
+        "Mrs Ann Berg, chair of the trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of "
+        "the "
+        "trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of the trust\nThe town band "
+        "under "
+        "Philip Dale"},
+       160,
+       0},
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
@@ -288,6 +298,7 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
   struct Entry {
     const char *date, *text;
     double top;
+    double line_spacing = 1.2;  // of the text
   };
   const std::vector<Entry> kLives[] = {
       {{"09/2016 - today",
@@ -301,13 +312,20 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
       {{"2016 -\n2019", "Senior ferryman", 0},
        {"2009 -\n2016", "Ferryman at night\nPort Office, Hull\nRepairs of all boats", 30},
        {"2005 - 2009", "Boatman\nNorthquay", 72},
-       {"2001 -\n2005", "School of seamen", 102}}};
+       {"2001 -\n2005", "School of seamen", 102}},
+      // A panel at the side is read as a whole.
+      {{"Skills\nRopes and knots\nTwo languages\nCooking\nRowing\n\nProfile\nA ferryman\nall his "
+        "life",
+        "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
+        "like a thing forgotten.\nPeople walked across.\n\nThen the rain came\nand he went back "
+        "to work",
+        0, 1.45}}};
   for (const std::vector<Entry>& entries : kLives) {
     SCOPED_TRACE(entries[0].text);
     std::vector<testkit::TextBlock> blocks;
-    for (const auto& [date, text, top] : entries) {
+    for (const auto& [date, text, top, line_spacing] : entries) {
       blocks.push_back({.runs = {{date}}, .top = top});
-      blocks.push_back({.runs = {{text}}, .left = 105, .top = top});
+      blocks.push_back({.runs = {{text}}, .left = 105, .top = top, .line_spacing = line_spacing});
     }
     const testkit::TextPage text =
         testkit::DrawPage({.width = 420, .height = 150, .margin = 10, .dpi = 300}, blocks);

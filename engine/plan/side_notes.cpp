@@ -108,8 +108,8 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
 }
 
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
-  constexpr ptrdiff_t kFewestEntries = 2;
-  if (3 * notes.box.Width() > 2 * text.box.Width()) return {};
+  constexpr ptrdiff_t kFewestEntries = 2, kLongestNote = 4;
+  if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
   const int32_t pitch = std::min(ClosestPitch(notes), ClosestPitch(text));
   // From one column to the other, as either may have less lines. A dash alone in its line may have
   // been taken for dirt.
@@ -125,6 +125,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   for (ptrdiff_t first = 0, next = 0; first < notes.size(); first = next) {
     const TextCell& note = notes.lines[first];
     for (next = first + 1; next < notes.size() && goes_on(notes.lines[next]);) ++next;
+    if (next - first > kLongestNote) return {};  // a column of its own
     if (first > 0) found.starts.push_back(note);
     found.are_rows &= next == first + 1;
     const auto is_beside = [&note](const TextCell& line) {

@@ -59,7 +59,11 @@ EngineVector<int32_t> HeightsOf(const FragmentList& letters) {
   return heights;
 }
 
-// Parts a line at its wide gaps, and before the given letters.
+std::pair<int32_t, int32_t> PlaceOf(const Fragment* letter) {
+  return {letter->box.top, letter->box.left};
+}
+
+// Parts a line at its wide gaps, and before the given letters, which are sorted by their places.
 class CellMaker {
  public:
   CellMaker(int zone, const LineRecord& line, int32_t number,
@@ -79,7 +83,7 @@ class CellMaker {
       const int32_t gap = letters_.empty() ? 0 : WhiteBefore(box);
       const bool is_apart =
           !letters_.empty() && (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
-                                std::ranges::find(starts, fragment->get()) != starts.end());
+                                IsAmong(starts, fragment->get()));
       if (letters_.empty() || is_apart) {
         Finish();
         cell_ = TextCell();
@@ -98,6 +102,11 @@ class CellMaker {
   }
 
  private:
+  static bool IsAmong(std::span<const Fragment* const> letters, const Fragment* letter) {
+    const auto there = std::ranges::equal_range(letters, PlaceOf(letter), {}, PlaceOf);
+    return std::ranges::find(there, letter) != there.end();
+  }
+
   // The widest white between the cell and a letter: a blank that is to be filled in is none.
   int32_t WhiteBefore(const Rect& letter) const {
     EngineVector<std::pair<int32_t, int32_t>> blanks;
@@ -331,9 +340,15 @@ TextCells FindTextCells() {
 }
 
 TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> starts) {
+  EngineVector<const Fragment*> sorted(starts.begin(), starts.end());
+  std::ranges::sort(sorted, {}, PlaceOf);
+  const auto first_from = [&sorted](int32_t row) {
+    return std::ranges::lower_bound(sorted, std::pair(row, 0), {}, PlaceOf);
+  };
   TextCells parted;
   for (const TextCell& cell : cells) {
-    const bool is_parted = std::ranges::any_of(starts, [&cell](const Fragment* start) {
+    const auto first = first_from(cell.box.top), end = first_from(cell.box.bottom + 1);
+    const bool is_parted = std::any_of(first, end, [&cell](const Fragment* start) {
       return start != cell.first_letter && RectIntersection(start->box, cell.box) == start->box;
     });
     if (!is_parted) {
@@ -341,7 +356,7 @@ TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> s
       continue;
     }
     TextCells parts;
-    CellMaker(cell.zone, *cell.source, cell.line, starts, parts);
+    CellMaker(cell.zone, *cell.source, cell.line, sorted, parts);
     for (TextCell& part : parts) {
       if (part.box.left < cell.box.left || part.box.right > cell.box.right) continue;
       part.slope = cell.slope;

@@ -11,6 +11,7 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/lines/line_measures.h"
 #include "engine/runtime/status.h"
@@ -45,9 +46,10 @@ bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
          IsHigherThanX(line->references, line->references.baseline - letter.box.top + 1);
 }
 
+constexpr int kAcute = 1, kGrave = 7;  // positions of a group
+
 // The letter with an accent that stands beside its top; 0 when it is no such accent.
 int WithAccentBeside(const Letter& letter, const Letter& accent) {
-  constexpr int kAcute = 1, kGrave = 7;  // positions of a group
   constexpr std::string_view kLikeAcutes = "'/\x92";
   if (letter.guesses == nullptr || accent.guesses == nullptr || !accent.guesses->IsSingleChar() ||
       2 * accent.box.bottom >= letter.box.top + letter.box.bottom ||
@@ -68,6 +70,23 @@ void ReadDotBelow(Letter& letter) {
   const LookalikeGroup* group = letter.Text() == "i" ? LookalikeGroupFind('i') : nullptr;
   const int code = group != nullptr ? group->AtPosition(kDotBelow) : 0;
   if (code != 0 && letter.piece_count == kPieces) GuessChangeText(*letter.guesses, CodeText(code));
+}
+
+// How far the ink on top of the letter leans to the right, as a part of its height; 0 where nothing
+// stands clear of the letter.
+double LeanOfAccent(const Letter& letter) {
+  constexpr int kFewestRows = 4;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const auto end = std::ranges::find_if_not(rows, &InkExtent::HasInk);
+  const auto height = static_cast<int>(end - rows.begin());
+  if (end == rows.end() || height < kFewestRows || 2 * height > std::ssize(rows)) return 0;
+  double lean = 0;
+  for (int upper = 0, lower = height - 1; upper < lower; ++upper, --lower) {
+    const InkExtent &above = rows[static_cast<size_t>(upper)],
+                    &below = rows[static_cast<size_t>(lower)];
+    lean += (above.first + above.last - below.first - below.last) / 2.0;
+  }
+  return lean / (height / 2) / height;
 }
 
 bool HasAccent(const Letter& letter) {
@@ -302,6 +321,22 @@ void PreferFormsOfTheirPieces(WordChunk& word) {
     if (code != 0 && MayBeMeant(code, word, *letter)) PreferForm(*letter, code);
     const int accented = FormOfItsHeight(word, *letter);
     if (accented != 0 && MayBeMeant(accented, word, *letter)) PreferForm(*letter, accented);
+  }
+}
+
+void TellAcutesFromGraves(WordChunk& word) {
+  constexpr double kClear = 0.15;
+  if (VietnameseEnabled()) return;  // its second accents stand beside the first
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!HasAccent(*letter)) continue;
+    const int code = letter->FirstCode();
+    const LookalikeGroup* group = LookalikeGroupFind(BaseLetter(code));
+    if (group == nullptr) continue;
+    const int acute = group->AtPosition(kAcute), grave = group->AtPosition(kGrave);
+    if (code != acute && code != grave) continue;
+    const double lean = LeanOfAccent(*letter);
+    const int meant = lean > kClear ? acute : lean < -kClear ? grave : code;
+    if (meant != code && CharIsKnown(meant)) PreferForm(*letter, meant);
   }
 }
 

@@ -18,6 +18,10 @@ void PreferFormsOfTheirPieces(WordChunk& word);
 // has a dot.
 void ReadDottedStem(const WordChunk& word, Letter& letter);
 
+// Worn acutes and graves look alike to the classifiers, but lean to different sides. For a word
+// that no lexicon knows.
+void TellAcutesFromGraves(WordChunk& word);
+
 // In a language that hardly has accents, specks above letters look like some. A word that lexicons
 // know only without them has none, unless it's quoted from another language.
 void DropStrangeAccents(WordChunk& word);

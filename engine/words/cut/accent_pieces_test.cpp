@@ -156,6 +156,31 @@ TEST(AccentPieces, TwoDotsSideBySideAreADiaeresis) {
   }
 }
 
+TEST(AccentPieces, AcutesAndGravesLeanToDifferentSides) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const std::vector<std::string> kBody = {"......", ".####.", "##..##", "######",
+                                          "##....", "##....", ".####."};
+  const struct {
+    std::vector<std::string> accent;
+    const char *readings, *text;
+  } kCases[] = {{{"...oo.", "..oo..", ".oo...", ".o...."}, "\xE8 600 \xE9 500", "\xE9"},
+                {{".oo...", "..oo..", "...oo.", "....o."}, "\xE9 600", "\xE8"},
+                {{"..oo..", "..oo..", "..oo..", "..oo.."}, "\xE8 600 \xE9 500", "\xE8"}};
+  for (const auto& [accent, readings, text] : kCases) {
+    std::vector<std::string> art = accent;
+    art.insert(art.end(), kBody.begin(), kBody.end());
+    testkit::DrawnLetter ink(art);
+    testkit::MadeWord word({readings});
+    Letter& letter = word.letter(0);
+    letter.box = ink.letter.box;
+    letter.combs = ink.letter.combs;
+    TellAcutesFromGraves(*word);
+    letter.combs = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {
   testkit::WordReader reader;
   reader.SelectEnglish();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -31,6 +32,23 @@ bool Reads(const Letter& letter, const Guess& other) {
          LetterFindGuess(letter, {&other_case, 1}) != nullptr;
 }
 
+// Takes a letter's readings away and gives them back, whatever it has got meanwhile.
+class WithoutReadings {
+ public:
+  explicit WithoutReadings(Letter& letter)
+      : letter_(letter), own_(std::exchange(letter.guesses, nullptr)) {}
+  ~WithoutReadings() {
+    LetterFreeGuesses(letter_);
+    letter_.guesses = own_;
+  }
+  WithoutReadings(const WithoutReadings&) = delete;
+  WithoutReadings& operator=(const WithoutReadings&) = delete;
+
+ private:
+  Letter& letter_;
+  Guess* own_;
+};
+
 // What the pieces may be, too, though they look more like other letters. The thin strokes of an r
 // or a t are soon worn away, and the classifiers don't offer what is far behind.
 class FurtherReadings {
@@ -56,13 +74,17 @@ class FurtherReadings {
         letter.HasFlags(kCutLeft | kCutRight)) {
       return likely;
     }
-    Guess* own = std::exchange(letter.guesses, nullptr);
-    ChooseBlobCandidatesFor(letter, word, static_cast<int>(alphabet_.size()), alphabet_);
-    Guess* others = std::exchange(letter.guesses, own);
+    Guess* others = nullptr;
+    {
+      const WithoutReadings without(letter);
+      ChooseBlobCandidatesFor(letter, word, static_cast<int>(alphabet_.size()), alphabet_);
+      others = std::exchange(letter.guesses, nullptr);
+    }
     while (others != nullptr) {
       Guess* other = std::exchange(others, others->next);
       other->next = std::exchange(holder_.guesses, other);
-      if (100 * other->confidence >= kLeastPercent * own->confidence && !Reads(letter, *other)) {
+      if (100 * other->confidence >= kLeastPercent * letter.guesses->confidence &&
+          !Reads(letter, *other)) {
         likely.push_back(other);
       }
     }
@@ -109,8 +131,8 @@ class RowSearch {
 
   KnownRow Run(const ZoneLexicons& zone) {
     for (const Lexicon* lexicon : zone.lexicons) {
-      if (const auto start = LexiconCursorAtClass(*lexicon, 0))
-        Walk(*lexicon, *start, 0, 0, Case::kNone);
+      const std::optional<LexiconCursor> start = LexiconCursorAtClass(*lexicon, 0);
+      if (start) Walk(*lexicon, *start, 0, 0, Case::kNone);
     }
     KnownRow row;
     for (auto step = best_.rbegin(); step != best_.rend(); ++step) {
@@ -136,12 +158,12 @@ class RowSearch {
   // What the chunk is worth if it reads so. A stroke that may be anything is worth no more as an i.
   ChunkValue ValueAs(Guess& reading, const ResegChunk& chunk) const {
     if (ReadsSingleStroke(chunk.letter)) {
-      ChunkValue value = ValueOf(context_, chunk);
+      ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
       value.value = value.value * reading.confidence / LetterTopConfidence(chunk.letter);
       return value;
     }
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
-    const ChunkValue value = ValueOf(context_, chunk);
+    const ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
     chunk.letter->guesses = first;
     return value;
   }

@@ -16,6 +16,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/cut/letter_opening.h"
+#include "engine/words/cut/piece_judge.h"
 #include "engine/words/cut/specks.h"
 #include "engine/words/measure/band_check.h"
 
@@ -380,6 +381,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     letter.next = nullptr;
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
+  JudgePiece(context, chunk);
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
   return {LetterTopConfidence(&letter), whole};

@@ -94,6 +94,10 @@ constexpr double kCutThroughInk = 0.8;
 // A pair that touches has the shape of several others, ry that of ty, so two letters tell more.
 constexpr double kPair = 0.75;
 
+bool IsLigature(std::string_view text) {
+  return text[0] == 'f' && text.find_first_not_of("fil") == text.npos;
+}
+
 // A letter with the dot of an i above it is rather an i and another.
 constexpr double kStrangeDot = 0.5;
 
@@ -112,7 +116,7 @@ bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second
 
 }  // namespace
 
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatures ligatures) {
   const ResegCut& first = context.Cut(chunk.first_cut);
   const ResegCut& last = context.Cut(chunk.last_cut);
   const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
@@ -129,7 +133,8 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk) {
     if (HasStrangeDot(context.dots, *chunk.letter)) factor *= kStrangeDot;
     const bool has_gap = HasGap(context, chunk);
     const bool is_in_parts = code == '%' && has_gap;  // as percent signs are
-    if (LooksLikePair(guess) && !is_in_parts) factor *= has_gap ? 0.5 : kPair;
+    const bool is_trusted = ligatures == Ligatures::kTrusted && IsLigature(guess.Text());
+    if (LooksLikePair(guess) && !is_in_parts && !is_trusted) factor *= has_gap ? 0.5 : kPair;
     if (IsForeignWithDots(guess) && IsPairOfI(context, chunk)) factor *= kStrangeDot;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;
@@ -158,7 +163,7 @@ void PathTable::Build(const ResegContext& context, int paths) {
   for (int cut = 1; cut < cuts_; ++cut) {
     for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
       if (chunk == nullptr) continue;
-      const auto [value, weight] = ValueOf(context, *chunk);
+      const auto [value, weight] = ValueOf(context, *chunk, Ligatures::kDoubted);
       for (int i = 0; i < paths_; ++i) {
         const Entry& start = At(chunk->first_cut, i);
         if (start.total == 0) break;

@@ -17,7 +17,10 @@ struct ChunkValue {
   int64_t value;
   int64_t weight;
 };
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk);
+
+// Old books have an ffi of one piece, but worn letters touch, too: the word must tell what it is.
+enum class Ligatures { kDoubted, kTrusted };
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatures ligatures);
 
 // The best ways from the start of the word to each cut.
 class PathTable {

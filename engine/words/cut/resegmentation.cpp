@@ -62,6 +62,7 @@ class Search {
   template <class Leads>
   int FarthestCut(Leads leads) const;
   void ReadUnsure();
+  void ReadNeighboursAsOne();
 
   // Judging rows.
   Row BestRow();
@@ -116,6 +117,7 @@ bool MayBePair(const ResegChunk& chunk) {
 void Search::Run() {
   constexpr int kMostRounds = 4;
   if (!ReadAcross() || TextIsOfOtherAlphabet()) return;
+  ReadNeighboursAsOne();
   for (int round = 0; round < kMostRounds; ++round) {
     const EngineVector<ResegChunk*> doubtful = DoubtfulChunks(BestRow(), round);
     if (doubtful.empty() || ReadAnew(doubtful)) return;
@@ -253,6 +255,18 @@ void Search::ReadUnsure() {
       Read(chunk, mode_);
     }
   }
+}
+
+// A cut may go through a letter. When both halves of an m read as sure ones, nobody doubts them.
+void Search::ReadNeighboursAsOne() {
+  if (!context_.places.IsNone()) return;
+  const EngineVector<ResegChunk*> row = BestRow().chunks;
+  for (size_t i = 1; i < row.size(); ++i) {
+    const int cut = row[i]->last_cut;
+    if (context_.Cut(cut).ink_rows > 0) ReadSpan(row[i]->first_cut, row[i - 1]->last_cut);
+  }
+  IndexChunks(context_);
+  ReadWaiting();
 }
 
 // --- Judging rows ---
@@ -485,6 +499,17 @@ bool Search::TakeKnownRow(const Row& best) {
   return true;
 }
 
+bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
+  constexpr int kFewestStrokes = 2, kFewestOthers = 2;
+  int strokes = 0, others = 0;
+  for (const ResegChunk* chunk : chunks) {
+    const bool is_stroke = ReadsSingleStroke(chunk->letter);
+    strokes += is_stroke;
+    others += !is_stroke && FirstReadingIs(chunk->letter, kLetterClass);
+  }
+  return strokes >= kFewestStrokes && others < kFewestOthers;
+}
+
 void Search::TakeBestRow() {
   constexpr int kNone = -1, kMostRows = 30;
   rows_.Build(context_, kMostRows);
@@ -499,6 +524,12 @@ void Search::TakeBestRow() {
     if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
+    // Nor is ink that nobody could read: lexicons pass over that. Nor one stroke more or less: they
+    // know "XI" and "XII".
+    const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
+      return chunk->letter->FirstCode() == kRejectedCode;
+    });
+    if (row > first_valid && (has_unread || IsOfStrokes(chunks))) continue;
     if (LexiconKnows(chunks, rows_.Last(row).average)) {
       context_.word.flags &= ~kMatchedLexicon;
       LinkLetters(chunks);

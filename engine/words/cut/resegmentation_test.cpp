@@ -117,7 +117,8 @@ TEST(Resegmentation, PartsPairsThatLookLikeOthers) {
                 {"Liberation Serif", "Bold", 11, -0.7, "a count of the time\n"},
                 {"Caladea", "Regular", 9, -0.7, "a count of the time\n"},
                 {"Liberation Sans", "Regular", 9, -0.7, "swim under a bridge\n"},
-                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"}};
+                {"Liberation Serif", "Bold", 11, -0.5, "Prudentius is a city boy\n"},
+                {"Caladea", "Regular", 12, -0.5, "of type X11 and others\n"}};
   for (const auto& [font, style, points, tracking, text] : kCases) {
     testkit::WordReader reader;
     const testkit::TextStyle tight = {
@@ -190,6 +191,18 @@ TEST(Resegmentation, ReadsWornLetters) {
                       has_gained);
     }
     EXPECT_EQ(reader.ReadTrueLines(page), text);
+  }
+}
+
+// Stems without the hairlines between them read as letters, too.
+TEST(Resegmentation, ReadsLettersThatLostTheirHairlines) {
+  const testkit::Wear worn = {.blur = 0.5, .spread = -0.45, .roughness = 0.25, .unevenness = 0.3};
+  for (const auto& [font, text] :
+       {std::pair("Caladea", std::string("the mother and the children came home\n")),
+        std::pair("Liberation Serif", std::string("there was another in the house\n"))}) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = 10};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::Worn(testkit::DrawText(text, style), worn, 2)), text);
   }
 }
 

@@ -127,6 +127,17 @@ bool IsLoweredE(const ReferenceBands& bands, const Reading& reading) {
   return 8 * std::abs(above - below) <= height && 8 * below > height && 3 * below < height;
 }
 
+// An old-style 1 is as low as an x. A number tells whether its figures are such ones, but a 1 by
+// itself, or with a mark behind it, can't.
+bool IsLoneOldStyleOne(const WordChunk& word, const ReferenceBands& bands, const Letter& letter,
+                       const Reading& reading) {
+  if (reading.guess.Text() != "1" || bands.x.count == 0 || bands.base.count == 0) return false;
+  const int32_t x_height = bands.base.value - bands.x.value;
+  return 6 * std::abs(reading.top - bands.x.value) <= x_height &&
+         6 * std::abs(reading.bottom - bands.base.value) <= x_height &&
+         letter.box.left <= word.box.left && 4 * (word.box.right - letter.box.right) <= 3 * x_height;
+}
+
 // Small letters and marks that are too large.
 void JudgeSize(const ReferenceBands& bands, const Reading& reading, Judgement& judgement) {
   const bool is_mark = CharShapeTest(reading.guess.FirstCode(), kSmallMark);
@@ -421,7 +432,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
       if (MayStandAnywhere(*guess, *letter)) continue;
       const Reading reading{*guess, GuessExtentKinds(*guess, *letter),
                             LetterCorrectedTop(*letter, guess->Text()), letter->box.bottom};
-      if (IsLoweredE(bands, reading)) continue;
+      if (IsLoweredE(bands, reading) || IsLoneOldStyleOne(word, bands, *letter, reading)) continue;
       Judgement judgement(*guess);
       JudgeTop(word, bands, reading, judgement);
       if (reading.TopKind() == kTopBelowBaseline && guess->Text() == "_" &&

@@ -89,8 +89,9 @@ TEST(BandCheck, TheFinalRunLeavesNoLetterUnread) {
     int32_t top;
     int floor;
     const char* text;
-  } kCases[] = {{"I 700 1 690", 12, kLastBandFloor, "I"},
-                {"I 700 1 690", 12, kLastBandFloor + 10, "~"},
+  } kCases[] = {{"I 700 l 690", 12, kLastBandFloor, "I"},
+                {"I 700 l 690", 12, kLastBandFloor + 10, "~"},
+                {"I 700 1 690", 12, kLastBandFloor + 10, "1"},  // by itself
                 {"I 700 ' 690", 25, kLastBandFloor, "'"}};
   for (const auto& [readings, top, floor, text] : kCases) {
     testkit::MadeWord word({readings});

@@ -18,6 +18,7 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
+#include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
@@ -74,6 +75,12 @@ bool StandsOut(int code) {
          CharShapeTest(CharAltCode(code), kSeparateParts);
 }
 
+// In italics, a small д is as high as its capital and looks like none.
+bool HasOwnItalics(int code) {
+  const int small = CharClassTest(code, kSmallLetter) ? code : CharAltCode(code);
+  return CharExtentGet(small, kTopMask) == kTopUndecided && !StandsOut(code);
+}
+
 bool Hangs(int code) {
   return CharExtentTest(code, kBottomAtDescender);
 }
@@ -84,6 +91,11 @@ bool MayHang(int code) {
 
 enum class Case { kNone, kSmall, kCapital };
 
+// Of old-style figures, only these are as high as capitals.
+bool IsLowFigure(int code) {
+  return CharClassTest(code, kDigit) && FiguresAreOldStyle() && code != '6' && code != '8';
+}
+
 // What it proves by a shape of its own. Figures are as high as capitals.
 Case CaseProvenBy(const Letter& letter) {
   if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
@@ -92,7 +104,7 @@ Case CaseProvenBy(const Letter& letter) {
   const bool is_low = extent == (kTopAtXLine | kBottomAtBaseline);
   if (!is_low && extent != (kTopAtCapitalLine | kBottomAtBaseline)) return Case::kNone;
   if (!CharClassTest(code, kLetterOrDigit) || LooksLikeOtherCase(code) || StandsOut(code) ||
-      HasAccentAbove(code)) {
+      HasAccentAbove(code) || IsLowFigure(code)) {
     return Case::kNone;
   }
   if (is_low) return Case::kSmall;
@@ -325,10 +337,12 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
   if (step < kLeastStep) return;
   const float unclear = kUnclear + kUnclearRows / step;
   const int32_t baseline = BaselineOf(word);
+  const bool is_italic = WordIsItalic(word);
   const Letter *before = nullptr, *second_before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;
        second_before = before, before = letter, letter = letter->next) {
     if (!IsOfOpenCase(*letter)) continue;
+    if (is_italic && HasOwnItalics(letter->FirstCode())) continue;
     // Only its ink tells how high its accent is.
     if (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);

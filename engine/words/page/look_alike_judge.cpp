@@ -22,6 +22,7 @@ namespace dorvane {
 namespace {
 
 constexpr float kImpossible = 1000;
+constexpr size_t kNeighbours = LookAlikeNet::kNeighbours;
 
 struct Page {
   ProvenForms forms;
@@ -92,13 +93,17 @@ std::string_view LastWordIn(std::string_view run) {
 
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 3, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
+  constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
                                                  "em", "ex", "mm", "cm"};
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
   if (is_bars && run.size() > 2) return kMisread;
+  // "6ooo", but "0o17" is an octal number, and "1o" may be an ordinal one.
+  const bool is_number = run.find_first_not_of("0123456789oO") == run.npos &&
+                         run.find_first_of("oO") != run.npos && !run.starts_with("0o");
+  if (is_number && run.size() > 2) return kNoNumber;
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
@@ -110,6 +115,26 @@ float PriceOfRun(std::string_view run) {
       before > 1 && IsFigure(run[before - 1]) && IsFigure(run[before - 2]);
   const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
   return is_measure || is_name || is_known ? -kKnownPart : 0;
+}
+
+// The 1 of many books is a bar with serifs, but as low as an x. So are small capitals, which stand
+// among others, and an i that lost its dot, which stands among letters.
+bool IsOldStyleOne(const PageWord& word, const PageRun& run, size_t place, std::string_view before,
+                   const TypeHeights& heights) {
+  const auto is_low_bar = [&](size_t at) {
+    const std::optional<LookAlike> look = LookAlikeAt(word, at);
+    return look && look->family == kStrokes && kLookAlikes[kStrokes][look->form] != kUndottedI &&
+           heights.IsLow(word.characters[at].box.Height(), word);
+  };
+  if (!is_low_bar(place)) return false;
+  for (size_t at = run.begin; at < run.end; ++at) {
+    const bool is_clear_figure = IsFigure(word.text[at]) && word.text[at] != '1';
+    if (!is_clear_figure && !is_low_bar(at)) return false;
+  }
+  while (!before.empty() && !CharClassTest(static_cast<uint8_t>(before.back()), kLetterOrDigit)) {
+    before.remove_suffix(1);
+  }
+  return !before.empty() && !IsCapital(before.back());
 }
 
 // --- The cheapest reading of a word ---
@@ -236,6 +261,10 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   }
   const bool is_in_code = IsUnprovenInCode(word, place, page);
   FormPrices of_context = is_in_code ? PricesInCode(word, place, plain) : FormPrices();
+  constexpr float kLowLetter = 6;
+  const std::string_view before =
+      std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
+  const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
   Readings longer;
   for (const Reading& reading : readings) {
     // The network has only learnt languages that write an O as English does.
@@ -243,7 +272,8 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kLookAlikes[family].find(plain[i])] + of_context[i] +
                           PriceOfSeldom(reading.text, plain[i], behind) +
-                          (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0);
+                          (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0) +
+                          (is_old_one && plain[i] != '1' ? kLowLetter : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
@@ -252,7 +282,7 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
 
 // The cheapest reading of a word whose text begins there on the page.
 std::string Judged(const PageWord& word, size_t begin, const Page& page) {
-  constexpr size_t kNeighbours = LookAlikeNet::kNeighbours, kMostReadings = 8;
+  constexpr size_t kMostReadings = 8;
   constexpr float kLostWord = 2;
   const std::string_view text = page.text;
   Readings readings(1);
@@ -303,7 +333,7 @@ void SetSizes(PageWord& word, const TypeHeights& heights) {
 void JudgeLookAlikes(PageWords& words) {
   const TypeHeights heights(words.words);
   for (PageWord& word : words.words) SetSizes(word, heights);
-  const std::string blanks(LookAlikeNet::kNeighbours, ' ');
+  const std::string blanks(kNeighbours, ' ');
   Page page{ProvenForms(words.words), heights, blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;

@@ -25,7 +25,7 @@ class LookAlikeJudge : public testing::Test {
   void TearDown() override { ReadingState::ForgetAll(); }
 
   void Read(std::string_view printed, std::string_view readings) {
-    testkit::Font font({.font = testkit::InstalledFont(family_), .points = 14}, 300);
+    testkit::Font font({.font = testkit::InstalledFont(family_), .points = points_}, 300);
     MadeWord word = MadeWord::Of(readings);
     word.line().references.x_height = x_height_;
     word.line().spacing.is_typed = is_typed_;
@@ -45,6 +45,7 @@ class LookAlikeJudge : public testing::Test {
   bool is_typed_ = false;
   int seed_ = 0;
   int x_height_ = 27;
+  double points_ = 14;
 };
 
 TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
@@ -106,6 +107,18 @@ TEST_F(LookAlikeJudge, FiguresAndCapitalsLookLikeThoseOfNumbersAndWords) {
   }
 }
 
+// It's printed as a capital I of smaller type, and small capitals are, too.
+TEST_F(LookAlikeJudge, AnOldStyleOneIsAsLowAsAnX) {
+  for (const auto& [before, settled] : {std::pair("rail", "I is 1\n"), {"PART", ""}}) {
+    for (const char* word : {"hold", "back", "It", "Its", before}) Read(word, word);
+    points_ = 10;
+    Read("I", "I");
+    EXPECT_EQ(Settled(), settled) << before;
+    ReadingState::ForgetAll();
+    points_ = 14;
+  }
+}
+
 TEST_F(LookAlikeJudge, LitresDontProveFigures) {
   for (const char* word : {"Bolts", "Street", "all", "will", "lot", "12.90", "10", "17"}) {
     Read(word, word);
@@ -133,6 +146,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
   } kCases[] = {
       {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
       {{"V 900", "5 800", zero}, "V50"},
+      {{"6 900", "o 800 0 500", "o 800 0 500", "o 800 0 500"}, "6000"},
       {{"B 624 8 413", one, "2 900"}, "B12"},
       {{"B 900", "5 832 S 703"}, "B5"},
       {{"U 900", "0 832 O 832"}, "UO"},

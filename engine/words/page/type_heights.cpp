@@ -53,6 +53,15 @@ int32_t TypeHeights::XHeightOf(const PageWord& word) const {
   return static_cast<int32_t>(best);
 }
 
+bool TypeHeights::IsLow(int32_t height, const PageWord& word) const {
+  constexpr float kFewest = 2, kMostOfX = 1.2f, kMostOfB = 0.8f;
+  const EngineVector<Type>& types = types_[word.is_typed];
+  const auto size = static_cast<size_t>(std::max(word.x_height, 1));
+  if (size >= types.size() || types[size].small.count < kFewest) return false;
+  const auto own = static_cast<float>(height);
+  return own < kMostOfX * static_cast<float>(size) && own < kMostOfB * types[size].small.Mean();
+}
+
 float TypeHeights::LeadOfSmall(int32_t height, const PageWord& word) const {
   constexpr float kFewest = 2, kUnsure = 0.5f, kMost = 3;
   const EngineVector<Type>& types = types_[word.is_typed];

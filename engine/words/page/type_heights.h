@@ -22,6 +22,9 @@ class TypeHeights {
   // small letters are beside these.
   int32_t XHeightOf(const PageWord& word) const;
 
+  // Whether it's as low as an x, and lower than any capital: these nearly reach as high as a b.
+  bool IsLow(int32_t height, const PageWord& word) const;
+
   // How much likelier a height is that of a small letter than of a capital; 0 where the page
   // doesn't tell.
   float LeadOfSmall(int32_t height, const PageWord& word) const;

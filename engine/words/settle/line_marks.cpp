@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -13,6 +14,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/underlines.h"
 #include "engine/words/host_words/host_words.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/yeru.h"
@@ -71,19 +73,25 @@ bool ArePercentRings(const Letter& first, const Letter& last) {
   return LooksLikeRing(first) && LooksLikeRing(last) && first.box.bottom < last.box.MiddleY();
 }
 
-// 0 when the figures are those of no such sign, or the code page lacks it.
-int FractionOf(const Letter& first, const Letter& last) {
+// Empty when the figures are those of no such sign, or the code page lacks it. No page has one for
+// eighths.
+std::string FractionOf(const Letter& first, const Letter& last) {
+  constexpr std::string_view kEighths = "1357";
   const std::string_view above = first.Text(), below = last.Text();
+  if (below == "8" && above.size() == 1 && kEighths.find(above) != kEighths.npos) {
+    return std::string(above) + "/8";
+  }
   const int code = below == "2"   ? kHalf
                    : below != "4" ? 0
                    : above == "3" ? kThreeQuarters
                                   : kQuarter;
-  return code != 0 && CharClassTest(code, kAfterDigit) ? code : 0;
+  if (code == 0 || !CharClassTest(code, kAfterDigit)) return {};
+  return std::string(1, static_cast<char>(code));
 }
 
 // The sign that begins with this letter, and its last part.
 struct BrokenSign {
-  int code = 0;
+  std::string text = {};
   Letter* last = nullptr;
 };
 BrokenSign FindBrokenSign(Letter& first, int small) {
@@ -91,9 +99,9 @@ BrokenSign FindBrokenSign(Letter& first, int small) {
   if (second == nullptr) return {};
   Letter* third = second->next;
   if (third != nullptr && second->Text().starts_with('/')) {
-    if (ArePercentRings(first, *third)) return {'%', third};
+    if (ArePercentRings(first, *third)) return {"%", third};
     if (StandsAtHead(first, *second, small) && StandsAtFoot(*second, *third, small)) {
-      return {AreRings(first, *third) ? '%' : FractionOf(first, *third), third};
+      return {AreRings(first, *third) ? "%" : FractionOf(first, *third), third};
     }
   }
   // A figure that touches the stroke makes a V with it, or nothing.
@@ -108,10 +116,21 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
                                               : line.box.Height();
   for (Letter* first = word.letters; first != nullptr; first = first->next) {
     const BrokenSign sign = FindBrokenSign(*first, height / 4 + height / 2);
-    if (!CharIsKnown(sign.code)) continue;
+    if (sign.text.empty() || !CharIsKnown(static_cast<uint8_t>(sign.text[0]))) continue;
     first = WordMergeLetters(word, first, sign.last);
-    GuessInsert(*first, CodeText(sign.code), nullptr, kConfidence, 0);
-    RecognizeLetter(word, *first, kFirstRun, true);
+    GuessInsert(*first, sign.text, nullptr, kConfidence, 0);
+    if (sign.text.size() == 1) RecognizeLetter(word, *first, kFirstRun, true);
+  }
+}
+
+// "1⅛" is no "11/8".
+void PartFractions(WordChunk& word) {
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    const std::string text(letter->Text());
+    const bool is_fraction = text.size() == 3 && text[1] == '/';
+    const bool is_behind_figure = FirstReadingIs(before, kDigit) || ReadsAsStroke(before);
+    if (is_fraction && is_behind_figure) ReadAs(*letter, '-' + text);
   }
 }
 
@@ -208,6 +227,7 @@ void DashPercentPass(TextLineRec& line) {
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     if (IsHostsWord(*word)) continue;
     JoinBrokenSigns(*word, line);
+    PartFractions(*word);
     JoinYeru(*word);
     QuoteMarksFix(*word, join_gap);
     JoinDashes(*word, long_dash.Width(*word));

@@ -4,6 +4,7 @@
 
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/lines/recognition_resolution.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/words/records/word_records.h"
 #include "testkit/made_word.h"
@@ -61,8 +62,8 @@ class LineOfWords {
   static Rect BoxOf(const std::string& text, int left, const std::vector<std::string>& letters) {
     if (text == "/") return {left - 8, 100, left + 23, 130};
     const bool is_ring = std::find(letters.begin(), letters.end(), "/") != letters.end();
-    if (is_ring && text == "o") return {left, 100, left + 15, 108};
-    if (is_ring && text == "O") return {left, 122, left + 15, 130};
+    if (is_ring && (text == "o" || text == "3")) return {left, 100, left + 15, 108};
+    if (is_ring && (text == "O" || text == "8")) return {left, 122, left + 15, 130};
     return {left, 100, left + 17, 130};
   }
 
@@ -77,6 +78,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
     const char* expected;
   } cases[] = {
       {{{"5", "o", "/", "O"}}, "5%"},
+      {{{"2", "3", "/", "8"}}, "2-3/8"},
       {{{"5", "a", "/", "a"}}, "5a/a"},  // not higher and lower
       {{{"\x91", "\x91", "N", "o", "\x92", "\x92"}}, "\"No\""},
       {{{"d", "o", "n", "\x91", "t"}}, "don't"},
@@ -94,6 +96,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 
 // The first stroke of the quotation mark stands over the comma.
 TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
+  SetRecognitionResolution(300, 300);
   const WordReader reader;
   reader.SelectEnglish();
   const struct {

@@ -101,8 +101,9 @@ bool AreStemsOfH(const Letter& left, const Letter& right) {
 char OneByItsInk(const Letter& left, const Letter& right) {
   const bool is_in_text = right.next == nullptr || FirstReadingIs(right.next, kLetterClass);
   if (is_in_text && AreStemsOfH(left, right)) return 'H';  // "$11.50" has none
-  const bool is_stroke_of_w = left.Text() == "w" && right.Text() == "r" &&
-                              3 * right.box.Width() <= left.box.Width();  // no r is so narrow
+  const bool is_stroke_of_w = (left.Text() == "w" || left.Text() == "u") &&
+                              (right.Text() == "r" || right.Text() == "'") &&
+                              5 * right.box.Width() <= 2 * left.box.Width();  // no r is so narrow
   return is_stroke_of_w ? 'w' : '\0';
 }
 

@@ -170,6 +170,26 @@ TEST_F(MendedWords, LettersThatFellInTwoAreJoinedWhereTheyMakeAWord) {
   }
 }
 
+TEST_F(MendedWords, ANarrowStrokeBehindAWIsAPartOfIt) {
+  const struct {
+    Readings letters;
+    int width;  // of the stroke, in percent
+    const char* text;
+  } kCases[] = {{{"w 700", "r 500", "e 700", "n 800", "t 700"},
+                 38,
+                 "w\x01"
+                 "ent"},
+                {{"u 700", "' 500", "h 700", "o 800", "l 700", "e 700"}, 38, "w\x01hole"},
+                {{"w 700", "r 500", "e 700", "n 800", "t 700"}, 60, "wrent"}};
+  for (const auto& [letters, width, text] : kCases) {
+    MadeWord word(letters);
+    word.letter(1).box.right =
+        word.letter(1).box.left + width * word.letter(0).box.Width() / 100 - 1;
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text) << width;
+  }
+}
+
 TEST_F(MendedWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
   const struct {
     Readings letters;

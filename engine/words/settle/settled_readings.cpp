@@ -20,6 +20,7 @@
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/word_script.h"
+#include "engine/words/settle/yeru.h"
 
 namespace dorvane {
 namespace {
@@ -44,6 +45,7 @@ constexpr Settling kSettlings[] = {
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
+    {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
@@ -63,6 +65,7 @@ constexpr Settling kSettlings[] = {
     // With an accent?
     {"Greek accent", SettleGreekAccents},
     {"pieces", PreferFormsOfTheirPieces},
+    {"acute or grave", TellAcutesFromGraves, For::kUnknownWords},
     {"strange accents", DropStrangeAccents},
 
     // A letter to all passes above

@@ -90,11 +90,6 @@ bool IsGroupedNumber(const WordChunk& word) {
 
 // --- Which readings the walk may try ---
 
-struct LetterChoices {
-  bool several = false;  // some letter has more than one
-  bool has_at_sign = false;
-};
-
 // The number of ways to read the word when each letter has at most `cap` readings; it stops
 // counting at the limit.
 int64_t CountWays(const std::array<int, kMostLetters>& counts, int letters, int cap,
@@ -107,7 +102,7 @@ int64_t CountWays(const std::array<int, kMostLetters>& counts, int letters, int 
 }
 
 // Marks the readings that the walk may try, as many as it can try in reasonable time.
-bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterChoices& choices) {
+bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, bool& has_at_sign) {
   constexpr int kFairAtSign = 250;  // a bracket that touches its letter reads worse: "(dir"
   std::array<int, kMostLetters> counts{};
   int letters = 0, largest = 0;
@@ -120,7 +115,7 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
       guess->marks =
           static_cast<uint16_t>((guess->marks | kLexiconMayTry) & ~uint32_t{kInsertedHyphen});
       longest = std::max(longest, guess->Text().size());
-      if (guess->text[0] == '@' && guess->confidence >= kFairAtSign) choices.has_at_sign = true;
+      if (guess->text[0] == '@' && guess->confidence >= kFairAtSign) has_at_sign = true;
     }
     counts[static_cast<size_t>(letters++)] = count;
     largest = std::max(largest, count);
@@ -134,7 +129,6 @@ bool ChooseReadings(const WordChunk& word, const VerifyCandidate& work, LetterCh
     int count = 0;
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
       if (++count > cap) guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
-      if (count <= cap && guess->next != nullptr) choices.several = true;
     }
   }
   return longest_text < kMostLetters;
@@ -567,8 +561,9 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
 
   if (!LexiconsKnowLanguage()) work.options |= kStrangeLanguage;
 
-  LetterChoices choices;
-  if (!ChooseReadings(word, work, choices) || (mode == kFirstRun && IsCutByLineEnd(word))) return;
+  bool has_at_sign = false;
+  if (!ChooseReadings(word, work, has_at_sign)) return;
+  if (mode == kFirstRun && IsCutByLineEnd(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     TryOnlyBestFigure(*letter);
   }
@@ -581,8 +576,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   GuessSetText(wildcard, kRejected);
   std::optional<CompoundLetter> compound;
   if (mode == kFinalRun) compound.emplace(word);
-  const bool has_reading =
-      LexiconPasses(word, wildcard, work).Run(*lexicons, mode, choices.has_at_sign);
+  const bool has_reading = LexiconPasses(word, wildcard, work).Run(*lexicons, mode, has_at_sign);
 
   if (store && mode == kFirstRun) {
     NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnprovenWord) != 0);
@@ -595,7 +589,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
     word.verification_class = work.word_class;
   } else if (verdict == Verdict::kAccepted) {
     Accept(word, work);
-    if (store && choices.several && has_reading) StoreReading(word, work, wildcard);
+    if (store && has_reading) StoreReading(word, work, wildcard);
     if (store && has_reading && (work.match_flags & kMixedCase) != 0) MakeInnerCapitalsSmall(word);
     word.flags &= ~kCommaRefused;
     if (comma == CommaTest::kRefused) word.flags |= kCommaRefused;

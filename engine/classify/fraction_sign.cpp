@@ -1,0 +1,130 @@
+#include "engine/classify/fraction_sign.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/worn_glyph.h"
+
+namespace dorvane {
+namespace {
+
+bool IsFractionSign(int code) {
+  return (code == kQuarter || code == kHalf || code == kThreeQuarters) &&
+         CharClassTest(code, kAfterDigit);
+}
+
+// The stroke, from the lower left corner to the upper right one. Near both, no figure touches it.
+class Stroke {
+ public:
+  explicit Stroke(const ByteMap& glyph)
+      : head_row_(glyph.height / 8), foot_row_(glyph.height - 1 - glyph.height / 8) {
+    const auto has_ink = [&glyph](int row, int x) { return glyph.Row(row)[x] != 0; };
+    int head_begin = glyph.width, foot_begin = 0, foot_end;
+    while (head_begin > 0 && !has_ink(head_row_, head_begin - 1)) --head_begin;
+    head_end_ = head_begin;
+    while (head_begin > 0 && has_ink(head_row_, head_begin - 1)) --head_begin;
+    while (foot_begin < glyph.width && !has_ink(foot_row_, foot_begin)) ++foot_begin;
+    foot_end = foot_begin;
+    while (foot_end < glyph.width && has_ink(foot_row_, foot_end)) ++foot_end;
+    thickness_ = std::max(head_end_ - head_begin, foot_end - foot_begin);
+    foot_end_ = foot_begin + thickness_;
+    is_across_ = 3 * foot_begin <= glyph.width && 3 * head_end_ >= 2 * glyph.width &&
+                 3 * thickness_ <= glyph.width && StandsFree(glyph);
+  }
+
+  bool IsAcross() const { return is_across_; }
+  int EndIn(int row) const {
+    return foot_end_ + (head_end_ - foot_end_) * (foot_row_ - row) / (foot_row_ - head_row_);
+  }
+  int BeginIn(int row) const { return EndIn(row) - thickness_; }
+
+ private:
+  // Of two figures that touch, as in "44", one has a stem below its corner.
+  bool StandsFree(const ByteMap& glyph) const {
+    for (int row = head_row_; row < glyph.height / 3; ++row) {
+      for (int x = EndIn(row) + 2; x < glyph.width; ++x) {
+        if (glyph.Row(row)[x] != 0) return false;
+      }
+    }
+    return true;
+  }
+
+  int head_row_, foot_row_;
+  int head_end_, foot_end_;  // its columns there
+  int thickness_;
+  bool is_across_;
+};
+
+// The ink on one side of the stroke, as a glyph of its own.
+ByteMap FigureBeside(const ByteMap& glyph, const Stroke& stroke, bool is_above) {
+  constexpr int kRough = 1;  // columns by which its edge wavers
+  const auto columns = [&](int row) {
+    return is_above ? std::pair(0, std::max(stroke.BeginIn(row) - kRough, 0))
+                    : std::pair(std::min(stroke.EndIn(row) + kRough, int{glyph.width}),
+                                int{glyph.width});
+  };
+  int left = glyph.width, right = -1, top = glyph.height, bottom = -1;
+  const int first = is_above ? 0 : glyph.height / 3;
+  const int last = is_above ? 2 * glyph.height / 3 : glyph.height - 1;
+  for (int y = first; y <= last; ++y) {
+    const auto [begin, end] = columns(y);
+    for (int x = begin; x < end; ++x) {
+      if (glyph.Row(y)[x] == 0) continue;
+      left = std::min(left, x);
+      right = std::max(right, x);
+      top = std::min(top, y);
+      bottom = y;
+    }
+  }
+  ByteMap figure;
+  if (right < left) return figure;
+  figure.Reset(right - left + 1, bottom - top + 1);
+  for (int y = top; y <= bottom; ++y) {
+    const auto [begin, end] = columns(y);
+    for (int x = std::max(begin, left); x < std::min(end, right + 1); ++x) {
+      figure.Row(y - top)[x - left] = glyph.Row(y)[x];
+    }
+  }
+  return figure;
+}
+
+// As "3/4"; empty where both figures hardly make one.
+std::string_view FractionOf(const ByteMap& above, const ByteMap& below) {
+  static constexpr std::string_view kFractions[] = {"1/2", "1/4", "3/4", "1/3", "2/3",
+                                                    "1/8", "3/8", "5/8", "7/8"};
+  constexpr float kLikely = 0.5f;
+  if (above.IsEmpty() || below.IsEmpty()) return {};
+  const DigitVotes upper = VoteForDigits(above), lower = VoteForDigits(below);
+  const auto odds = [&](std::string_view text) {
+    return upper[static_cast<size_t>(text[0] - '0')] * lower[static_cast<size_t>(text[2] - '0')];
+  };
+  const std::string_view best = *std::ranges::max_element(kFractions, {}, odds);
+  return odds(best) >= kLikely ? best : std::string_view();
+}
+
+}  // namespace
+
+void ReadFractionSign(Letter& letter) {
+  constexpr int kClear = 700, kLeastHeight = 10;
+  if (!IsFractionSign(letter.FirstCode())) return;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (glyph.height < kLeastHeight) return;
+  const Stroke stroke(glyph);
+  if (!stroke.IsAcross()) return;
+  const std::string_view text =
+      FractionOf(FigureBeside(glyph, stroke, true), FigureBeside(glyph, stroke, false));
+  if (text.empty()) return;
+  const int code = text == "1/2"   ? kHalf
+                   : text == "1/4" ? kQuarter
+                   : text == "3/4" ? kThreeQuarters
+                                   : 0;  // code pages have no other signs
+  LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier);
+  const int confidence = std::max<int>(letter.guesses->confidence, kClear);
+  GuessSetConfidence(*letter.guesses, confidence, kFromClassifier);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,17 @@
+// ½, ¼ and ¾, told apart by their figures.
+//
+// As a whole they look alike: a stroke across fills most of each, and the small figures beside it
+// differ by a few pixels. So each figure is cut out and read by itself.
+#ifndef DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_
+#define DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// For a letter that reads as one of them best.
+void ReadFractionSign(Letter& letter);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_

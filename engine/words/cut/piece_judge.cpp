@@ -1,0 +1,151 @@
+#include "engine/words/cut/piece_judge.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
+
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/languages.h"
+#include "engine/classify/letter_shape.h"
+#include "engine/classify/worn_glyph.h"
+#include "engine/runtime/status.h"
+
+namespace dorvane {
+namespace {
+
+constinit PieceWitness g_witness = nullptr;
+
+// --- What the network sees ---
+
+constexpr int kOne = 512;
+constexpr int kHeightMarks = 8, kWidthMarks = 6;
+constexpr int kSideColumns = 4, kSideRows = 10;
+static_assert(kPieceInputs ==
+              kWornGlyphInputs + 2 * kHeightMarks + kWidthMarks + 2 + 2 * kSideColumns * kSideRows);
+
+// A measure as shares of the two marks that it lies between. Returns where the next input is.
+int32_t* PutMeasure(double value, int marks, int32_t* inputs) {
+  const double place = std::clamp(value, 0.0, marks - 1.0);
+  const int mark = std::min(static_cast<int>(place), marks - 2);
+  const auto share = static_cast<int32_t>(kOne * (place - mark));
+  inputs[mark] = kOne - share;
+  inputs[mark + 1] = share;
+  return inputs + marks;
+}
+
+int InkIn(const ByteMap& image, const Rect& area) {
+  int ink = 0;
+  for (int y = std::max(area.top, 0); y <= std::min(area.bottom, image.height - 1); ++y) {
+    const uint8_t* const row = image.Row(y);
+    for (int x = std::max(area.left, 0); x <= std::min(area.right, image.width - 1); ++x) {
+      ink += row[x] != 0;
+    }
+  }
+  return ink;
+}
+
+// The word's ink beside the piece, from the ascenders of its line to the descenders, column by
+// column away from it.
+int32_t* PutSide(const ResegContext& context, int edge, int direction, int32_t* inputs) {
+  constexpr double kTop = 1.6, kCellHeight = 0.21, kCellWidth = 0.15;  // in heights of an x
+  const int x_height = context.XHeight();
+  const double top = context.bands.base.value - context.word.box.top - kTop * x_height;
+  const double height = kCellHeight * x_height, width = kCellWidth * x_height;
+  const double full = std::max(width * height, 1.0);
+  for (int column = 0; column < kSideColumns; ++column) {
+    const double left = edge + (direction > 0 ? column : -column - 1) * width;
+    for (int row = 0; row < kSideRows; ++row) {
+      const double upper = top + row * height;
+      const Rect cell = {static_cast<int>(std::lround(left)), static_cast<int>(std::lround(upper)),
+                         static_cast<int>(std::lround(left + width)) - 1,
+                         static_cast<int>(std::lround(upper + height)) - 1};
+      *inputs++ = std::min(static_cast<int32_t>(kOne * InkIn(context.image, cell) / full), kOne);
+    }
+  }
+  return inputs;
+}
+
+NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {
+  constexpr double kLowest = 0.6;  // below the baseline, in heights of an x
+  constexpr int kMarksEach = 3;
+  const Letter& letter = *chunk.letter;
+  const Rect& box = letter.box;
+  const int x_height = context.XHeight();
+  const auto height_of = [&](int row) {
+    const double above = static_cast<double>(context.bands.base.value - row) / x_height;
+    return kMarksEach * (above + kLowest);
+  };
+  ByteMap scratch;
+  NnValues values = WornGlyphInput(LetterGlyph(letter, scratch));
+  int32_t* next = values.data() + kWornGlyphInputs;
+  next = PutMeasure(height_of(box.top), kHeightMarks, next);
+  next = PutMeasure(height_of(box.bottom), kHeightMarks, next);
+  next = PutMeasure(static_cast<double>(kMarksEach) * box.Width() / x_height, kWidthMarks, next);
+  for (const int cut : {chunk.first_cut, chunk.last_cut}) {
+    *next++ = std::min(kOne * context.Cut(cut).ink_rows / x_height, kOne);
+  }
+  const int word_left = context.word.box.left;
+  next = PutSide(context, box.left - word_left, -1, next);
+  PutSide(context, box.right + 1 - word_left, 1, next);
+  return values;
+}
+
+// --- What its votes change ---
+
+constexpr float kShareOfNet = 0.2f;
+
+// Of a reading that stands at `place` among the network's outputs.
+uint16_t WeighedConfidence(uint16_t confidence, size_t place, const PieceVotes& votes) {
+  constexpr size_t kStem = kPieceLetters.find('l'), kFirstRareSign = kPieceLetters.find('&');
+  const auto was = static_cast<float>(confidence);
+  const float kept = was * (1 - kShareOfNet * votes[kNoLetter]);
+  // Which kind of stem it is, others tell, who mustn't take it for sure.
+  if (place == kStem) return static_cast<uint16_t>(kept);
+  const bool is_unknown = place == kPieceLetters.npos;  // a sign that the network never saw
+  const float seen = is_unknown ? was * (votes[kSeveralLetters] + votes[kNoLetter])
+                                : kFullConfidence * votes[place];
+  const float weighed = (1 - kShareOfNet) * kept + kShareOfNet * seen;
+  // Signs have strange shapes in some fonts.
+  const bool is_rare = place >= kFirstRareSign && place < kSeveralLetters;
+  return static_cast<uint16_t>(is_rare ? std::max(weighed, kept) : weighed);
+}
+
+}  // namespace
+
+void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
+  constexpr int kLeastHeight = 12;  // of an x that has enough pixels
+  constexpr float kLeastVote = 0.03f;
+  constexpr size_t kAccented = kPieceLetters.find('~');
+  Letter& letter = *chunk.letter;
+  if (!context.HasLines() || context.XHeight() < kLeastHeight || !letter.HasInk() ||
+      StatusGet(StatusWord::kCodePage) != kWesternCodePage || VietnameseEnabled()) {
+    return;
+  }
+  const NnValues input = InputOf(context, chunk);
+  if (g_witness != nullptr) {
+    g_witness(letter, input);
+    return;
+  }
+  const PieceVotes votes = VoteForPiece(input);
+  std::array<bool, kSeveralLetters> is_read = {};
+  for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    const size_t place =
+        guess->IsSingleChar() ? PieceLetterOf(guess->FirstCode()) : kSeveralLetters;
+    if (place < kSeveralLetters) is_read[place] = true;
+    guess->confidence = WeighedConfidence(guess->confidence, place, votes);
+  }
+  LetterSortGuesses(letter);
+  for (size_t i = 0; i < kSeveralLetters; ++i) {
+    if (is_read[i] || votes[i] < kLeastVote || i == kAccented) continue;
+    const auto confidence = static_cast<int>(kShareOfNet * kFullConfidence * votes[i]);
+    const auto code = static_cast<uint8_t>(kPieceLetters[i]);
+    GuessInsertCode(letter, code, confidence, kFromResegmentation);
+  }
+}
+
+void SetPieceWitness(PieceWitness witness) {
+  g_witness = witness;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,26 @@
+// What the ink between two cuts is, and whether it's a letter at all. Templates find some letter in
+// any ink: each half of an m is an i to them, and letters that touch have the outlines of others.
+//
+// A network has seen drawn letters in all stages of wear, cut in right places and in wrong ones. It
+// knows a piece by its shape, by how it stands in its line, and by the ink behind its cuts.
+#ifndef DORVANE_ENGINE_WORDS_CUT_PIECE_JUDGE_H_
+#define DORVANE_ENGINE_WORDS_CUT_PIECE_JUDGE_H_
+
+#include "engine/classify/letter.h"
+#include "engine/classify/neural_net.h"
+#include "engine/words/cut/reseg_context.h"
+
+namespace dorvane {
+
+// Weighs the readings of the chunk's letter, and adds what the network sees instead. Does nothing
+// where the word's line isn't known, or where letters may be other than those of western Europe.
+void JudgePiece(const ResegContext& context, const ResegChunk& chunk);
+
+// Gets every piece that would be judged, which stays as it was read then, so that the network can
+// be trained. Null otherwise.
+using PieceWitness = void (*)(const Letter& piece, const NnValues& input);
+void SetPieceWitness(PieceWitness witness);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_CUT_PIECE_JUDGE_H_
