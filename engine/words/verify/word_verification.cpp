@@ -568,7 +568,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
     TryOnlyBestFigure(*letter);
   }
   KeepBrackets(word);
-  if (choices.has_at_sign) KeepBracketOfAddress(*word.letters);
+  if (has_at_sign) KeepBracketOfAddress(*word.letters);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
   if (!StartReading(word, work)) return;
