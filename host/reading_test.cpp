@@ -294,17 +294,12 @@ TEST(Reading, RussianWordsKeepTheirCase) {
     std::string text;
   } kCases[] = {
       {"Liberation Sans", "Regular", 9,
-       "Открыть предварительный просмотр рядом с помощью списка ввода.
-"},
+       "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
       {"Liberation Sans", "Regular", 11,
-       "Открыть предварительный просмотр рядом с помощью списка ввода.
-"},
-      {"Liberation Sans", "Regular", 11, "Эта дорога БЫЛА долгой.
-"},
-      {"Liberation Sans", "Italic", 11, "Дети ушли, а дом стоит у дороги.
-"},
-      {"Liberation Serif", "Italic", 11, "Отсюда до дома далеко.
-"},
+       "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
+      {"Liberation Sans", "Regular", 11, "Эта дорога БЫЛА долгой.\n"},
+      {"Liberation Sans", "Italic", 11, "Дети ушли, а дом стоит у дороги.\n"},
+      {"Liberation Serif", "Italic", 11, "Отсюда до дома далеко.\n"},
   };
   for (const auto& [family, style, points, text] : kCases) {
     const testkit::TextPage page =
