@@ -27,6 +27,8 @@ TEST(LetterOpening, TellsLookAlikesApart) {
   std::vector<std::string> a = o;  // of italics
   a[6] = "##...###";
   a[7] = ".###..##";
+  const std::vector<std::string> omega = {"..####..", ".##..##.", "##....##", "##....##",
+                                          "##....##", ".#....#.", ".#....#.", "###..###"};
   const struct {
     const std::vector<std::string>& art;
     const char *first, *second, *text;
@@ -34,7 +36,7 @@ TEST(LetterOpening, TellsLookAlikesApart) {
                 {b, "b", "h", "b"},      {n, "n", "u", "n"},         {n, "u", "n", "n"},
                 {u, "n", "u", "u"},      {u, "u", "n", "u"},         {halves, "n", "u", "n"},
                 {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}, {a, "o", "a", "a"},
-                {o, "o", "a", "o"}};
+                {o, "o", "a", "o"},      {omega, "0", "O", "\x02"}};
   for (const auto& [art, first, second, text] : kCases) {
     testkit::DrawnLetter letter(art);
     const StyleMarks style = {.italic = kMarkYes};

@@ -511,13 +511,13 @@ bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
 }
 
 void Search::TakeBestRow() {
-  constexpr int kNone = -1, kMostRows = 30;
+  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50;
   rows_.Build(context_, kMostRows);
   int first_valid = kNone;
   for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
     const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
     const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
-      return LetterTopConfidence(chunk->letter) > 0;
+      return LetterTopConfidence(chunk->letter) > kHardlyRead;
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = row;

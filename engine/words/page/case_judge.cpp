@@ -18,7 +18,6 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
-#include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
@@ -73,12 +72,6 @@ bool StandsOut(int code) {
   const bool is_plain = ('a' <= code && code <= 'z') || ('A' <= code && code <= 'Z');
   return (VietnameseEnabled() && !is_plain) || CharShapeTest(code, kSeparateParts) ||
          CharShapeTest(CharAltCode(code), kSeparateParts);
-}
-
-// In italics, a small д is as high as its capital and looks like none.
-bool HasOwnItalics(int code) {
-  const int small = CharClassTest(code, kSmallLetter) ? code : CharAltCode(code);
-  return CharExtentGet(small, kTopMask) == kTopUndecided && !StandsOut(code);
 }
 
 bool Hangs(int code) {
@@ -337,12 +330,10 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
   if (step < kLeastStep) return;
   const float unclear = kUnclear + kUnclearRows / step;
   const int32_t baseline = BaselineOf(word);
-  const bool is_italic = WordIsItalic(word);
   const Letter *before = nullptr, *second_before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;
        second_before = before, before = letter, letter = letter->next) {
     if (!IsOfOpenCase(*letter)) continue;
-    if (is_italic && HasOwnItalics(letter->FirstCode())) continue;
     // Only its ink tells how high its accent is.
     if (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
