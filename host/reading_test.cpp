@@ -288,16 +288,20 @@ TEST(Reading, ForeignNamesKeepTheirAlphabet) {
 // of a whole word did. In italics, a small д is as high as its capital.
 TEST(Reading, RussianWordsKeepTheirCase) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text =
-      "Открыть предварительный просмотр рядом с помощью списка ввода.\n"
-      "Отсюда до дома далеко.\n";
   const struct {
     const char *family, *style;
     double points;
-  } kCases[] = {{"Liberation Sans", "Regular", 9},
-                {"Liberation Sans", "Regular", 11},
-                {"Liberation Serif", "Italic", 11}};
-  for (const auto& [family, style, points] : kCases) {
+    std::string text;
+  } kCases[] = {
+      {"Liberation Sans", "Regular", 9,
+       "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
+      {"Liberation Sans", "Regular", 11,
+       "Открыть предварительный просмотр рядом с помощью списка ввода.\n"},
+      {"Liberation Sans", "Regular", 11, "Эта дорога БЫЛА долгой.\n"},
+      {"Liberation Sans", "Italic", 11, "Дети ушли, а дом стоит у дороги.\n"},
+      {"Liberation Serif", "Italic", 11, "Отсюда до дома далеко.\n"},
+  };
+  for (const auto& [family, style, points, text] : kCases) {
     const testkit::TextPage page =
         testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = points});
     EXPECT_EQ(
@@ -478,6 +482,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
       {HostLanguage::kPortuguese, "O gato tem 0 anos. O outro come 0 peixes.\n"},
       {HostLanguage::kPortuguese, "«Tem 0 anos.» O gato dorme.\n"},
       {HostLanguage::kPolish, "PODANIE O ZWROT KOSZTÓW\n"},
+      {HostLanguage::kCzech, "Vlaky jezdí k jihu, kde zrají hrozny.\n"},
       {HostLanguage::kSpanish, "«¿Qué?», dijo. «¡No cantes! ¡Ya es tarde!»\n"},
       {HostLanguage::kSwedish, "Gamle Jöns hade en båt.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
@@ -737,7 +742,8 @@ TEST(Reading, BracketsNumbersSignsAndCodesAreReadAsPrinted) {
   const std::string text =
       "Add 30KG to the word(s) in f(x) on the 11th in room 0.\n"
       "Sort by <name> | <size> when a + b > 12 and b < 5.\n"
-      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n";
+      "It is [r]easonable: 0 errors in 5GB of B10, H2O, 10km.\n"
+      "Write to us (jill@dover.example) or to him.\n";
   for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;

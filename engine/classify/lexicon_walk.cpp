@@ -1,9 +1,11 @@
 #include "engine/classify/lexicon_walk.h"
 
 #include <cassert>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/lines/blob.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -42,6 +44,12 @@ bool AreOtherLetters(const Guess& guess, const Guess& other) {
 // Marks may be worn letters, and strokes all look alike.
 bool MayBeAnything(const Letter& letter) {
   return !FirstReadingIs(&letter, kLetterOrDigit) || IsStrokeLike(*letter.guesses);
+}
+
+// It rises to the right, and is no dot.
+bool LooksLikeAcute(const Blob& mark) {
+  const Span &top = mark.spans.front(), &bottom = mark.spans.back();
+  return !BlobIsRound(mark) && top.first > bottom.first && top.last > bottom.last;
 }
 
 // "T-shirt" would be a word with an I, too, and with many other letters: what stands alone in front
@@ -85,6 +93,7 @@ class Walker {
       // What thin strokes may have lost in faint print was offered on purpose.
       const bool is_offered = (guess->marks & kRestrictedReading) != 0;
       if (!is_offered && IsSurelyOther(letter, guess->confidence)) continue;
+      if (LacksItsAccent(*guess, letter)) continue;
       if (!LexiconStepGuess(search_.lexicon, *guess, next)) continue;
       if (Try(letter, *guess, top, next)) return true;
     }
@@ -179,6 +188,27 @@ bool IsSurelyOther(const Letter& letter, int confidence) {
   while (best != nullptr && !CharClassTest(best->FirstCode(), kLetterClass)) best = best->next;
   const int own = best != nullptr ? best->confidence : 0;
   return own >= kSure && 100 * confidence < kLeastPercent * own;
+}
+
+bool LacksItsAccent(const Guess& guess, const Letter& letter) {
+  constexpr int kAcute = 1;  // its position in a group
+  const LetterComb* comb = letter.combs;
+  if (guess.Text() != "i" || comb == nullptr || comb->next == nullptr ||
+      comb->next->next != nullptr) {
+    return false;
+  }
+  const Blob *mark = comb->blob, *stem = comb->next->blob;
+  if (stem->box.top < mark->box.top) std::swap(mark, stem);
+  if (mark->box.bottom >= stem->box.top || !LooksLikeAcute(*mark)) return false;
+  for (const Guess* other = letter.guesses; other != nullptr; other = other->next) {
+    if (other->confidence < guess.confidence) return false;
+    const int code = other->FirstCode();
+    if (other->IsSingleChar() && CharLookalikeKey(code) == 'i' &&
+        CharSecondMapping(code) == kAcute && !CharIsScriptLetter(code)) {
+      return true;
+    }
+  }
+  return false;
 }
 
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate) {

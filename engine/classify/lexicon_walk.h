@@ -69,6 +69,10 @@ bool GoesAgainstLook(const Guess& guess, const Letter& letter);
 // surely: "labore" is no "lahore".
 bool IsSurelyOther(const Letter& letter, int confidence);
 
+// Whether it's an i where no dot stands over the stem, but the accent of another reading. Lexicons
+// may know the word without it only: "stoji" for "stojí".
+bool LacksItsAccent(const Guess& guess, const Letter& letter);
+
 // Walks the letters from `first` on. True when a reading was found; it is in `candidate` then.
 bool LexiconWalkRun(const Letter& first, const LexiconSearch& search, VerifyCandidate& candidate);
 

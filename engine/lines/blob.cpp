@@ -1,6 +1,7 @@
 #include "engine/lines/blob.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -31,6 +32,12 @@ bool BlobIsSolid(const Blob& blob) {
 bool MayBeRoundDot(const Rect& box, int64_t ink, int64_t runs) {
   const int64_t area = int64_t{box.Width()} * box.Height();
   return 10 * ink >= 7 * area || (runs == box.Height() && 2 * ink >= area);
+}
+
+bool BlobIsRound(const Blob& blob) {
+  const Rect& box = blob.box;
+  return 10 * int64_t{blob.pixel_count} >= 6 * int64_t{box.Width()} * box.Height() &&
+         4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
 }
 
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b) {

@@ -51,6 +51,10 @@ bool BlobIsSolid(const Blob& blob);
 // The same, or the ink fills half of the box with one run a row, as that of small round dots does.
 bool MayBeRoundDot(const Rect& box, int64_t ink, int64_t runs);
 
+// Whether it's as wide as high and fills most of its box, as the dot of an i does and an accent
+// doesn't.
+bool BlobIsRound(const Blob& blob);
+
 // Merges two chains that are sorted by left edge. Of equal ones that of `a` comes first.
 Blob* BlobChainMergeByLeft(Blob* a, Blob* b);
 

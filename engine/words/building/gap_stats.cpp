@@ -69,7 +69,7 @@ void LineGaps::CollectBlobs(std::span<const Blob* const> run) {
       continue;
     }
     if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
-      if (box.right > last.right) rightmost = blob;
+      if (box.right > last.right && !StandsOver(box, rightmost->box)) rightmost = blob;
       last.right = std::max(last.right, box.right);
       last.top = std::min(last.top, box.top);
       last.bottom = std::max(last.bottom, box.bottom);
@@ -172,6 +172,11 @@ void LineGaps::MeasurePlaces(double pitch) {
 }
 
 }  // namespace
+
+bool StandsOver(const Rect& mark, const Rect& letter) {
+  return mark.bottom < letter.top && 5 * mark.Height() < 2 * letter.Height() &&
+         mark.MiddleX() >= letter.left && mark.MiddleX() <= letter.right;
+}
 
 WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, double& known_blank,
                    LineSpacing& spacing) {

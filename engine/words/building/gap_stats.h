@@ -32,6 +32,10 @@ void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing);
 // Measures a word that makes a line. Without blobs to measure, `spacing` stays as it was.
 std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing);
 
+// Whether the mark is a part of the letter, as the dot of an i is: that of an italic one reaches
+// further to the right, but the white behind the letter begins at its stem.
+bool StandsOver(const Rect& mark, const Rect& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_BUILDING_GAP_STATS_H_

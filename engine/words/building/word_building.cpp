@@ -13,6 +13,7 @@
 #include "engine/runtime/row_band.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/building/gap_stats.h"
 #include "engine/words/building/word_gaps.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
@@ -248,7 +249,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
     word_start = at;
     return cut;
   };
-  int right = first->box.right;
+  const Blob* last = first;  // the rightmost one
   for (Blob *previous = first, *blob = first->next; blob != nullptr;
        previous = blob, blob = blob->next, ++at) {
     const bool is_leader = (blob->flags & kBlobLeader) != 0;
@@ -257,7 +258,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
     } else if ((previous->flags & kBlobLeader) != 0 && !is_leader) {
       SetFromLeader(cut_before(*previous), leader);
       leader = LeaderRunFind(blob, line.references);
-    } else if (blob->box.right > right) {
+    } else if (blob->box.right > last->box.right && !StandsOver(blob->box, last->box)) {
       const bool ends_initial =
           has_initial && previous == first && blob->box.Down() + 1 > height / 4 + height / 2;
       const bool changes_side =
@@ -268,7 +269,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
     } else {
       continue;
     }
-    right = blob->box.right;
+    last = blob;
     rightmost = at;
   }
   word.own_spacing = gaps.OwnSpacing(word_start, at);

@@ -19,6 +19,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
   const struct {
     const char* family;
     const char* text;
+    const char* style = "Regular";
   } cases[] = {
       {"Liberation Mono", "apt-get --help /etc/inetd.conf 00:10:DC:27 pxelinux.0\n"},
       {"Lato", "Tel. 01584 496 017 and 07700 900 123\n"},
@@ -37,11 +38,12 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"DejaVu Serif", "see No.1 and log10 or A10 of chapter 1 in step 1: here\n"},
       {"Liberation Sans", "Italy and I saw all 1 or 11 of No.1 here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
+      {"CMU Serif", "NATIONAL CAPITALS AND VOLATILE STATES\n", "Italic"},
   };
   testkit::WordReader reader;
   for (const auto& test : cases) {
-    const testkit::TextPage page =
-        testkit::DrawText(test.text, {.font = testkit::InstalledFont(test.family), .points = 11});
+    const testkit::TextPage page = testkit::DrawText(
+        test.text, {.font = testkit::InstalledFont(test.family, test.style), .points = 11});
     std::string words = test.text;  // whatever the blanks between them are
     const auto is_blank_behind = [](char a, char b) { return a == ' ' && b == ' '; };
     words.erase(std::unique(words.begin(), words.end(), is_blank_behind), words.end());

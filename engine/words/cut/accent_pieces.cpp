@@ -125,12 +125,6 @@ bool LanguageHasAccents() {
   return set == nullptr || set->has_own_accents;
 }
 
-bool IsRound(const Blob& dot) {
-  const Rect& box = dot.box;
-  return 10 * int64_t{dot.pixel_count} >= 6 * int64_t{box.Width()} * box.Height() &&
-         4 * std::abs(box.Width() - box.Height()) <= box.Width() + box.Height();
-}
-
 // A dot, which is round or nearly gone, over a stem that is no higher than an x.
 bool IsDottedStem(const WordChunk& word, const Letter& letter) {
   if (word.line == nullptr || !word.line->references.is_known || letter.piece_count != 2 ||
@@ -147,7 +141,7 @@ bool IsDottedStem(const WordChunk& word, const Letter& letter) {
                        std::abs(stem->box.bottom - line.baseline) <= slack;
   const bool is_over = box.bottom + 1 < stem->box.top && box.MiddleX() >= stem->box.left &&
                        box.MiddleX() <= stem->box.right;
-  return is_stem && is_over && IsRound(*dot) && 3 * box.Height() <= line.x_height;
+  return is_stem && is_over && BlobIsRound(*dot) && 3 * box.Height() <= line.x_height;
 }
 
 // Two dots side by side over the letter, and nothing else.
@@ -158,7 +152,7 @@ bool HasDiaeresis(const Letter& letter) {
                                             letter.combs->next->next->blob};
   std::ranges::sort(blobs, {}, [](const Blob* blob) { return blob->box.Height(); });
   const auto [dot, other, body] = blobs;
-  return IsRound(*dot) && IsRound(*other) && dot->box.bottom < body->box.top &&
+  return BlobIsRound(*dot) && BlobIsRound(*other) && dot->box.bottom < body->box.top &&
          StandAlike(dot->box, other->box, dot->box.Height() / 4 + 1);
 }
 

@@ -147,7 +147,10 @@ class RowSearch {
 
   // Lexicons pass over marks, so those that the word has stay what they are.
   bool MayStandInWord(const Guess& reading, const ResegChunk& chunk) const {
-    if (HasOnlyLetters(reading)) return !IsSurelyOther(*chunk.letter, reading.confidence);
+    if (HasOnlyLetters(reading)) {
+      return !IsSurelyOther(*chunk.letter, reading.confidence) &&
+             !LacksItsAccent(reading, *chunk.letter);
+    }
     return &reading == chunk.letter->guesses && !CharClassTest(reading.FirstCode(), kDigit) &&
            std::ranges::find(best_chunks_, &chunk) != best_chunks_.end();
   }

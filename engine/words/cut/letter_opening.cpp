@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string_view>
 
+#include "engine/classify/character_properties.h"
 #include "engine/classify/letter_shape.h"
 
 namespace dorvane {
@@ -65,9 +66,43 @@ void ReadFootedOAsA(Letter& letter) {
   }
 }
 
+void LeaveUnread(Letter& letter) {
+  constexpr int kConfidence = 600;
+  LetterFreeGuesses(letter);
+  GuessInsertCode(letter, kUnrecognisedCode, kConfidence, kFromClassifier);
+}
+
+// The strokes of a "≈" are waves.
+void DropWavesAsBars(Letter& letter) {
+  if (letter.Text() != "=" || letter.combs == nullptr) return;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    const Rect& box = comb->blob->box;
+    const int64_t area = int64_t{box.Width()} * box.Height();
+    if (10 * int64_t{comb->blob->pixel_count} > 6 * area) return;
+  }
+  LeaveUnread(letter);
+}
+
+// An Ω, which few character sets have, is open below and stands on two feet. Better unread than a
+// figure: "560 Ω" is no "5600".
+void DropRingsOnFeet(Letter& letter) {
+  constexpr std::string_view kRings = "0OoQDGU\xB0";
+  if (kRings.find(letter.Text().front()) == kRings.npos || letter.piece_count > 1) return;
+  const MiddleWhite white(letter);
+  if (3 * white.below < 2 * white.height) return;
+  const Rect& box = letter.box;
+  const EngineVector<int32_t> left = LetterLeftProfile(letter), right = LetterRightProfile(letter);
+  const int32_t slack = box.Width() / 12;
+  if (left.back() > box.left + slack || right.back() < box.right - slack) return;
+  LeaveUnread(letter);
+}
+
 }  // namespace
 
 void TellByOpening(Letter& letter) {
+  if (letter.guesses == nullptr) return;
+  DropRingsOnFeet(letter);
+  DropWavesAsBars(letter);
   ReadClosedUAsA(letter);
   ReadFootedOAsA(letter);
   struct Pair {

@@ -27,6 +27,11 @@ TEST(LetterOpening, TellsLookAlikesApart) {
   std::vector<std::string> a = o;  // of italics
   a[6] = "##...###";
   a[7] = ".###..##";
+  const std::vector<std::string> omega = {"..####..", ".##..##.", "##....##", "##....##",
+                                          "##....##", ".#....#.", ".#....#.", "###..###"};
+  const std::vector<std::string> waves = {".##....#", "#..#..#.", "....##..", "........",
+                                          ".oo....o", "o..o..o.", "....oo.."};
+  const std::vector<std::string> bars = {"########", "........", "........", "oooooooo"};
   const struct {
     const std::vector<std::string>& art;
     const char *first, *second, *text;
@@ -34,7 +39,8 @@ TEST(LetterOpening, TellsLookAlikesApart) {
                 {b, "b", "h", "b"},      {n, "n", "u", "n"},         {n, "u", "n", "n"},
                 {u, "n", "u", "u"},      {u, "u", "n", "u"},         {halves, "n", "u", "n"},
                 {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}, {a, "o", "a", "a"},
-                {o, "o", "a", "o"}};
+                {o, "o", "a", "o"},      {omega, "0", "O", "\x02"},  {waves, "=", "-", "\x02"},
+                {bars, "=", "-", "="}};
   for (const auto& [art, first, second, text] : kCases) {
     testkit::DrawnLetter letter(art);
     const StyleMarks style = {.italic = kMarkYes};

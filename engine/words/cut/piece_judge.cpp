@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
@@ -111,6 +112,12 @@ uint16_t WeighedConfidence(uint16_t confidence, size_t place, const PieceVotes& 
   return static_cast<uint16_t>(is_rare ? std::max(weighed, kept) : weighed);
 }
 
+// Behind a bracket, the network takes many a j for a J, which has no dot.
+void GiveToDotted(PieceVotes& votes) {
+  constexpr size_t kDotted = kPieceLetters.find('j'), kPlain = kPieceLetters.find('J');
+  votes[kDotted] += std::exchange(votes[kPlain], 0);
+}
+
 }  // namespace
 
 void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
@@ -127,7 +134,8 @@ void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
     g_witness(letter, input);
     return;
   }
-  const PieceVotes votes = VoteForPiece(input);
+  PieceVotes votes = VoteForPiece(input);
+  if (letter.piece_count > 1) GiveToDotted(votes);
   std::array<bool, kSeveralLetters> is_read = {};
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const size_t place =

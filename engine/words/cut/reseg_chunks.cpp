@@ -262,6 +262,11 @@ bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }
 
+bool IsForeignWithDots(const Guess& guess) {
+  const int code = guess.FirstCode();
+  return guess.IsSingleChar() && CharIsScriptLetter(code) && CharWeight(code) > 2;
+}
+
 double ChunkFactor(const ResegContext& context, const ResegChunk& chunk, int broken_class) {
   int sum = 0;
   int widest = 0;
@@ -425,8 +430,10 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     // The dots of heavy print have hardly more ink than dirt.
     const bool may_be_dot =
         box.bottom < outer.top && box.left <= outer.right && box.right >= outer.left;
+    // A "≤" has no dirt below it.
+    const bool is_bar = box.Width() > 2 * box.Height() && 4 * box.Width() > 3 * outer.Width();
     const int limit = may_be_large && !may_be_dot ? 2 * half : half;
-    if (piece.is_removed || piece.pixel_count >= limit || RectsOverlap(box, outer) ||
+    if (piece.is_removed || piece.pixel_count >= limit || is_bar || RectsOverlap(box, outer) ||
         IsDotOfPair(context.word, box)) {
       continue;
     }

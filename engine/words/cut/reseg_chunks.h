@@ -37,6 +37,9 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk);
 // Letters that touch, read as one; 96 looks like a percent sign.
 bool LooksLikePair(const Guess& guess);
 
+// The ü of a language that has it in names alone. It may be "ii", whose feet touch.
+bool IsForeignWithDots(const Guess& guess);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_CUT_RESEG_CHUNKS_H_

@@ -44,6 +44,22 @@ bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
+// Whether both halves are a fair i. Those of a true ü are none: its bowl belongs to one of them.
+bool IsPairOfI(const ResegContext& context, const ResegChunk& chunk) {
+  constexpr int kFair = 600;
+  const auto is_fair_i = [](const ResegChunk* half) {
+    return half != nullptr && LetterTopConfidence(half->letter) >= kFair &&
+           half->letter->Text() == "i";
+  };
+  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
+    if (is_fair_i(FindChunk(context, chunk.first_cut, cut)) &&
+        is_fair_i(FindChunk(context, cut, chunk.last_cut))) {
+      return true;
+    }
+  }
+  return false;
+}
+
 // No figure has a dash that stands clear of it: that's the minus before it, or a hyphen. With one,
 // a 4 also looks like an A.
 bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
@@ -119,6 +135,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatur
     const bool is_in_parts = code == '%' && has_gap;  // as percent signs are
     const bool is_trusted = ligatures == Ligatures::kTrusted && IsLigature(guess.Text());
     if (LooksLikePair(guess) && !is_in_parts && !is_trusted) factor *= has_gap ? 0.5 : kPair;
+    if (IsForeignWithDots(guess) && IsPairOfI(context, chunk)) factor *= kStrangeDot;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;

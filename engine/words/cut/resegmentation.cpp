@@ -111,7 +111,8 @@ class Search {
 // Letters that touch, read as one, and not well.
 bool MayBePair(const ResegChunk& chunk) {
   const Guess* guess = chunk.letter != nullptr ? chunk.letter->guesses : nullptr;
-  return guess != nullptr && LooksLikePair(*guess) && guess->confidence < kGoodLetter;
+  return guess != nullptr && (LooksLikePair(*guess) || IsForeignWithDots(*guess)) &&
+         guess->confidence < kGoodLetter;
 }
 
 void Search::Run() {
@@ -474,6 +475,13 @@ bool HasNumber(const Row& row) {
   return figures > 0 && lead >= 0;
 }
 
+// Any name makes an address of mail, also the one that a bracket and a j make when they are read as
+// one letter.
+bool IsAddress(const EngineVector<ResegChunk*>& chunks) {
+  return std::ranges::any_of(chunks,
+                             [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
+}
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
@@ -504,17 +512,17 @@ bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
 }
 
 void Search::TakeBestRow() {
-  constexpr int kNone = -1, kMostRows = 30;
+  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50;
   rows_.Build(context_, kMostRows);
   int first_valid = kNone;
   for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
     const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
     const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
-      return LetterTopConfidence(chunk->letter) > 0;
+      return LetterTopConfidence(chunk->letter) > kHardlyRead;
     });
     if (!is_valid) continue;
     if (first_valid == kNone) first_valid = row;
-    if (row > first_valid && !LexiconsKnowLanguage()) break;
+    if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
     // Nor is ink that nobody could read: lexicons pass over that. Nor one stroke more or less: they

@@ -414,6 +414,16 @@ WordLines LinesOfTallest(const WordChunk& word) {
   return lines;
 }
 
+// The entry that most letters speak for. The first one may be from an opening bracket that touches
+// its j and reads as an O, which would stand where both end.
+const EstEntry* MostTold(const EstEntry* first) {
+  const EstEntry* most = first;
+  for (const EstEntry* entry = first; entry != nullptr; entry = entry->next) {
+    if (entry->sample_count > most->sample_count) most = entry;
+  }
+  return most;
+}
+
 }  // namespace
 
 int TextExtentKinds(std::string_view text) {
@@ -562,7 +572,7 @@ bool ReferenceBandsFromEstimate(WordChunk& word, ReferenceBands& bands) {
   bands = {};
   Estimate* estimate = EstimateForWord(word, word.box.left);
   const auto take = [&](ReferenceList list, RefBand& band) {
-    const EstEntry* entry = estimate->lists[list];
+    const EstEntry* entry = MostTold(estimate->lists[list]);
     if (entry == nullptr || entry->weight < kLeastWeight) return;
     PlaceAround(band, entry->value, doubt);
     band.count = entry->sample_count;

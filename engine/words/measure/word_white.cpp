@@ -44,55 +44,86 @@ bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
          sorted[sorted.size() / 2] < kWidest * known_blank;
 }
 
-// The white between a letter's outline and one side of its box.
-class SideWhite {
- public:
-  // The white of a row counts no deeper into a letter: an L is open, but no space.
-  explicit SideWhite(double deepest) : deepest_(deepest) {}
-
-  void AddRow(int32_t depth) {
-    sum_ += std::min<double>(depth, deepest_);
-    ++rows_;
-  }
-  // Where there is no ink, as above and below a dash, it's as deep as can be.
-  double OfRows(int32_t rows) const { return sum_ + (rows - rows_) * deepest_; }
-
- private:
-  double deepest_, sum_ = 0;
-  int32_t rows_ = 0;
-};
-
 enum class Side { kLeft, kRight };
 
-void AddRows(const Blob& blob, Side side, SideWhite& white) {
+template <typename Visit>
+void VisitOutline(const Blob& blob, Side side, Visit visit) {
   const EngineVector<Span>& spans = blob.spans;  // the outermost ones of each row are its outline
   for (size_t i = 0; i < spans.size(); ++i) {
     if (side == Side::kLeft) {
-      if (i == 0 || spans[i - 1].row != spans[i].row) white.AddRow(spans[i].first - blob.box.left);
+      if (i == 0 || spans[i - 1].row != spans[i].row) visit(spans[i].row, spans[i].first);
     } else if (i + 1 == spans.size() || spans[i + 1].row != spans[i].row) {
-      white.AddRow(blob.box.right - spans[i].last);
+      visit(spans[i].row, spans[i].last);
     }
   }
 }
 
-void AddRows(const Letter& letter, Side side, SideWhite& white) {
-  for (const InkExtent& row : LetterRowExtents(letter)) {
-    if (!row.HasInk()) continue;
-    white.AddRow(side == Side::kLeft ? row.first - letter.box.left : letter.box.right - row.last);
+template <typename Visit>
+void VisitOutline(const Letter& letter, Side side, Visit visit) {
+  int32_t row = letter.box.top;
+  for (const InkExtent& extent : LetterRowExtents(letter)) {
+    if (extent.HasInk()) visit(row, side == Side::kLeft ? extent.first : extent.last);
+    ++row;
   }
+}
+
+// One side of a letter, which leans by so many columns a row.
+struct OuterSide {
+  double column;  // the outermost one
+  double white;   // between it and the outline, over all rows
+};
+
+template <typename Shape>
+OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepest, double lean) {
+  const double outwards = side == Side::kLeft ? -1 : 1;
+  const auto upright = [lean](int32_t row, int32_t column) { return column + lean * row; };
+  double outermost = side == Side::kLeft ? shape.box.left : shape.box.right;
+  if (lean != 0) {
+    outermost = -outwards * std::numeric_limits<double>::max();
+    VisitOutline(shape, side, [&](int32_t row, int32_t column) {
+      const double place = upright(row, column);
+      if (outwards * place > outwards * outermost) outermost = place;
+    });
+  }
+  // The white of a row counts no deeper into a letter: an L is open, but no space. Where there is
+  // no ink, as above and below a dash, it's as deep as can be.
+  double white = rows * deepest;
+  VisitOutline(shape, side, [&](int32_t row, int32_t column) {
+    white += std::min(outwards * (outermost - upright(row, column)), deepest) - deepest;
+  });
+  return {outermost, white};
 }
 
 // The mean of all rows, as a part of the height.
 template <typename Shape>
-double MeanWhiteBetween(const Shape& left, const Shape& right, double height) {
+double MeanWhiteBetween(const Shape& left, const Shape& right, double height, double lean = 0) {
   constexpr double kDeepest = 1.0 / 8;
-  SideWhite in_left(kDeepest * height), in_right(kDeepest * height);
-  AddRows(left, Side::kRight, in_left);
-  AddRows(right, Side::kLeft, in_right);
   const int32_t rows =
       std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
-  const double inner = in_left.OfRows(rows) + in_right.OfRows(rows);
-  return (right.box.left - left.box.right + inner / rows) / height;
+  const OuterSide before = MeasureSide(left, Side::kRight, rows, kDeepest * height, lean);
+  const OuterSide behind = MeasureSide(right, Side::kLeft, rows, kDeepest * height, lean);
+  return (behind.column - before.column + (before.white + behind.white) / rows) / height;
+}
+
+// How clearly the strokes of a letter stand out among its columns, when these lean to the right by
+// so many columns a row.
+int64_t Clearness(const Blob& blob, double lean, EngineVector<int32_t>& changes) {
+  const Rect& box = blob.box;
+  const auto shift = [&](int32_t row) {
+    return static_cast<int32_t>(lean * (row - box.top) + 0.5);
+  };
+  changes.assign(static_cast<size_t>(box.Width() + shift(box.bottom) + 1), 0);
+  for (const Span& span : blob.spans) {
+    const int32_t start = shift(span.row) - box.left;
+    ++changes[static_cast<size_t>(span.first + start)];
+    --changes[static_cast<size_t>(span.last + start + 1)];
+  }
+  int64_t ink = 0, sum = 0;
+  for (const int32_t change : changes) {
+    ink += change;
+    sum += ink * ink;
+  }
+  return sum;
 }
 
 // --- A line's letters and blanks ---
@@ -169,11 +200,47 @@ LineWhite FitLine(const EngineVector<double>& whites, double height) {
 
 }  // namespace
 
+LineLean::LineLean(std::span<const Neighbours> line) {
+  constexpr double kUsual = 0.2, kLeast = 0.1, kMost = 0.35, kStep = 0.05, kClearly = 1.1;
+  constexpr size_t kAround = 3;  // letters on each side, as an "o" leans neither way
+  EngineVector<int32_t> changes;
+  EngineVector<int64_t> upright, leaning;  // summed up from the line's start
+  upright.push_back(0);
+  leaning.push_back(0);
+  for (const Neighbours& neighbours : line) {
+    upright.push_back(upright.back() + Clearness(*neighbours.right, 0, changes));
+    leaning.push_back(leaning.back() + Clearness(*neighbours.right, kUsual, changes));
+  }
+  EngineVector<const Blob*> italics;
+  bool was_italic = false;
+  for (size_t i = 0; i < line.size(); ++i) {
+    const size_t first = i - std::min(i, kAround), end = std::min(i + kAround + 1, line.size());
+    const bool is_italic = static_cast<double>(leaning[end] - leaning[first]) >
+                           kClearly * static_cast<double>(upright[end] - upright[first]);
+    if (is_italic) italics.push_back(line[i].right);
+    if (is_italic != was_italic) turns_.push_back(line[i].right->box.left);
+    was_italic = is_italic;
+  }
+  int64_t clearest = 0;
+  for (double lean = kLeast; !italics.empty() && lean <= kMost; lean += kStep) {
+    int64_t clearness = 0;
+    for (const Blob* blob : italics) clearness += Clearness(*blob, lean, changes);
+    if (clearness <= clearest) continue;
+    clearest = clearness;
+    lean_ = lean;
+  }
+}
+
+double LineLean::At(int32_t column) const {
+  const auto passed = std::ranges::upper_bound(turns_, column) - turns_.begin();
+  return passed % 2 != 0 ? lean_ : 0;
+}
+
 WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& known_blank)
-    : height_(height) {
+    : height_(height), lean_(line) {
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) {
-    whites.push_back(WhiteBetween(neighbours, height));
+    whites.push_back(White(neighbours));
     whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
                   kWhiteWhereLettersTouch);
   }
@@ -195,11 +262,16 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
 }
 
 bool WordWhite::Parts(const Neighbours& neighbours, double allowance) const {
-  return WhiteBetween(neighbours, height_) > widest_ + allowance;
+  return White(neighbours) > widest_ + allowance;
 }
 
 double WordWhite::Blank(const Neighbours& neighbours) const {
-  return (WhiteBetween(neighbours, height_) - widest_) * height_;
+  return (White(neighbours) - widest_) * height_;
+}
+
+double WordWhite::White(const Neighbours& neighbours) const {
+  const Blob &left = *neighbours.left, &right = *neighbours.right;
+  return MeanWhiteBetween(left, right, height_, lean_.At(right.box.left));
 }
 
 double WhiteBetween(const Neighbours& neighbours, double height) {

@@ -9,6 +9,7 @@
 
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
+#include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 
@@ -21,6 +22,19 @@ struct Neighbours {
 };
 
 double WhiteBetween(const Neighbours& neighbours, double height);
+
+// How far the strokes of a line lean to the right, in columns a row. The white between italics is
+// that between the same letters set upright.
+class LineLean {
+ public:
+  explicit LineLean(std::span<const Neighbours> line);
+
+  double At(int32_t column) const;  // 0 in upright type
+
+ private:
+  double lean_ = 0;              // of the line's italics
+  EngineVector<int32_t> turns_;  // where they begin and end
+};
 
 class WordWhite {
  public:
@@ -36,9 +50,11 @@ class WordWhite {
   double Blank(const Neighbours& neighbours) const;
 
  private:
-  // Both as parts of the height.
-  double widest_ = 0;  // within a word
+  double White(const Neighbours& neighbours) const;
+
+  double widest_ = 0;  // within a word, as a part of the height
   double height_;
+  LineLean lean_;
 };
 
 }  // namespace dorvane

@@ -18,7 +18,6 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
-#include "engine/words/measure/letter_gaps.h"
 #include "engine/words/records/sentence_start.h"
 
 namespace dorvane {
@@ -54,25 +53,25 @@ bool LooksLikeOtherCase(int code) {
          (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
 }
 
-// An accent above it in both cases, which a letter with a dot has only in one.
-bool HasAccentAbove(int code) {
-  const bool is_above = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
-  return is_above && CharShapeTest(code, kSeparateParts) &&
+// Several parts in both cases, which a letter with a dot has only in one.
+bool HasPartsInBothCases(int code) {
+  const bool has_few = !VietnameseEnabled() && StatusGet(StatusWord::kCodePage) != kGreekCodePage;
+  return has_few && CharShapeTest(code, kSeparateParts) &&
          CharShapeTest(CharAltCode(code), kSeparateParts);
+}
+
+// One of them is an accent above it. Those of a Cyrillic Ы stand side by side.
+bool HasAccentAbove(int code) {
+  return HasPartsInBothCases(code) && (CharExtentTest(code, kTopAboveCapital) ||
+                                       CharExtentTest(CharAltCode(code), kTopAboveCapital));
 }
 
 // What has a dot in one case only, or the accents and horns of Vietnamese: its height says little.
 bool StandsOut(int code) {
-  if (IsKappa(code) || HasAccentAbove(code)) return false;
+  if (IsKappa(code) || HasPartsInBothCases(code)) return false;
   const bool is_plain = ('a' <= code && code <= 'z') || ('A' <= code && code <= 'Z');
   return (VietnameseEnabled() && !is_plain) || CharShapeTest(code, kSeparateParts) ||
          CharShapeTest(CharAltCode(code), kSeparateParts);
-}
-
-// In italics, a small д is as high as its capital and looks like none.
-bool HasOwnItalics(int code) {
-  const int small = CharClassTest(code, kSmallLetter) ? code : CharAltCode(code);
-  return CharExtentGet(small, kTopMask) == kTopUndecided && !StandsOut(code);
 }
 
 bool Hangs(int code) {
@@ -307,6 +306,17 @@ bool IsOfOpenCase(const Letter& letter) {
   return IsSingle(letter) && LooksLikeOtherCase(letter.FirstCode());
 }
 
+// In Cyrillic italics a small д rises as high as a capital, but stands on the baseline, while Д has
+// feet below it.
+bool IsItalicDe(const Letter& letter, float step, int32_t baseline) {
+  constexpr int kCapitalDe = 0xC4, kSmallDe = 0xE4;
+  constexpr float kLowestFoot = 0.35f;
+  const int code = letter.FirstCode();
+  return StatusGet(StatusWord::kCodePage) == kCyrillicCodePage &&
+         (code == kCapitalDe || code == kSmallDe) &&
+         static_cast<float>(letter.box.bottom - baseline) < kLowestFoot * step;
+}
+
 bool HasOpenCase(const WordChunk& word) {
   const Letter* letter = word.letters;
   while (letter != nullptr && !IsOfOpenCase(*letter)) letter = letter->next;
@@ -320,12 +330,10 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
   if (step < kLeastStep) return;
   const float unclear = kUnclear + kUnclearRows / step;
   const int32_t baseline = BaselineOf(word);
-  const bool is_italic = WordIsItalic(word);
   const Letter *before = nullptr, *second_before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr;
        second_before = before, before = letter, letter = letter->next) {
     if (!IsOfOpenCase(*letter)) continue;
-    if (is_italic && HasOwnItalics(letter->FirstCode())) continue;
     // Only its ink tells how high its accent is.
     if (HasAccentAbove(letter->FirstCode()) && letter->combs == nullptr) continue;
     const bool is_capital = FirstReadingIs(letter, kCapital);
@@ -346,6 +354,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     const Case of_word =
         FirstReadingIs(before, kSmallLetter) ? CaseOfWord(word, *letter) : Case::kNone;
     if (of_word != Case::kNone) is_meant = of_word == Case::kCapital;
+    if (IsItalicDe(*letter, step, baseline)) is_meant = false;
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }

@@ -177,6 +177,11 @@ void KeepBrackets(const WordChunk& word) {
   }
 }
 
+// "(jo@example.org)" has no "C": any name makes an address.
+void KeepBracketOfAddress(Letter& first) {
+  if (Reads(first, '(')) TryOnlyFirst(first);
+}
+
 // "B12" is no "812": any number fits the pattern of one, so it proves nothing against a capital
 // that looks little like a figure.
 void KeepCapitalOfCode(const WordChunk& word) {
@@ -563,6 +568,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
     TryOnlyBestFigure(*letter);
   }
   KeepBrackets(word);
+  if (has_at_sign) KeepBracketOfAddress(*word.letters);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
   if (!StartReading(word, work)) return;
