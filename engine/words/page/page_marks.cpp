@@ -40,6 +40,10 @@ bool IsDouble(char reading) {
   return reading == ':' || reading == ';';
 }
 
+int64_t Size(const PageMark& mark) {
+  return int64_t{mark.box.Width()} * mark.box.Height();
+}
+
 bool HasTail(char reading) {
   return reading == ',' || reading == ';';
 }
@@ -133,6 +137,15 @@ double Share(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
 
+// How many pixels the dots take that end sentences and shortened words; 0 without any.
+int64_t FullStopSize(std::span<const PageMark> marks) {
+  EngineVector<int64_t> sizes;
+  for (const PageMark& mark : marks) {
+    if (!IsDouble(mark.reading) && mark.odds_around < 0) sizes.push_back(Size(mark));
+  }
+  return sizes.empty() ? 0 : Median(sizes);
+}
+
 // How deep the tails of a page hang, and how many it has lost. The more it keeps, the surer a mark
 // without one is a full stop. It begins with what most pages are like.
 class Tails {
@@ -141,6 +154,7 @@ class Tails {
   explicit Tails(std::span<const PageMark> marks) {
     constexpr double kOfMost = 3;  // counts like so many marks
     const double least_depth = LeastDepth();
+    const int64_t full_stop = FullStopSize(marks);
     double count = kOfMost, sum = kOfMost * depth_, lost = 0, sentences = 0;
     for (const PageMark& mark : marks) {
       const double share = Share(mark.odds);
@@ -149,7 +163,7 @@ class Tails {
         count += share;
         sum += share * mark.depth;
       } else {
-        lost += share;
+        if (Size(mark) > full_stop) lost += share;  // worn heads of commas are no neat dots
         sentences += 1 - Share(mark.odds_around);
       }
     }

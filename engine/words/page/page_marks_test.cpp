@@ -64,6 +64,7 @@ class PageMarks : public testing::Test {
         if (std::ranges::find(worn, place++) == worn.end()) continue;
         letter->box.bottom = record.references.baseline + rest;
         const char printed = letter->Text()[0];
+        if (printed == ',') --letter->box.top;  // its head is larger than a full stop
         letter->guesses->text[0] = printed == ';'   ? ':'
                                    : printed == ':' ? ';'
                                    : printed == '.' ? ','
@@ -114,6 +115,9 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       // A list has no sentences in which commas could stand.
       {"rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small",
        "rain ca. ten hail approx. wide sun resp. low fog esp. cold mist ca. small", 0},
+      // Marks of the size of full stops are none that have lost their tails.
+      {"On 3 Sept. at noon. The Dept. of rain left. Approx. half fell. Misc. ice. So, York",
+       "On 3 Sept. at noon. The Dept. of rain left. Approx. half fell. Misc. ice. So, York", 0},
       // A dictionary has more full stops before small letters than commas.
       {"leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side",
        "leap n. a jump. v. to go. 1. by foot. 2. on a horse. (c. 1850) lee n. a side", 0},
