@@ -175,7 +175,7 @@ PixPointer LightPrint(const Squares& small) {
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
 // print: where print is dark, the sheet is a box on a page.
 std::optional<PictureCorners> WithDarkPanels(const Squares& small, const PictureCorners& corners) {
-  constexpr double kWidest = 0.7;   // for one of the rest
+  constexpr double kWidest = 2;     // for one of the rest; farther off, its sides tell too little
   constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
   Pix* const contrast = small.contrast.get();
   const PixPointer light_print = LightPrint(small);

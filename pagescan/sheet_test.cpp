@@ -15,13 +15,14 @@ namespace {
 
 constexpr int32_t kWidth = 900, kHeight = 1200;  // of the sheet
 constexpr int32_t kTableWidth = 1100, kTableHeight = 1400;
+constexpr int32_t kLines = 16;   // of its text
 constexpr int32_t kSquare = 80;  // a side of what stands on it
 constexpr PicturePoint kSquareCorner = {700, 1000};
 constexpr uint32_t kPaperGrey = 220, kTableGrey = 120, kInkGrey = 30;
 
 PixPointer SheetWithText() {
   std::string text;
-  for (int line = 0; line < 8; ++line) text += "The letters of a line tell\n";
+  for (int line = 0; line < kLines; ++line) text += "The letters of a line tell\n";
   const testkit::PageImage image = testkit::DrawText(text).image;
   PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
   pixSetAllArbitrary(sheet.get(), kPaperGrey);
@@ -122,7 +123,7 @@ TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
 
 // Its ground can't be told from the table, and in the shade its letters are no brighter than that.
 TEST(Sheet, HasADarkPanelWithLightLetters) {
-  constexpr int32_t kPanelHeight = 295;  // four lines
+  constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
   constexpr uint32_t kPanelGrey = 70;
   constexpr float kShade = 0.55f;
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
@@ -149,7 +150,10 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
     }
     return static_cast<double>(pixels);
   };
-  EXPECT_NEAR(ink(0, kPanelHeight) / ink(kPanelHeight, 2 * kPanelHeight), 1, 0.2);
+  const double light = ink(0, kPanelHeight) / kPanelLines;
+  const double dark =
+      ink(kPanelHeight, static_cast<int32_t>(kSquareCorner.y)) / (kLines - kPanelLines);
+  EXPECT_NEAR(light / dark, 1, 0.2);
 }
 
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
