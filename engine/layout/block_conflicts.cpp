@@ -47,15 +47,12 @@ bool LaRegionsContinue(const LaPage& page, const LaTextBlock& block, LATextRgn& 
   const float tops = static_cast<float>(std::abs(a.Top() - b.Top())) / pitch;
   const float bottoms = static_cast<float>(std::abs(a.Bottom() - b.Bottom())) / pitch;
   const bool level = tops < 0.5F || bottoms < 0.5F;
+  if (overlap && level) return true;
   if (both_single) {
-    if ((tops < 0.5F && bottoms < 0.5F) || (bottoms < 0.25F && tops < 1.0F) ||
-        (tops < 0.25F && bottoms < 1.0F)) {
-      return true;
-    }
-  } else if (more_lines <= 3 && level && !IsParted(page, a, b)) {
-    return true;
+    return (tops < 0.5F && bottoms < 0.5F) || (bottoms < 0.25F && tops < 1.0F) ||
+           (tops < 0.25F && bottoms < 1.0F);
   }
-  return overlap && level;
+  return more_lines <= 3 && level && !IsParted(page, a, b);
 }
 
 bool LaBlockConflict(const LaPage& page, const LaTextBlock& block, LATextRgn& a, LATextRgn& b) {

@@ -559,28 +559,28 @@ void RefineBrokenInk(ResegContext& context) {
   if (!is_inverted) ResegRefineImage(context);
 }
 
-// Noise, screens of dots and hatching fall into thousands of words that read badly, each of which
-// may be cut in very many ways. On a page of text many of those that are cut anew become words.
+// Noise, screens of dots and hatching fall into thousands of letters that read badly and may be cut
+// in very many ways. On a page of text most of those that are cut anew make words in the end.
 struct PageCuts {
   bool HasNoText() const {
-    constexpr int kEnough = 800, kTextShare = 4;
-    return cut >= kEnough && kTextShare * readable < cut;
+    constexpr int kEnough = 2000, kLeastShare = 3;
+    return letters >= kEnough && kLeastShare * in_words < letters;
   }
 
   void Add(const WordChunk& word) {
-    constexpr int kShortest = 3, kFair = 400;
-    int count = 0, letters = 0, sum = 0;
+    constexpr int kShortestWord = 3, kFair = 400;
+    int count = 0, proper = 0, sum = 0;
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       ++count;
-      letters += CharClassTest(letter->FirstCode(), kLetterOrDigit);
+      proper += CharClassTest(letter->FirstCode(), kLetterOrDigit);
       sum += LetterTopConfidence(letter);
     }
-    ++cut;
-    readable += letters >= kShortest && sum >= kFair * count;
+    letters += count;
+    if (proper >= kShortestWord && sum >= kFair * count) in_words += count;
   }
 
-  int cut = 0;  // words
-  int readable = 0;
+  int letters = 0;  // of words that were cut anew
+  int in_words = 0;
 };
 
 constinit PageCuts g_page_cuts;

@@ -100,7 +100,7 @@ TEST(Resegmentation, GivesUpOnPagesOfNoise) {
   const testkit::ZonedPage page(noise);
   PieceCounter counter;
   reader.Read(page.AddPageZone());
-  EXPECT_LT(counter.pieces, 15000);  // 29,000 when all are cut
+  EXPECT_LT(counter.pieces, 15000);
 }
 
 // An earlier search may have found that nothing of it belongs to the line.
