@@ -146,7 +146,7 @@ bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
       return line.box.top > above.box.bottom && line.box.bottom < below.box.top;
     });
   }
-  return gaps > 1 && 4 * gaps >= column.size();
+  return gaps > 1 && 5 * gaps >= column.size();
 }
 
 // Rows of words, as in a list of words in two languages: all of them are whole. Those of two poems
@@ -292,6 +292,8 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const size_t period = PeriodOf(columns);
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
 
+  const TextColumn table(left), other_side(right);
+  if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   if (columns.size() == 2) {
     NotedEntries entries = FindNotedEntries(columns[0], columns[1]);
@@ -305,8 +307,6 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     }
   }
 
-  const TextColumn table(left), other_side(right);
-  if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };

@@ -518,11 +518,13 @@ bool TextColumn::IsOfCells() const {
   return 2 * most > size();
 }
 
-// Numbers of as many digits are as wide as one another; the first words of prose differ.
+// Numbers of as many digits are as wide as one another; the first words of prose differ. Above them
+// may stand a heading.
 bool TextColumn::StartsAlike() const {
-  return size() > 1 && std::ranges::all_of(lines, [this](const TextCell& line) {
-           return 4 * std::abs(line.first_word.Width() - lines.front().first_word.Width()) <=
-                  letter_size;
+  constexpr ptrdiff_t kFewestBelowHeading = 3;
+  const auto first = lines.begin() + (size() > kFewestBelowHeading ? 1 : 0);
+  return size() > 1 && std::all_of(first, lines.end(), [&](const TextCell& line) {
+           return 4 * std::abs(line.first_word.Width() - first->first_word.Width()) <= letter_size;
          });
 }
 
