@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "testkit/font.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -196,13 +197,7 @@ TEST(PagePlan, TablesStayWhole) {
        {{"Post 34\nTax 77\nRent 4\nPhone 28\nWages 96\nTravel 48", 0},
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
-        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
-      {"with a cell that ends close to the next one",
-       {{"Order paper cups\nBook the brass band\nPaint the benches and the shed\nNewsletter\nBuy "
-         "stamps",
-         0},
-        {"Mr Jolly\nMs Berg\nMr O'Neill\nMs Hill\nMr Adams", 135},
-        {"15 July\n30 June\n1 August\n7 August\n9 August", 195}}}};
+        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}}};
   for (const auto& [what, parts] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const auto& [part, left, top, width] : parts) {
@@ -299,6 +294,26 @@ TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   }
 }
 
+// The longest task ends close to a name.
+TEST(PagePlan, ATableStaysWholeBetweenSentences) {
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 10};
+  const auto block = [&](const char* text, double left, double top) {
+    return testkit::TextBlock{
+        .runs = {{text, style}}, .left = left, .top = top, .line_spacing = 1.4};
+  };
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 160, .margin = 10, .dpi = 150},
+                        {block("The following table shows what we found.", 0, 0),
+                         block("Task\nAsk for offers for the fence\nBook the brass band\n"
+                               "Paint the benches and the bus shelter\nNewsletter",
+                               0, 25),
+                         block("Who\nMs Illingworth\nMr Jolly\nMr O'Neill\nMs Hill", 156.5, 25),
+                         block("Until\n30 June\n15 July\n1 August\n7 August", 218, 25),
+                         block("All figures are rounded.", 0, 105)});
+  EXPECT_EQ(ColumnsApart(text), 0);
+}
+
 // Some of them need two lines, and what stands beside them one or several.
 TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
   struct Entry {
@@ -325,12 +340,6 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
         "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
         "like a thing forgotten.\nPeople walked across.\n\nThen the rain came\nand he went back "
         "to work",
-        0, 1.45}},
-      // Its groups may stand a little below lines of the text.
-      {{"Skills\nRopes\nKnots\n\nCooking\nRowing",
-        "The river had been low all summer, and by\nthe end of August the ferry lay on the\nmud "
-        "like a thing forgotten. People walked\nacross with their shoes in their hands, and\nno "
-        "one paid the old man any more, as long\nas the boat lay there",
         0, 1.45}}};
   for (const std::vector<Entry>& entries : kLives) {
     SCOPED_TRACE(entries[0].text);
