@@ -39,6 +39,12 @@ bool HasNoRoomForAccent(const WordChunk& word, const Letter& letter) {
          CharShapeTest(letter.guesses->FirstCode(), kBodyOfXHeight);
 }
 
+// Ink in one piece, and no higher than other capitals: the top of an A looks like a circumflex.
+bool IsPlainCapital(const WordChunk& word, const Letter& letter) {
+  return letter.piece_count == 1 && CharExtentTest(letter.FirstCode(), kTopAboveCapital) &&
+         IsAsHighAsCapitals(word, letter);
+}
+
 // Ink above an x may be in one piece with its letter, but is no part of an "a" or an "o".
 bool StandsOut(const WordChunk& word, const Letter& letter, int code) {
   const TextLineRec* line = word.line;
@@ -188,7 +194,7 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
       CharClassTest(base, kTakesAccentBefore)) {
     return 0;
   }
-  if (HasNoRoomForAccent(word, letter)) return base;
+  if (HasNoRoomForAccent(word, letter) || IsPlainCapital(word, letter)) return base;
   for (const Guess* guess = first->next; guess != nullptr; guess = guess->next) {
     if (guess->confidence + kFarBehind < first->confidence) break;
     const int code = guess->FirstCode();

@@ -100,11 +100,12 @@ TEST(AccentPieces, ACapitalThatRisesAboveOthersHasAnAccent) {
   reader.SelectEnglish();
   const struct {
     int top;
-    const char *third, *text;
-  } kCases[] = {
-      {0, "a 800", "Elan"}, {-1, "a 800", "Elan"}, {-6, "a 800", "\xC9lan"}, {-6, "n 800", "Elnn"}};
-  for (const auto& [top, third, text] : kCases) {
-    testkit::MadeWord word({"E 800 \xC9 750", "l 800", third, "n 800"});
+    const char *first, *third, *text;
+  } kCases[] = {{0, "E 800 \xC9 750", "a 800", "Elan"},     {-1, "E 800 \xC9 750", "a 800", "Elan"},
+                {-6, "E 800 \xC9 750", "a 800", "\xC9lan"}, {-6, "E 800 \xC9 750", "n 800", "Elnn"},
+                {0, "\xC2 800", "a 800", "Alan"},           {-6, "\xC2 800", "a 800", "\xC2lan"}};
+  for (const auto& [top, first, third, text] : kCases) {
+    testkit::MadeWord word({first, "l 800", third, "n 800"});
     word.letter(0).box.top = top;
     word.letter(0).piece_count = 1;
     word.letter(2).box.top = word.letter(3).box.top = 9;

@@ -384,6 +384,17 @@ void JudgeDotless(WordChunk& word) {
   }
 }
 
+constexpr float kLeastRise = 1.1f;  // of a capital with an accent
+
+// 0 where the letters around don't tell.
+float HeightInCapitals(const WordChunk& word, const Letter& letter) {
+  if (word.line == nullptr) return 0;
+  const Heights around = HeightsAround(word, &letter);
+  const int32_t above_baseline = BaselineOf(word) - letter.box.top + 1;
+  const int32_t height = std::min(letter.box.Height(), above_baseline);  // some stand lower
+  return around.small > 0 ? static_cast<float>(height) / around.capital : 0;
+}
+
 }  // namespace
 
 void NoteCaseHeights(const TextLineRec& line) {
@@ -397,12 +408,12 @@ void NoteCaseHeights(const TextLineRec& line) {
 }
 
 bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
-  constexpr float kLeastRise = 1.1f;
-  if (word.line == nullptr) return false;
-  const Heights around = HeightsAround(word, &letter);
-  const int32_t above_baseline = BaselineOf(word) - letter.box.top + 1;
-  const int32_t height = std::min(letter.box.Height(), above_baseline);  // some stand lower
-  return around.small > 0 && static_cast<float>(height) > kLeastRise * around.capital;
+  return HeightInCapitals(word, letter) > kLeastRise;
+}
+
+bool IsAsHighAsCapitals(const WordChunk& word, const Letter& letter) {
+  const float height = HeightInCapitals(word, letter);
+  return height > 0 && height <= kLeastRise;
 }
 
 void JudgeCase(WordChunk& word) {

@@ -20,6 +20,8 @@ void JudgeCase(WordChunk& word);
 
 // As only a letter with an accent does.
 bool RisesAboveCapitals(const WordChunk& word, const Letter& letter);
+// As no letter with an accent is.
+bool IsAsHighAsCapitals(const WordChunk& word, const Letter& letter);
 
 }  // namespace dorvane
 
