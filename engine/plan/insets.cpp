@@ -158,18 +158,19 @@ class InsetFinder {
   // Goes up and down beside the cell.
   Side SideOf(size_t row, const TextCell& cell, bool is_left) const {
     Side side;
-    const TextCell* const nearest = Nearest(row, cell, is_left);
+    const auto [nearest, nearest_row] = Nearest(row, cell, is_left);
     if (nearest == nullptr) return side;
     side.lines.push_back(*nearest);
-    side.top = EndOf(side.lines, row, cell, is_left, -1);
-    side.bottom = EndOf(side.lines, row, cell, is_left, 1);
+    side.top = EndOf(side.lines, nearest_row, cell, is_left, -1);
+    side.bottom = EndOf(side.lines, nearest_row, cell, is_left, 1);
     return side;
   }
 
-  // The lines of both needn't be level.
-  const TextCell* Nearest(size_t row, const TextCell& cell, bool is_left) const {
+  // With its row: the lines of both needn't be level.
+  std::pair<const TextCell*, size_t> Nearest(size_t row, const TextCell& cell, bool is_left) const {
     constexpr size_t kNear = 2;
     const TextCell* nearest = nullptr;
+    size_t nearest_row = row;
     for (size_t i = row - std::min(row, kNear); i < std::min(row + kNear + 1, rows_.size()); ++i) {
       for (const TextCell& other : rows_[i]) {
         const Rect& box = other.box;
@@ -177,10 +178,12 @@ class InsetFinder {
         if (is_left ? box.right >= cell.box.left : box.left <= cell.box.right) continue;
         const bool is_nearer = nearest == nullptr || (is_left ? box.right > nearest->box.right
                                                               : box.left < nearest->box.left);
-        if (is_nearer) nearest = &other;
+        if (!is_nearer) continue;
+        nearest = &other;
+        nearest_row = i;
       }
     }
-    return nearest;
+    return {nearest, nearest_row};
   }
 
   // Where a line of the column reaches over the cell. Adds those before it.
