@@ -17,15 +17,15 @@ namespace {
 int32_t ClearestChange(Pix* grey, int32_t aside) {
   constexpr int32_t kStep = 16, kEdges = 600;  // some rows tell enough; one pixel of so many
   std::array<int32_t, 256> counts = {};
-  int32_t left = 0;
+  int32_t pixels = 0;
   for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
     const l_uint32* const row = PixRow(grey, y);
-    for (int32_t x = aside; x < pixGetWidth(grey) - aside; ++x, ++left) {
+    for (int32_t x = aside; x < pixGetWidth(grey) - aside; ++x, ++pixels) {
       const int32_t before = GET_DATA_BYTE(row, x - aside), behind = GET_DATA_BYTE(row, x + aside);
       ++counts[static_cast<size_t>(std::abs(behind - before))];
     }
   }
-  left = left / kEdges * aside;
+  int32_t left = pixels / kEdges * aside;
   size_t change = counts.size() - 1;
   while (change > 0 && (left -= counts[change]) >= 0) --change;
   return static_cast<int32_t>(change);

@@ -60,11 +60,11 @@ class Stroke {
 
 // The ink on one side of the stroke, as a glyph of its own.
 ByteMap FigureBeside(const ByteMap& glyph, const Stroke& stroke, bool is_above) {
-  constexpr int kRough = 1;  // columns by which its edge wavers
-  const auto columns = [&](int row) {
-    return is_above ? std::pair(0, std::max(stroke.BeginIn(row) - kRough, 0))
-                    : std::pair(std::min(stroke.EndIn(row) + kRough, int{glyph.width}),
-                                int{glyph.width});
+  constexpr int kRough = 1;            // columns by which its edge wavers
+  const auto columns = [&](int row) {  // the stroke's line goes on beyond the glyph
+    const int edge = is_above ? stroke.BeginIn(row) - kRough : stroke.EndIn(row) + kRough;
+    const int within = std::clamp<int>(edge, 0, glyph.width);
+    return is_above ? std::pair(0, within) : std::pair(within, int{glyph.width});
   };
   int left = glyph.width, right = -1, top = glyph.height, bottom = -1;
   const int first = is_above ? 0 : glyph.height / 3;

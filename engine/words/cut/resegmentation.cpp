@@ -500,6 +500,7 @@ bool Search::TakeKnownRow(const Row& best) {
   return true;
 }
 
+// As numbers in Roman figures are.
 bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
   constexpr int kFewestStrokes = 2, kFewestOthers = 2;
   int strokes = 0, others = 0;
@@ -525,7 +526,7 @@ void Search::TakeBestRow() {
     if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
     // No word of the lexicons is worth letters that read much worse.
     if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
-    // Nor is ink that nobody could read: lexicons pass over that. Nor one stroke more or less: they
+    // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less: they
     // know "XI" and "XII".
     const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
       return chunk->letter->FirstCode() == kRejectedCode;
