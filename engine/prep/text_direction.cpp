@@ -1,6 +1,8 @@
 #include "engine/prep/text_direction.h"
 
+#include <algorithm>
 #include <array>
+#include <numeric>
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/run_profile.h"
@@ -26,13 +28,18 @@ Growth GrowthOf(const RunProfile& profile) {
   return growth;
 }
 
+// A few letters that touch the next line tell nothing: the first step counts in which a fair share
+// of the ink has joined.
 TextDirection DirectionOf(const Growth& rows, const Growth& columns) {
-  constexpr int64_t kClearLead = 100;
+  constexpr int64_t kFairShare = 10;  // one part in so many
+  const int64_t all =
+      std::reduce(rows.begin(), rows.end()) + std::reduce(columns.begin(), columns.end());
   for (size_t i = 0; i < kSteps; ++i) {
-    if (2 * columns[i] < rows[i]) return TextDirection::kHorizontal;
-    if (columns[i] > 2 * rows[i] + kClearLead) return TextDirection::kVertical;
+    if (kFairShare * std::max(rows[i], columns[i]) < all) continue;
+    if (rows[i] > 2 * columns[i]) return TextDirection::kHorizontal;
+    if (columns[i] > 2 * rows[i]) return TextDirection::kVertical;
   }
-  return columns[0] >= rows[0] + kClearLead ? TextDirection::kVertical : TextDirection::kHorizontal;
+  return TextDirection::kHorizontal;
 }
 
 }  // namespace
