@@ -40,6 +40,12 @@ float PriceOfLead(const PageCharacter& character, char other, bool may_be_high =
   return may_be_high ? price : std::min(price, kMost);
 }
 
+// An l and most 1 have a flag on the left, while the serifs of an I reach as far to both sides.
+float PriceOfFlag(const StrokeProfile& profile) {
+  constexpr float kMostOfSerifs = 0.03f, kPrice = 40, kMost = 1.2f;
+  return std::clamp(kPrice * (profile[0] - profile[1] - kMostOfSerifs), 0.0f, kMost);
+}
+
 // What shapes and classifiers tell.
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
@@ -67,7 +73,12 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;
-    if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
+    if (forms[form] == 'I') {
+      prices[form] += std::max(small, 0.0f);
+      if (character.profile && !of_shape.is_shown[form]) {
+        prices[form] += PriceOfFlag(*character.profile);
+      }
+    }
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
@@ -299,8 +310,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
       for (Reading& reading : readings) {
         const std::string_view meant =
             std::string_view(reading.text).substr(kNeighbours + run->begin);
-        const bool is_lost = LosesWord(word.TextOf(*run), meant);
-        reading.price += PriceOfRun(meant) + (is_lost ? kLostWord : 0);
+        const float of_run = PriceOfRun(meant);
+        // "0pt" is as good as "Opt", though no lexicon knows it.
+        const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
+        reading.price += of_run + (is_lost ? kLostWord : 0);
       }
       ++run;
     }

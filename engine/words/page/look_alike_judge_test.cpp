@@ -174,6 +174,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"I 706 l 702", "i 900", "b 900", "3 900", "2 900"}, "lib32"},
       {{"A 900", one, "0 900 O 895"}, "A10"},
       {{"0 868 O 867", "2 900"}, "02"},
+      {{zero, "p 900", "t 900"}, "0pt"},
       {{"x 900", "z 900", "( 900", "l 706 1 700", ") 900"}, "xz(1)"},
       {{"# 900", "l 706 1 700"}, "#1"},
       {{"s 900", "p 900", "e 900", "c 900", "l 706 1 700"}, "spec1"},
@@ -225,6 +226,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"X11 and XII, 1980", {"Liberation Serif"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
       {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
+      {"set arrow {to|rto} <size> | <length>", {"CMU Typewriter Text", "DejaVu Sans Mono"}},
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {
