@@ -5,7 +5,6 @@
 #include <random>
 
 #include "engine/classify/net_features.h"
-#include "ipcore/ip_matrix.h"
 #include "testkit/font.h"
 #include "testkit/network_writer.h"
 
@@ -52,7 +51,7 @@ void NetForwardPlainly(benchmark::State& state) {
     for (const NnLayer& layer : net.layers) {
       NnValues outputs{};
       for (int o = 0; o < layer.outputs; ++o) {
-        const int8_t* weights = layer.weights.data() + IpMatrixStride(layer.inputs) * o;
+        const int8_t* weights = layer.weights.data() + static_cast<size_t>(layer.Columns()) * o;
         const int32_t sum = 512 * layer.bias[o] + PlainSum(weights, values.data(), layer.inputs);
         outputs[o] = NnSquash(sum * layer.scale / 6 >> 15);
       }

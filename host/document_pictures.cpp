@@ -118,6 +118,15 @@ bool IsGroundOfText(const Rect& area) {
   return across >= kFewestAcross || 100 * text > kMuch * RectArea(area);
 }
 
+bool HasNoise() {
+  for (const DocZone& zone : Page().zones) {
+    for (const DocLine& line : zone.lines) {
+      if (!line.IsDeleted() && !MayBeText(line)) return true;
+    }
+  }
+  return false;
+}
+
 template <class Visit>
 void ForEachLineIn(const Rect& photograph, Visit visit) {
   for (DocZone& zone : Page().zones) {
@@ -278,6 +287,7 @@ PictureSide PlaceInOrder(const Rect& picture, DocExtraZone& zone) {
 }  // namespace
 
 void DropNoiseInPhotographs(PagePictures& host) try {
+  if (!HasNoise()) return;  // most pages, whose photographs needn't be found
   for (const Rect& photograph : PhotographsOfPage(host)) {
     ForEachLineIn(photograph, [](DocLine& line) {
       if (!MayBeText(line)) line.first_position = line.last_position = -1;

@@ -7,25 +7,48 @@ namespace dorvane {
 namespace {
 
 // Unsigned, because the sums wrap on purpose; so they also do not depend on their order.
-template <typename Value>
-uint32_t RowSum(const int8_t* weights, const Value* vector, int32_t columns) {
-  uint32_t sum = 0;
-  for (int32_t c = 0; c < columns; ++c) {
-    if constexpr (sizeof(Value) == sizeof(int16_t)) {
-      sum += static_cast<uint32_t>(int32_t{weights[c]} * int32_t{vector[c]});
-    } else {
-      sum += static_cast<uint32_t>(int32_t{weights[c]}) * static_cast<uint32_t>(vector[c]);
-    }
-  }
-  return sum;
-}
-
-template <typename Value>
-void RowSums(const int8_t* matrix, const Value* vector, int32_t* result, int32_t rows,
+void RowSums(const int8_t* matrix, const int32_t* vector, int32_t* result, int32_t rows,
              int32_t columns) {
   for (int32_t r = 0; r < rows; ++r) {
-    result[r] = static_cast<int32_t>(RowSum(matrix, vector, columns));
+    uint32_t sum = 0;
+    for (int32_t c = 0; c < columns; ++c) {
+      sum += static_cast<uint32_t>(int32_t{matrix[c]}) * static_cast<uint32_t>(vector[c]);
+    }
+    result[r] = static_cast<int32_t>(sum);
     matrix += IpMatrixStride(columns);
+  }
+}
+
+// Processors multiply 16-bit values several times as fast, newer ones twice as many at a time.
+constexpr int32_t kMostNarrow = 256;  // sums of so many products stay within 32 bits
+#if defined(__x86_64__)
+[[gnu::target_clones("avx2", "default")]]
+#endif
+void NarrowRowSums(const int8_t* matrix, const int16_t* vector, int32_t* result, int32_t rows,
+                   int32_t columns) {
+  constexpr int32_t kAtOnce = 4;  // so that each value is read once for several rows
+  const size_t stride = IpMatrixStride(columns);
+  int32_t row = 0;
+  for (; row + kAtOnce <= rows; row += kAtOnce) {
+    const int8_t *const a = matrix, *const b = a + stride, *const c = b + stride,
+                        *const d = c + stride;
+    int32_t of_a = 0, of_b = 0, of_c = 0, of_d = 0;
+    for (int32_t i = 0; i < columns; ++i) {
+      of_a += a[i] * vector[i];
+      of_b += b[i] * vector[i];
+      of_c += c[i] * vector[i];
+      of_d += d[i] * vector[i];
+    }
+    result[row] = of_a;
+    result[row + 1] = of_b;
+    result[row + 2] = of_c;
+    result[row + 3] = of_d;
+    matrix = d + stride;
+  }
+  for (; row < rows; ++row, matrix += stride) {
+    int32_t sum = 0;
+    for (int32_t i = 0; i < columns; ++i) sum += matrix[i] * vector[i];
+    result[row] = sum;
   }
 }
 
@@ -35,14 +58,14 @@ IpStatus IpMatVecS8(IpContext*, const int8_t* matrix, const int32_t* vector, int
                     int32_t rows, int32_t columns) {
   if (rows < 1 || columns < 1) return kIpOk;
   if (matrix == nullptr || vector == nullptr || result == nullptr) return kIpBadArgument;
-  // Processors multiply 16-bit values several times as fast, and what networks see is small.
-  std::array<int16_t, 256> narrow;
-  const auto fits = [](int32_t value) { return value == static_cast<int16_t>(value); };
-  if (columns <= static_cast<int32_t>(narrow.size()) &&
-      std::all_of(vector, vector + columns, fits)) {
-    std::transform(vector, vector + columns, narrow.begin(),
-                   [](int32_t value) { return static_cast<int16_t>(value); });
-    RowSums(matrix, narrow.data(), result, rows, columns);
+  std::array<int16_t, kMostNarrow> narrow;  // what networks see is small
+  int32_t lost = columns > kMostNarrow;     // bits
+  for (int32_t i = 0; i < std::min(columns, kMostNarrow); ++i) {
+    narrow[static_cast<size_t>(i)] = static_cast<int16_t>(vector[i]);
+    lost |= vector[i] ^ static_cast<int16_t>(vector[i]);
+  }
+  if (lost == 0) {
+    NarrowRowSums(matrix, narrow.data(), result, rows, columns);
   } else {
     RowSums(matrix, vector, result, rows, columns);
   }

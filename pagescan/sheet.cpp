@@ -368,6 +368,16 @@ std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
   return corners;
 }
 
+// Clean pages have none, and their greys would take longer to make.
+bool HasInkAtEdges(Pix* ink, int32_t reach) {
+  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
+  const auto has_ink = [ink](int32_t left, int32_t top, int32_t columns, int32_t rows) {
+    return CountPixels(Clipped(ink, left, top, columns, rows).get()) > 0;
+  };
+  return has_ink(0, 0, width, reach) || has_ink(0, height - reach, width, reach) ||
+         has_ink(0, 0, reach, height) || has_ink(width - reach, 0, reach, height);
+}
+
 }  // namespace
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
@@ -389,7 +399,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
 void ClearAroundSheet(Pix* ink) {
   constexpr int32_t kScale = 4, kLeast = 16;  // pixels a side
   const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
-  if (width < kLeast || height < kLeast) return;
+  if (width < kLeast || height < kLeast || !HasInkAtEdges(ink, kLeast)) return;
   const std::optional<PictureCorners> corners = FindSheet(Checked(pixScaleToGray4(ink)).get());
   if (!corners) return;
   for (int32_t y = 0; y < height; ++y) {

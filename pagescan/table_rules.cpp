@@ -302,10 +302,10 @@ class Rule {
     size_t next = 1;
     for (int32_t at = first; at < end; ++at) {
       const Place place = PlaceFrom(next, at);
-      const auto way = static_cast<int32_t>(std::lround(place.way));
+      const auto way = static_cast<int32_t>(place.way + 0.5f);
+      const auto lightest = static_cast<int32_t>(place.ground - depth_ / 2);
       const auto is_dark = [&](int32_t beside) {
-        const int32_t clamped = std::clamp(way + beside, 0, ways_.across() - 1);
-        return 2 * (place.ground - static_cast<float>(ways_.Grey(at, clamped))) >= depth_;
+        return ways_.Grey(at, std::clamp(way + beside, 0, ways_.across() - 1)) <= lightest;
       };
       marks.push_back(is_dark(-reach) || is_dark(reach) ? Mark::kLetter
                       : is_dark(0)                      ? Mark::kInk

@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <type_traits>
 #include <utility>
 
 #include "pictures/pix_parts.h"
@@ -32,7 +33,7 @@ void GreyRows::Take() {
   if (++summed_ < times_ && rows_left_ > 0) return;
   uint8_t* greys = PlainRow(picture_.get(), y_++);
   const uint16_t* sum = sums_.data();
-  const auto add_means = [&](int32_t squares, int32_t columns) {
+  const auto add_means = [&](int32_t squares, auto columns) {
     if (squares == 0 || columns == 0) return;
     // To multiply by this and shift is to divide by the number of pixels, but takes less time.
     constexpr int kShift = 40;
@@ -43,7 +44,11 @@ void GreyRows::Take() {
       *greys++ = static_cast<uint8_t>(whole * share >> kShift);
     }
   };
-  add_means(width_ / times_, times_);
+  if (times_ == 3) {  // in the overview of each page
+    add_means(width_ / 3, std::integral_constant<int32_t, 3>());
+  } else {
+    add_means(width_ / times_, times_);
+  }
   add_means(1, width_ % times_);
   std::ranges::fill(sums_, 0);
   summed_ = 0;

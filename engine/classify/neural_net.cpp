@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "engine/bitmap/image_library.h"
 #include "engine/classify/data_reader.h"
@@ -14,12 +13,15 @@
 namespace dorvane {
 namespace {
 
-using ActivationTable = std::array<int16_t, 512>;
+constexpr int kLastValue = 511;  // beyond it, the curve of the activations is flat
 
-const ActivationTable g_activations = [] {
-  ActivationTable table;
-  for (size_t i = 0; i < table.size(); ++i) {
-    table[i] = static_cast<int16_t>(502 * std::tanh(static_cast<double>(i) / 170.5));
+// From -kLastValue on.
+const auto g_activations = [] {
+  std::array<int16_t, 2 * kLastValue + 1> table;
+  for (int value = 0; value <= kLastValue; ++value) {
+    const auto activation = static_cast<int16_t>(502 * std::tanh(value / 170.5));
+    table[static_cast<size_t>(kLastValue + value)] = activation;
+    table[static_cast<size_t>(kLastValue - value)] = static_cast<int16_t>(-activation);
   }
   return table;
 }();
@@ -34,7 +36,7 @@ NnLayer ReadLayer(DataReader& reader) {
   };
   layer.bias.resize(static_cast<size_t>(layer.outputs));
   read(layer.bias.data(), layer.outputs);
-  const size_t stride = IpMatrixStride(layer.inputs);
+  const auto stride = static_cast<size_t>(layer.Columns());
   layer.weights.resize(stride * layer.bias.size());
   for (size_t row = 0; row < layer.bias.size(); ++row) {
     read(layer.weights.data() + row * stride, layer.inputs);
@@ -60,13 +62,12 @@ int32_t ScaleSum(int32_t sum, int8_t bias, uint16_t scale) {
 
 NnValues NnLayerForward(const NnLayer& layer, const NnValues& input) {
   NnValues values{};
-  // With the zeros behind each row there are no values left that would be multiplied one by one.
-  const auto columns = static_cast<int32_t>(IpMatrixStride(layer.inputs));
   IpMatVecS8(EngineIpContext(), layer.weights.data(), input.data(), values.data(), layer.outputs,
-             columns);
+             layer.Columns());
   for (size_t i = 0; i < layer.bias.size(); ++i) {
-    values[i] = NnSquash(ScaleSum(values[i], layer.bias[i], layer.scale));
+    values[i] = ScaleSum(values[i], layer.bias[i], layer.scale);  // several at a time
   }
+  for (int32_t& value : std::span(values).first(layer.bias.size())) value = NnSquash(value);
   return values;
 }
 
@@ -105,9 +106,8 @@ NnValues NnForward(const NeuralNet& net, const NnValues& input) {
 }
 
 int NnSquash(int value) {
-  const int last = static_cast<int>(g_activations.size()) - 1;
-  const int activation = g_activations[static_cast<size_t>(std::min(std::abs(value), last))];
-  return value < 0 ? -activation : activation;
+  const int place = std::clamp(value, -kLastValue, kLastValue) + kLastValue;
+  return g_activations[static_cast<size_t>(place)];
 }
 
 }  // namespace dorvane

@@ -22,10 +22,13 @@ class EngineStream;
 using NnValues = std::array<int32_t, 256>;
 
 struct NnLayer {
+  // Of the weights, those behind the last input are 0: whole vectors are multiplied faster.
+  int32_t Columns() const { return (inputs + 31) / 32 * 32; }
+
   int inputs = 0;
   int outputs = 0;
   EngineVector<int8_t> bias;     // one an output
-  EngineVector<int8_t> weights;  // a row for each output, IpMatrixStride(inputs) apart
+  EngineVector<int8_t> weights;  // a row of all columns for each output
   uint16_t scale = 0;
 };
 

@@ -35,36 +35,49 @@ int32_t* PutMeasure(double value, int marks, int32_t* inputs) {
   return inputs + marks;
 }
 
-int InkIn(const ByteMap& image, const Rect& area) {
-  int ink = 0;
-  for (int y = std::max(area.top, 0); y <= std::min(area.bottom, image.height - 1); ++y) {
-    const uint8_t* const row = image.Row(y);
-    for (int x = std::max(area.left, 0); x <= std::min(area.right, image.width - 1); ++x) {
-      ink += row[x] != 0;
-    }
-  }
-  return ink;
-}
+// The pixels of an image that a cell covers.
+struct CellRange {
+  CellRange() = default;
+  CellRange(double from, double size, int length)
+      : first(std::clamp(static_cast<int>(std::lround(from)), 0, length)),
+        end(std::clamp(static_cast<int>(std::lround(from + size)), 0, length)) {}
+
+  int first = 0;
+  int end = 0;
+};
 
 // The word's ink beside the piece, from the ascenders of its line to the descenders, column by
 // column away from it.
 int32_t* PutSide(const ResegContext& context, int edge, int direction, int32_t* inputs) {
   constexpr double kTop = 1.6, kCellHeight = 0.21, kCellWidth = 0.15;  // in heights of an x
+  const ByteMap& image = context.image;
   const int x_height = context.XHeight();
   const double top = context.bands.base.value - context.word.box.top - kTop * x_height;
   const double height = kCellHeight * x_height, width = kCellWidth * x_height;
   const double full = std::max(width * height, 1.0);
-  for (int column = 0; column < kSideColumns; ++column) {
-    const double left = edge + (direction > 0 ? column : -column - 1) * width;
-    for (int row = 0; row < kSideRows; ++row) {
-      const double upper = top + row * height;
-      const Rect cell = {static_cast<int>(std::lround(left)), static_cast<int>(std::lround(upper)),
-                         static_cast<int>(std::lround(left + width)) - 1,
-                         static_cast<int>(std::lround(upper + height)) - 1};
-      *inputs++ = std::min(static_cast<int32_t>(kOne * InkIn(context.image, cell) / full), kOne);
+  std::array<CellRange, kSideColumns> columns;
+  for (int i = 0; i < kSideColumns; ++i) {
+    columns[static_cast<size_t>(i)] = {edge + (direction > 0 ? i : -i - 1) * width, width,
+                                       image.width};
+  }
+  const int first = std::min(columns.front().first, columns.back().first);
+  const int end = std::max(columns.front().end, columns.back().end);
+  EngineVector<uint16_t> ink(static_cast<size_t>(end - first));  // of each column of pixels
+  for (int row = 0; row < kSideRows; ++row) {
+    const CellRange rows(top + row * height, height, image.height);
+    std::ranges::fill(ink, 0);
+    for (int y = rows.first; y < rows.end; ++y) {
+      const uint8_t* const pixels = image.Row(y) + first;
+      for (size_t x = 0; x < ink.size(); ++x) ink[x] += pixels[x] != 0;
+    }
+    for (int i = 0; i < kSideColumns; ++i) {
+      const CellRange& column = columns[static_cast<size_t>(i)];
+      int32_t sum = 0;
+      for (int x = column.first; x < column.end; ++x) sum += ink[static_cast<size_t>(x - first)];
+      inputs[i * kSideRows + row] = std::min(static_cast<int32_t>(kOne * sum / full), kOne);
     }
   }
-  return inputs;
+  return inputs + kSideColumns * kSideRows;
 }
 
 NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {

@@ -73,21 +73,29 @@ struct OuterSide {
   double white;   // between it and the outline, over all rows
 };
 
+// The white of a row counts no deeper into a letter: an L is open, but no space. Where there is no
+// ink, as above and below a dash, it's as deep as can be.
 template <typename Shape>
 OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepest, double lean) {
-  const double outwards = side == Side::kLeft ? -1 : 1;
-  const auto upright = [lean](int32_t row, int32_t column) { return column + lean * row; };
-  double outermost = side == Side::kLeft ? shape.box.left : shape.box.right;
-  if (lean != 0) {
-    outermost = -outwards * std::numeric_limits<double>::max();
-    VisitOutline(shape, side, [&](int32_t row, int32_t column) {
-      const double place = upright(row, column);
-      if (outwards * place > outwards * outermost) outermost = place;
-    });
-  }
-  // The white of a row counts no deeper into a letter: an L is open, but no space. Where there is
-  // no ink, as above and below a dash, it's as deep as can be.
+  const int32_t outwards = side == Side::kLeft ? -1 : 1;
   double white = rows * deepest;
+  if (lean == 0) {  // as most letters are: whole numbers tell as much in less time
+    const int32_t outermost = side == Side::kLeft ? shape.box.left : shape.box.right;
+    const auto most = static_cast<int32_t>(deepest);
+    int32_t shallow = 0, columns = 0;
+    VisitOutline(shape, side, [&](int32_t, int32_t column) {
+      const int32_t depth = outwards * (outermost - column);
+      shallow += depth <= most;
+      columns += depth <= most ? depth : 0;
+    });
+    return {static_cast<double>(outermost), white + columns - shallow * deepest};
+  }
+  const auto upright = [lean](int32_t row, int32_t column) { return column + lean * row; };
+  double outermost = -outwards * std::numeric_limits<double>::max();
+  VisitOutline(shape, side, [&](int32_t row, int32_t column) {
+    const double place = upright(row, column);
+    if (outwards * place > outwards * outermost) outermost = place;
+  });
   VisitOutline(shape, side, [&](int32_t row, int32_t column) {
     white += std::min(outwards * (outermost - upright(row, column)), deepest) - deepest;
   });

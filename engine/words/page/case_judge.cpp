@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 #include <string>
 
 #include "engine/classify/character_codes.h"
@@ -82,17 +83,15 @@ bool MayHang(int code) {
   return Hangs(code) || Hangs(CharAltCode(code));
 }
 
-enum class Case { kNone, kSmall, kCapital };
+enum class Case : uint8_t { kNone, kSmall, kCapital };
 
 // Of old-style figures, only these are as high as capitals.
 bool IsLowFigure(int code) {
   return CharClassTest(code, kDigit) && FiguresAreOldStyle() && code != '6' && code != '8';
 }
 
-// What it proves by a shape of its own. Figures are as high as capitals.
-Case CaseProvenBy(const Letter& letter) {
-  if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
-  const int code = letter.FirstCode();
+// What a character proves by a shape of its own. Figures are as high as capitals.
+Case CaseProvenBy(int code) {
   const uint32_t extent = CharExtentGet(code, kTopMask | kBottomMask);
   const bool is_low = extent == (kTopAtXLine | kBottomAtBaseline);
   if (!is_low && extent != (kTopAtCapitalLine | kBottomAtBaseline)) return Case::kNone;
@@ -103,6 +102,28 @@ Case CaseProvenBy(const Letter& letter) {
   if (is_low) return Case::kSmall;
   return CharClassTest(code, kSmallLetter) ? Case::kNone : Case::kCapital;
 }
+
+bool MayProveCase(const Letter& letter) {
+  return IsSingle(letter) && !letter.HasFlags(kStackedPieces);
+}
+
+Case CaseProvenBy(const Letter& letter) {
+  return MayProveCase(letter) ? CaseProvenBy(letter.FirstCode()) : Case::kNone;
+}
+
+// The same for many letters, of which few are different.
+class ProvenCases {
+ public:
+  Case By(const Letter& letter) {
+    if (!MayProveCase(letter)) return Case::kNone;
+    std::optional<Case>& known = by_code_[static_cast<uint8_t>(letter.FirstCode())];
+    if (!known) known = CaseProvenBy(letter.FirstCode());
+    return *known;
+  }
+
+ private:
+  std::array<std::optional<Case>, 256> by_code_;
+};
 
 // --- Heights ---
 
@@ -176,6 +197,7 @@ float SizeAround(const WordChunk& word) {
 Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float size = 0,
                   const Letter* asked = nullptr) {
   EngineVector<float> small, capital;
+  ProvenCases proven;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     if (SpacingOf(*word).is_typed != is_typed ||
         (proof == Proof::kKnownWords && (word->flags & kMatchedLexicon) == 0)) {
@@ -183,7 +205,7 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float siz
     }
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       const bool is_tall = proof == Proof::kTallSmallLetters && IsTallSmallLetter(*letter);
-      const Case kind = is_tall ? Case::kCapital : CaseProvenBy(*letter);
+      const Case kind = is_tall ? Case::kCapital : proven.By(*letter);
       const auto height = static_cast<float>(letter->box.Height());
       if (kind == Case::kNone || letter == asked) continue;
       if (size > 0 && !AreOfOneSize(SizeBy(height, kind, is_typed), size)) continue;
@@ -284,10 +306,9 @@ bool TellsItsSize(const WordChunk& word) {
   return letter != nullptr;
 }
 
-// Whether a lexicon knows its word only with a capital there, or only with a small letter:
-// "JavaScript" has one within, but not "accOrding". What both make words of, or none, its height
-// tells.
-Case CaseOfWord(const WordChunk& word, const Letter& letter) {
+// A lexicon may know its word only with a capital there, or only with a small letter: "JavaScript"
+// has one within, but not "accOrding". Where both are words, or neither is, it stays as meant.
+bool IsCapitalInWord(const WordChunk& word, const Letter& letter, bool is_meant) {
   std::string text;
   size_t place = text.npos;
   for (const Letter* other = word.letters; other != nullptr; other = other->next) {
@@ -300,11 +321,10 @@ Case CaseOfWord(const WordChunk& word, const Letter& letter) {
       break;
     }
   }
-  std::string in_other_case = text;
-  in_other_case[place] = static_cast<char>(CharAltCode(letter.FirstCode()));
-  const bool is_known = IsKnownWord(text);
-  if (is_known == IsKnownWord(in_other_case)) return Case::kNone;
-  return is_known == FirstReadingIs(&letter, kCapital) ? Case::kCapital : Case::kSmall;
+  const bool is_known = IsKnownWord(text), is_capital = FirstReadingIs(&letter, kCapital);
+  if (is_known && is_meant == is_capital) return is_meant;
+  text[place] = static_cast<char>(CharAltCode(letter.FirstCode()));
+  return is_known == IsKnownWord(text) ? is_meant : is_known == is_capital;
 }
 
 bool IsOfOpenCase(const Letter& letter) {
@@ -356,9 +376,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
         is_meant = rise > kWithinWord;
       }
     }
-    const Case of_word =
-        FirstReadingIs(before, kSmallLetter) ? CaseOfWord(word, *letter) : Case::kNone;
-    if (of_word != Case::kNone) is_meant = of_word == Case::kCapital;
+    if (FirstReadingIs(before, kSmallLetter)) is_meant = IsCapitalInWord(word, *letter, is_meant);
     if (IsItalicDe(*letter, step, baseline)) is_meant = false;
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }

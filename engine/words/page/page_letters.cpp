@@ -38,12 +38,12 @@ bool LookTheSame(char a, char b) {
 
 struct PageLetter {
   char Reading() const { return meant != 0 ? meant : word->text[place]; }
-  const Rect& Box() const { return word->characters[place].box; }
 
   const PageWord* word;
   const PageRun* run;
   size_t place;
   const LetterShade* shade;
+  int32_t width, height;
   char meant = 0;  // where its word proves it as another
 };
 
@@ -73,8 +73,10 @@ EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
                                    const PageRun& run) {
   EngineVector<PageLetter> letters;
   for (size_t place = run.begin; place < run.end; ++place) {
-    const LetterShade* shade = page.ShadeOf(word.characters[place]);
-    if (shade != nullptr) letters.push_back({&word, &run, place, shade});
+    const PageCharacter& character = word.characters[place];
+    const LetterShade* shade = page.ShadeOf(character);
+    if (shade == nullptr) continue;
+    letters.push_back({&word, &run, place, shade, character.box.Width(), character.box.Height()});
   }
   return letters;
 }
@@ -110,12 +112,11 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   std::array<Peer, kNearest> peers;
   peers.fill({INT32_MAX, letter.Reading()});
   int own_kind = 0;
-  const Rect& box = letter.Box();
-  const int reach = std::max(box.Height() / 6, 2);
+  const int reach = std::max(letter.height / 6, 2);
   const std::string_view text = letter.word->TextOf(*letter.run);
   for (const PageLetter& other : proven.letters) {
-    if (std::abs(other.Box().Height() - box.Height()) > reach ||
-        std::abs(other.Box().Width() - box.Width()) > reach ||
+    if (std::abs(other.height - letter.height) > reach ||
+        std::abs(other.width - letter.width) > reach ||
         other.word->is_italic != letter.word->is_italic) {
       continue;
     }
