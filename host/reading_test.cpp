@@ -13,6 +13,7 @@
 #include "hostkit/host_setup.h"
 #include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
+#include "testkit/pix.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
@@ -164,6 +165,30 @@ TEST(Reading, PagesMayLieAnyWay) {
         box = {height - box.bottom, box.left, height - box.top, box.right};
         EXPECT_EQ(turned.letters[i].box, box) << upright.letters[i].text;
       }
+    }
+  }
+  DorvaneQuit();
+}
+
+// Figures stand in columns as straight as their lines, and upside down they read nearly as well.
+TEST(Reading, FiguresMayLieAnyWay) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const struct {
+    const char* font;
+    std::string text;
+  } cases[] = {{"Lato", "$634.39\n£77.74\n699.16\n€374.37\n558.71\n$862.98\n71.83\n£693.27\n"},
+               {"Liberation Mono",
+                "12 47 35 90\n24 51 73 68\n45 32 17 54\n73 29 84 15\n"
+                "37 42 56 21\n95 74 43 62\n57 23 14 79\n34 75 92 47\n"}};
+  for (const auto& [font, text] : cases) {
+    testkit::PageImage image =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = 13}).image;
+    for (int quarters = 0; quarters < 4; ++quarters) {
+      SCOPED_TRACE(testing::Message() << font << ", " << quarters);
+      PixPointer scan = testkit::ToPix(image);
+      pixSetResolution(scan.get(), 300, 300);
+      EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(scan))).text, text);
+      image = QuarterTurned(image);
     }
   }
   DorvaneQuit();
