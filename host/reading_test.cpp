@@ -551,6 +551,29 @@ TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
   DorvaneQuit();
 }
 
+// As the fields of a form are read.
+TEST(Reading, ANumberMayBeAllThereIs) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const struct {
+    const char *text, *font;
+    double points;
+    int dpi;
+  } kCases[] = {{"37.50", "Liberation Sans", 8, 300},
+                {"81.33", "Liberation Serif", 9, 200},
+                {"82.02", "Liberation Mono", 10, 400},
+                {"2.80", "DejaVu Sans Mono", 9, 300},
+                {"-5", "Roboto", 12, 400},
+                {"-6", "Carlito", 14, 300},
+                {"-3\n7\n-1\n12\n-1\n0", "Carlito", 13, 400}};
+  for (const auto& [text, font, points, dpi] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points}, dpi);
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text, std::string(text) + '\n')
+        << font;
+  }
+  DorvaneQuit();
+}
+
 // A long dash is thinner for its length than any other character.
 TEST(Reading, DashesDoNotGetLost) {
   SetHostDataFolder(testkit::SourcePath("data"));
