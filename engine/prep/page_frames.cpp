@@ -202,31 +202,40 @@ void TreatBoxesAsText(const PageFrames& frames) {
   }
 }
 
+constexpr CcrOptions kPieces = {.least_width = 12, .least_height = 12};  // pixels
+
 }  // namespace
 
-PageFrames FindPageFrames() {
+CcrResult PagePieces() {
+  return CcrExtract(PageView(CurrentPage()), kPieces);
+}
+
+PageFrames FindPageFrames(const CcrResult& pieces) {
   const Bitmap page = PageView(CurrentPage());
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
   const Sizes sizes{x_inch, y_inch};
-  constexpr int32_t kSmallest = 12;  // pixels
   PageFrames frames;
   // A tick box, or one around a figure or a short word, which holds more than its own ink.
   const auto may_be_small_box = [&](const Rect& box, int64_t ink) {
     return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
                                        5 * RectCountInk(box, page) > 6 * ink);
   };
-  const auto may_be_frame = [&](const IpFoundComponent& found) {
-    const Rect box = BoxOf(found);
-    const int64_t ink = found.pixel_count;
+  const auto may_be_frame = [&](const Rect& box, int64_t ink) {
     // Most letters of that size have no strokes at all sides.
     if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
       return HasStrokeAtEachSide(page, box);
     return sizes.MayBeFrame(box, ink);
   };
-  CcrOptions options = {.least_width = kSmallest, .least_height = kSmallest};
-  if (CcrExtract(page, options, may_be_frame).empty()) return frames;  // as on most pages
+  if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
+        return may_be_frame(piece.box, piece.pixel_count);
+      })) {
+    return frames;  // as on most pages
+  }
+  CcrOptions options = kPieces;
   options.with_shapes = true;
-  for (CcrObject& object : CcrExtract(page, options, may_be_frame)) {
+  for (CcrObject& object : CcrExtract(page, options, [&](const IpFoundComponent& found) {
+         return may_be_frame(BoxOf(found), found.pixel_count);
+       })) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
     if (may_be_small_box(object.box, object.pixel_count)) {

@@ -4,6 +4,7 @@
 #define DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
 
 #include "engine/bitmap/bitmap.h"
+#include "engine/bitmap/components.h"
 #include "engine/bitmap/run_shape.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
@@ -17,8 +18,12 @@ struct PageFrame {
 };
 using PageFrames = EngineVector<PageFrame>;
 
+// The page's pieces that are as large as a tick box, without their shapes. Rings and frames are
+// both told among them, so that most pages are taken apart only once for them.
+CcrResult PagePieces();
+
 // What they hold is no part of them, even where it touches them.
-PageFrames FindPageFrames();
+PageFrames FindPageFrames(const CcrResult& pieces = PagePieces());
 
 // The page without their ink.
 Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page);

@@ -133,8 +133,9 @@ class Pass {
 
   PassResult Run(PrepPass pass) {
     if (Has(kFindZones)) {
-      ErasePageRings();
-      frames_ = FindPageFrames();
+      CcrResult pieces = PagePieces();
+      if (ErasePageRings(pieces)) pieces = PagePieces();
+      frames_ = FindPageFrames(pieces);
     }
     PageLevelsBuild(page_, params_, bitmaps_);
     PrepCheckAbort();

@@ -132,18 +132,22 @@ class RingSearch {
       : page_(page), x_inch_(record.x_resolution), y_inch_(record.y_resolution) {}
 
   // Rings are looked for in components that are large and sparse enough to have one.
-  Rings FindRings() const {
+  Rings FindRings(const CcrResult& pieces) const {
     Rings rings;
-    CcrOptions options = {.least_width = LeastWidth(), .least_height = LeastHeight()};
-    const auto may_have_ring = [](const IpFoundComponent& found) {
-      return 3 * int64_t{found.pixel_count} < RectArea(BoxOf(found)) &&
-             !ReachesHostZone(BoxOf(found));
+    const auto may_have_ring = [this](const Rect& box, int64_t ink) {
+      return box.Width() >= LeastWidth() && box.Height() >= LeastHeight() &&
+             3 * ink < RectArea(box) && !ReachesHostZone(box);
     };
-    if (CcrExtract(page_, options, may_have_ring).empty()) return rings;  // as on most pages
-    options.with_shapes = true;
+    if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
+          return may_have_ring(piece.box, piece.pixel_count);
+        })) {
+      return rings;  // as on most pages
+    }
+    const CcrOptions options = {
+        .with_shapes = true, .least_width = LeastWidth(), .least_height = LeastHeight()};
     ExtractComponents(page_, options, [&](const IpFoundComponent& found) {
-      if (may_have_ring(found)) {
-        const Rect box = BoxOf(found);
+      const Rect box = BoxOf(found);
+      if (may_have_ring(box, found.pixel_count)) {
         Bitmap drawing = BitmapForBox(box);
         RunRecordsDraw(found, drawing, {.x0 = box.left, .y0 = box.top});
         AddRings(drawing, box, rings);
@@ -295,9 +299,9 @@ class Stamp {
 
 }  // namespace
 
-void ErasePageRings() {
+bool ErasePageRings(const CcrResult& pieces) {
   const Bitmap page = PageView(CurrentPage());
-  const Rings rings = RingSearch(page, CurrentPage()).FindRings();
+  const Rings rings = RingSearch(page, CurrentPage()).FindRings(pieces);
   EngineVector<Stamp> over_print, pictures;
   for (const Ring& outer : rings) {
     for (const Ring& inner : rings) {
@@ -311,6 +315,7 @@ void ErasePageRings() {
     if (std::ranges::none_of(pictures, has_ring)) PageErase(ring.strokes);
   }
   for (const Stamp& stamp : over_print) stamp.EraseInscription(page);
+  return !rings.empty();
 }
 
 }  // namespace dorvane
