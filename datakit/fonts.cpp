@@ -52,6 +52,12 @@ constexpr std::string_view kTraining[] = {
 constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
 // Program text in mathematical manuals: its %, f and m are unlike those of all others.
 constexpr std::string_view kProgramText[] = {"CMU Typewriter Text"};
+// Of these only the figures that are as high as small letters are, and reach below the line.
+constexpr std::string_view kOldStyle[] = {
+    "Junicode Two Beta",     "Linux Libertine O", "GFS Didot", "Noto Serif",
+    "Linden Hill",           "EB Garamond",       "Vollkorn",  "ElstobD",
+    "Goudy Bookletter 1911", "CMU Concrete",
+};
 constexpr std::string_view kBooks[] = {
     "Old Standard TT", "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
     "Romande ADF Std", "GFS Didot", "URW Bookman",           "Prociono",    "EB Garamond",
@@ -118,6 +124,9 @@ std::vector<FontFile> GreekFonts() {
 }
 std::vector<FontFile> ProgramTextFonts() {
   return FacesOf(kProgramText);
+}
+std::vector<FontFile> OldStyleFonts() {
+  return FacesOf(kOldStyle);
 }
 std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();

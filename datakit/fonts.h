@@ -20,6 +20,9 @@ std::vector<testkit::FontFile> GreekFonts();
 // others lack.
 std::vector<testkit::FontFile> ProgramTextFonts();
 
+// The same for figures that are as high as small letters are, and reach as far below the line.
+std::vector<testkit::FontFile> OldStyleFonts();
+
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();
 

@@ -58,7 +58,7 @@ void DrawGlyphSamples(std::span<const testkit::FontFile> fonts, std::u32string_v
   uint64_t letter_seed = 0, pair_seed = 0;
   for (const testkit::FontFile& file : fonts) {
     for (const int em : kind.em_sizes) {
-      Font font({.font = file, .points = kPointsPerInch}, em);
+      Font font({.font = file, .points = kPointsPerInch, .old_style = kind.old_style}, em);
       for (const char32_t character : characters) {
         std::vector<std::u32string> texts = {{character}};
         if (kind.pairs != nullptr && kind.pairs->contains(character)) {

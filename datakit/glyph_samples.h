@@ -39,6 +39,7 @@ struct SampleKind {
   std::span<const int> em_sizes = kOrdinarySizes;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
   const TouchingPairs* pairs = nullptr;
+  bool old_style = false;  // see testkit::TextStyle
 };
 
 // Calls use(sample) for all characters that the fonts have, in every size and print.

@@ -240,6 +240,8 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/hunspell/cs_CZ.dic"},
      .thesaurus = "/usr/share/mythes/th_cs_CZ_v2.dat",
      .longest_rare_word = 0,
+     .texts = "/usr/share/games/fortunes/cs",
+     .checker = "hunspell -i utf-8 -d cs_CZ -G",
      .short_words =
          "a i k o s u v z ač ah ať až by cm co či čí do Dr ho já je jí ji jo kg ke km ku "
          "li má mě mi mí mm mu my na ně ní no nu oč od oh on OS po se si sí ta tě té ti tí "

@@ -34,8 +34,8 @@ struct Language {
   // names, in all their forms, and others of at most `longest_rare_word` letters.
   std::string_view thesaurus = {};
   size_t longest_rare_word = SIZE_MAX;
-  // Where words have too many forms for a list: a folder of texts, and the program that tells the
-  // sound words among theirs.
+  // Where words have too many forms for a list, or a thesaurus names too few: a folder of texts,
+  // and the program that tells the sound words among theirs.
   std::string_view texts = {};
   std::string_view checker = {};
   std::string_view left_out = {};       // rare words that common ones are misread as: tho for the

@@ -289,7 +289,7 @@ int AddAddresses(ArcLists& lists, const LexiconMap& map) {
   name_list.arcs.push_back({kAt, false, host});
   lists.Define(name, std::move(name_list));
   lists.Define(host, std::move(host_list));
-  return name;
+  return lists.Add({{{kOpening, false, name}, {kQuote, false, name}}, name});
 }
 
 // --- Files ---

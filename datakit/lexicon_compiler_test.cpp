@@ -196,6 +196,7 @@ TEST(LexiconFiles, OfTheDataFolderLoad) {
     }
     EXPECT_EQ(LexiconFind(*loaded.words, "xxxix"), kWord);
     EXPECT_EQ(LexiconFind(*loaded.addresses, "jo.doe-3@example.org,"), kWord) << language.name;
+    EXPECT_EQ(LexiconFind(*loaded.addresses, "(jo@example.org)"), kWord) << language.name;
     EXPECT_EQ(LexiconFind(*loaded.addresses, "example.org"), 0);
     EXPECT_EQ(LanguageMark(Setting::kDecimalSeparator), language.marks.decimal);
   }
@@ -209,6 +210,7 @@ TEST(LexiconFiles, KnowWordsOfTheirLanguage) {
       {"Italian", {"dell'acqua", "perché"}},
       {"Russian", {"говорила", "колёса"}},
       {"Polish", {"żółtych", "książkami"}},
+      {"Czech", {"mají", "stojí"}},
       {"Turkish", {"İstanbul", "ışık"}},
       {"Greek", {"γλώσσας", "ελληνικά"}},
   };

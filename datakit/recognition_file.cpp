@@ -60,7 +60,7 @@ void WriteRecognitionFile(testkit::DataWriter& writer, int code_page, std::ostre
   if (old_file.empty()) {
     WriteTemplateSection(writer, characters, report);
   } else {
-    writer.Bytes(WithProgramText(TemplateSectionOf(old_file), characters, report));
+    writer.Bytes(WithRareForms(TemplateSectionOf(old_file), characters, report));
   }
 }
 

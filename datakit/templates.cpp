@@ -104,6 +104,7 @@ struct SampleKinds {
   std::vector<testkit::FontFile> more_fonts = {};  // for letters that English lacks
   std::span<const int> plain, accented;
   std::span<const testkit::Wear> prints = kOrdinaryPrints;
+  bool old_style = false;  // figures; see testkit::TextStyle
 };
 
 Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kinds) {
@@ -146,7 +147,7 @@ Samples DrawSamples(const CodePageCharacters& characters, const SampleKinds& kin
                        .is_footnote_mark = IsFootnoteMark(sample.character)});
   };
   // One by one, so that the others look the same whatever else the code page has.
-  DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs});
+  DrawGlyphSamples(kinds.fonts, english, add, {kinds.plain, kinds.prints, &pairs, kinds.old_style});
   DrawGlyphSamples(kinds.fonts, foreign, add, {kinds.plain, kinds.prints});
   DrawGlyphSamples(kinds.more_fonts, foreign, add, {kinds.plain, kinds.prints});
   DrawGlyphSamples(kinds.fonts, accented, add, {kinds.accented, kinds.prints});
@@ -483,21 +484,11 @@ Templates Lacking(Samples samples, const std::vector<Written>& known,
   return templates;
 }
 
-}  // namespace
-
-std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
-                            std::ostream& report) {
-  constexpr std::u16string_view kStrokes = u"1Il|'";  // what other fonts have is close enough
-  CodePageCharacters english = characters;
-  std::erase_if(english.characters, [=](const Character& character) {
-    return character.code >= kFirstMultiLetterCode ||
-           kStrokes.find(static_cast<char16_t>(character.info.unicode)) != kStrokes.npos ||
-           !IsOfEnglish(character.info.unicode, character);
-  });
-  Samples samples =
-      DrawSamples(english, {.fonts = ProgramTextFonts(), .plain = kPageSizes, .accented = {}});
+// The section with templates for the samples that its own don't read.
+std::string WithLacking(const std::string& section, Samples samples,
+                        const CodePageCharacters& characters, std::string_view what,
+                        std::ostream& report) {
   OrderSamples(samples);
-
   testkit::DataWriter writer;
   constexpr size_t kSectionHeader = 8;
   writer.Bytes(section.substr(0, kSectionHeader));
@@ -515,9 +506,42 @@ std::string WithProgramText(const std::string& section, const CodePageCharacters
     writer.Bytes(header.substr(0, kSetHeader - 2)).U16(static_cast<uint32_t>(count + added.size()));
     writer.Bytes(old);
     for (const Template& item : added) Write(writer, item, Radius(item.sample));
-    report << added.size() << " templates added for program text" << std::endl;
+    report << added.size() << " templates added for " << what << std::endl;
   }
   return writer.bytes;
+}
+
+std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
+                            std::ostream& report) {
+  constexpr std::u16string_view kStrokes = u"1Il|'";  // what other fonts have is close enough
+  CodePageCharacters english = characters;
+  std::erase_if(english.characters, [=](const Character& character) {
+    return character.code >= kFirstMultiLetterCode ||
+           kStrokes.find(static_cast<char16_t>(character.info.unicode)) != kStrokes.npos ||
+           !IsOfEnglish(character.info.unicode, character);
+  });
+  const SampleKinds kinds = {.fonts = ProgramTextFonts(), .plain = kPageSizes, .accented = {}};
+  return WithLacking(section, DrawSamples(english, kinds), characters, "program text", report);
+}
+
+// Those that are small rings or strokes are known from letters.
+std::string WithOldStyleFigures(const std::string& section, const CodePageCharacters& characters,
+                                std::ostream& report) {
+  constexpr std::u16string_view kFigures = u"23456789\u00A3";
+  CodePageCharacters figures = characters;
+  std::erase_if(figures.characters, [=](const Character& character) {
+    return kFigures.find(static_cast<char16_t>(character.info.unicode)) == kFigures.npos;
+  });
+  const SampleKinds kinds = {
+      .fonts = OldStyleFonts(), .plain = kPageSizes, .accented = {}, .old_style = true};
+  return WithLacking(section, DrawSamples(figures, kinds), characters, "old-style figures", report);
+}
+
+}  // namespace
+
+std::string WithRareForms(const std::string& section, const CodePageCharacters& characters,
+                          std::ostream& report) {
+  return WithOldStyleFigures(WithProgramText(section, characters, report), characters, report);
 }
 
 void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,
@@ -562,7 +586,7 @@ void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters
     report << "set " << slot << ": " << templates.size() << " templates" << std::endl;
   }
   ReportByCharacter(sets, characters, report);
-  section.Bytes(WithProgramText(writer.bytes, characters, report));
+  section.Bytes(WithRareForms(writer.bytes, characters, report));
 }
 
 }  // namespace dorvane::datakit

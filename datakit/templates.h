@@ -15,10 +15,10 @@ namespace dorvane::datakit {
 void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,
                           std::ostream& report);
 
-// A section that is there already, with what program text needs beside its templates. Those stay as
-// they are, and a section that has both comes out unchanged.
-std::string WithProgramText(const std::string& section, const CodePageCharacters& characters,
-                            std::ostream& report);
+// A section that is there already, with what program text and old-style figures need beside its
+// templates. Those stay as they are, and a section that has all comes out unchanged.
+std::string WithRareForms(const std::string& section, const CodePageCharacters& characters,
+                          std::ostream& report);
 
 }  // namespace dorvane::datakit
 

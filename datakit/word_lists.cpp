@@ -190,8 +190,10 @@ Words ReadTexts(const Language& language) {
   if (language.texts.empty()) return words;
   for (const auto& file : std::filesystem::recursive_directory_iterator(language.texts)) {
     const std::filesystem::path type = file.path().extension();
-    if (type != ".html" && type != ".page") continue;
-    AddWords(WithoutTags(ReadFile(file.path())), LettersOf(language), words);
+    const bool is_plain = type.empty(), is_page = type == ".html" || type == ".page";
+    if (!file.is_regular_file() || (!is_plain && !is_page)) continue;
+    const std::string text = ReadFile(file.path());
+    AddWords(is_plain ? text : WithoutTags(text), LettersOf(language), words);
   }
   return words;
 }

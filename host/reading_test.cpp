@@ -575,6 +575,21 @@ TEST(Reading, ANumberMayBeAllThereIs) {
 }
 
 // A long dash is thinner for its length than any other character.
+// Their 1 is as low as an x, their 0 is an o, and others reach below the line.
+TEST(Reading, OldStyleFiguresMakeNumbers) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text =
+      "It was sold for 1,115.20 in 1836, and\nagain on 1/2/1953 for 11.00 to\n117 people.\n";
+  for (const auto& [family, style] :
+       {std::pair("CMU Serif", "Roman"), {"CMU Concrete", "Italic"}}) {
+    const testkit::TextPage page = testkit::DrawText(
+        text, {.font = testkit::InstalledFont(family, style), .points = 11, .old_style = true});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text)
+        << family << " " << style;
+  }
+  DorvaneQuit();
+}
+
 TEST(Reading, DashesDoNotGetLost) {
   SetHostDataFolder(testkit::SourcePath("data"));
   for (const int dpi : {200, 300, 600}) {

@@ -144,6 +144,18 @@ const FontFile& InstalledFont(std::string_view family, std::string_view style) {
                            std::string(family) + " " + std::string(style));
 }
 
+// Figures that no character code leads to have names of their own, which each maker spells anew.
+FT_UInt OldStyleFigure(FT_Face face, char32_t code) {
+  static constexpr const char* kFigures[] = {"zero", "one", "two",   "three", "four",
+                                             "five", "six", "seven", "eight", "nine"};
+  if (code < '0' || code > '9') return 0;
+  for (const char* kind : {".oldstyle", ".osf", "oldstyle", ".os", ".onum"}) {
+    std::string name = std::string(kFigures[code - '0']) + kind;
+    if (const FT_UInt glyph = FT_Get_Name_Index(face, name.data()); glyph != 0) return glyph;
+  }
+  return 0;
+}
+
 struct Font::Face {
   ~Face() {
     if (face != nullptr) CloseFace(face);
@@ -152,7 +164,8 @@ struct Font::Face {
   // Brings the outline of a character into the face's slot, changed as the style wants it.
   void Load(char32_t code) {
     if (code == loaded) return;
-    const FT_UInt glyph = FT_Get_Char_Index(face, code);
+    FT_UInt glyph = old_style ? OldStyleFigure(face, code) : 0;
+    if (glyph == 0) glyph = FT_Get_Char_Index(face, code);
     loaded = kNoCode;
     if (glyph == 0 || FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0) {
       char number[16];
@@ -193,6 +206,7 @@ struct Font::Face {
   double slant = 0;
   double tracking = 0;
   double scale = 0;  // pixels per font unit
+  bool old_style = false;
 };
 
 Font::Font(const TextStyle& style, double dpi) : face_(std::make_unique<Face>()) {
@@ -208,6 +222,7 @@ Font::Font(const TextStyle& style, double dpi) : face_(std::make_unique<Face>())
   face_->slant = style.slant;
   face_->tracking = style.tracking * dpi / kPointsPerInch;
   face_->scale = size / face_->face->units_per_EM;
+  face_->old_style = style.old_style;
 }
 
 Font::~Font() = default;

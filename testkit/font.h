@@ -42,6 +42,8 @@ struct TextStyle {
   double weight = 0;    // thickness added to every stroke, in points
   double tracking = 0;  // space added behind every character, in points
   bool underline = false;
+  bool old_style =
+      false;  // figures that reach below the line, where the font has some beside others
 };
 
 // A character or short string drawn by itself.

@@ -111,6 +111,13 @@ bool ReadsOverhangingLetter(const Letter& letter, bool ends_word) {
   return kOverhanging.find(static_cast<char>(key != 0 ? key : code)) != std::string_view::npos;
 }
 
+// "8.50". A piece that broke off a worn figure may have the full stop behind it.
+bool IsFigureBeforePoint(const Letter& letter, const Blob& point) {
+  constexpr int kFair = 450;
+  return FirstReadingIs(&letter, kDigit) && LetterTopConfidence(&letter) >= kFair &&
+         point.next != nullptr && point.next->box.Height() > 2 * point.box.Height();
+}
+
 // The letter has no ink to the right of the mark's left edge, nor for some way above it: a piece
 // that broke off stands right under the rest.
 bool KeepsClearOf(const Letter& letter, const Rect& mark) {
@@ -151,7 +158,7 @@ bool IsMarkBehindLetter(const WordChunk& word, Letter& letter, const Blob& blob,
   const bool is_speck = 4 * std::min(blob.box.Width(), blob.box.Height()) < 3 * stroke;
   if (!ends_word && (is_speck || !KeepsClearOf(letter, blob.box))) return false;
   ChooseBlobCandidates(letter, word, mode);
-  if (ReadsOverhangingLetter(letter, ends_word)) return true;
+  if (ReadsOverhangingLetter(letter, ends_word) || IsFigureBeforePoint(letter, blob)) return true;
   const int usual_width = SpacingOf(word).letter_width;
   if (ends_word && letter.guesses == nullptr && 4 * letter.box.Width() > 5 * usual_width) {
     return true;

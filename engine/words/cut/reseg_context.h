@@ -129,6 +129,7 @@ struct ResegContext {
   double width_factor = 2.6;  // a letter is at most so many letter widths wide
   bool is_italic = false;
   int lean = 0;  // of italics: so many rows down, a stroke is a column further left
+  bool may_have_low_ones = false;
   bool is_light = false;
   bool is_very_light = false;
   TypedPlaces places;  // of a typewritten word: it is cut where they meet, and nowhere else

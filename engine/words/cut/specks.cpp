@@ -137,16 +137,18 @@ bool IsSpeckReadAsMark(const Letter& letter, const LineReferences& line) {
 }
 
 // Whether it ends above the foot of the line and of the letters beside it. Some figures hang below
-// the line.
+// the line, but then they begin as low as an x does.
 bool Floats(const TextLineRec& line, const Letter& mark, const Letter* before,
             const Letter* behind) {
   const std::optional<int32_t> baseline = BaselineUnder(line, mark);
   if (!baseline || !FirstReadingIs(before != nullptr ? before : behind, kLetterOrDigit)) {
     return false;
   }
+  const bool is_in_number = FirstReadingIs(before, kDigit) && FirstReadingIs(behind, kDigit);
   int32_t foot = *baseline;
   for (const Letter* beside : {before, behind}) {
     if (FirstReadingIs(beside, kLetterOrDigit)) foot = std::min(foot, beside->box.bottom);
+    if (is_in_number) foot = std::min(foot, beside->box.top + line.references.x_height);
   }
   return 5 * (foot - mark.box.bottom) > line.references.x_height;
 }

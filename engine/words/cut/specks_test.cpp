@@ -139,6 +139,15 @@ TEST(Specks, APointBesideAHangingFigureDoesNotFloat) {
   EstimateAddLetter(word, *word.letters, *record.estimate);
   DropSpecksAmongLetters(word);
   EXPECT_EQ(testkit::DrawnLine::TextOf(word), "4.1");
+
+  // Both hang, and begin where an x does.
+  for (Letter* figure : {word.letters, word.letters->next->next}) {
+    figure->box.top = word.letters->next->box.bottom - record.references.x_height;
+    figure->box.bottom = word.letters->next->box.bottom + 7;
+    EstimateAddLetter(word, *figure, *record.estimate);
+  }
+  DropSpecksAmongLetters(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "4.1");
 }
 
 class SpecksAmongText : public testing::Test {

@@ -104,8 +104,14 @@ std::string_view LastWordIn(std::string_view run) {
   return run.substr(begin, end - begin);
 }
 
+// As "£734." does: "£734.00".
+bool EndsInAmount(std::string_view text) {
+  return text.size() > 1 && (text.back() == '.' || text.back() == ',') &&
+         IsFigure(text[text.size() - 2]);
+}
+
 // The longer a word, the more it tells that the lexicons know it.
-float PriceOfRun(std::string_view run) {
+float PriceOfRun(std::string_view run, bool is_behind_amount) {
   constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
@@ -113,10 +119,10 @@ float PriceOfRun(std::string_view run) {
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
   if (is_bars && run.size() > 2) return kMisread;
-  // "6ooo", but "0o17" is an octal number, and "1o" may be an ordinal one.
+  // "6ooo" or "5.oo", but "0o17" is an octal number, and "1o" may be an ordinal one.
   const bool is_number = run.find_first_not_of("0123456789oO") == run.npos &&
                          run.find_first_of("oO") != run.npos && !run.starts_with("0o");
-  if (is_number && run.size() > 2) return kNoNumber;
+  if (is_number && run.size() > (is_behind_amount ? 1 : 2)) return kNoNumber;
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
@@ -318,9 +324,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
     }
     if (run != word.runs.end() && place + 1 == run->end) {
       for (Reading& reading : readings) {
-        const std::string_view meant =
-            std::string_view(reading.text).substr(kNeighbours + run->begin);
-        const float of_run = PriceOfRun(meant);
+        const std::string_view read = reading.text;
+        const std::string_view meant = read.substr(kNeighbours + run->begin);
+        const float of_run =
+            PriceOfRun(meant, EndsInAmount(read.substr(0, kNeighbours + run->begin)));
         // "0pt" is as good as "Opt", though no lexicon knows it.
         const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);

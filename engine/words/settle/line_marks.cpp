@@ -89,6 +89,14 @@ std::string FractionOf(const Letter& first, const Letter& last) {
   return std::string(1, static_cast<char>(code));
 }
 
+// As in "1/2/1973", whose figures may be as low as those of a fraction.
+bool IsOfDate(const Letter* before, const Letter& last) {
+  const auto is_slash = [](const Letter* letter) {
+    return letter != nullptr && letter->Text().starts_with('/');
+  };
+  return is_slash(before) || is_slash(last.next);
+}
+
 // The sign that begins with this letter, and its last part.
 struct BrokenSign {
   std::string text = {};
@@ -114,9 +122,11 @@ void JoinBrokenSigns(WordChunk& word, const TextLineRec& line) {
   constexpr int kConfidence = 500;
   const int height = line.references.is_known ? line.references.bottom - line.references.top + 1
                                               : line.box.Height();
-  for (Letter* first = word.letters; first != nullptr; first = first->next) {
+  const Letter* before = nullptr;
+  for (Letter* first = word.letters; first != nullptr; before = first, first = first->next) {
     const BrokenSign sign = FindBrokenSign(*first, height / 4 + height / 2);
     if (sign.text.empty() || !CharIsKnown(static_cast<uint8_t>(sign.text[0]))) continue;
+    if (sign.text != "%" && IsOfDate(before, *sign.last)) continue;
     first = WordMergeLetters(word, first, sign.last);
     GuessInsert(*first, sign.text, nullptr, kConfidence, 0);
     if (sign.text.size() == 1) RecognizeLetter(word, *first, kFirstRun, true);
