@@ -4,24 +4,24 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 
 namespace dorvane {
 namespace {
 
-constexpr int kReadable = 400;
-
 bool IsTall(const Letter& letter, const LineReferences& line) {
   return 4 * letter.box.Height() > 5 * line.x_height;
 }
 
-// A piece that ends above the mean line and starts close to the letter before. What reads well with
-// it has a dot or an accent.
+// A piece that ends above the mean line and starts close to the letter before. What reads clearly
+// with it has a dot or an accent.
 Blob* FindDrop(const Letter& before, const Letter& letter, const LineReferences& line) {
+  constexpr int kClear = 700;
   const int mean_line = line.baseline - line.x_height;
   if (letter.combs == nullptr || letter.combs->next == nullptr ||
-      LetterTopConfidence(&letter) >= kReadable) {
+      LetterTopConfidence(&letter) >= kClear) {
     return nullptr;
   }
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
@@ -76,8 +76,10 @@ void ReturnHangingDrops(WordChunk& word, const LetterLimits& limits) {
     LetterPointer rest = LetterWithout(*(*link)->next, drop);
     RecognizeLetter(word, *f, limits.mode, true);
     RecognizeLetter(word, *rest, limits.mode, true);
+    const int as_read = LetterTopConfidence(*link) + LetterTopConfidence((*link)->next);
+    const bool is_better = LetterTopConfidence(f.get()) + LetterTopConfidence(rest.get()) > as_read;
     // The dot of an i leaves a stem.
-    if (f->Text().ends_with('f') && LetterTopConfidence(f.get()) >= kReadable &&
+    if (is_better && f->Text().ends_with('f') && !FirstReadingIs(rest.get(), kClosingMark) &&
         !ReadsSingleStroke(rest.get())) {
       BlobMoveBehind(word.blobs, *drop, *LetterLastBlob(**link));  // as those of any letter
       Replace((*link)->next, std::move(rest));

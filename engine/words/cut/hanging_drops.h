@@ -8,7 +8,7 @@
 
 namespace dorvane {
 
-// Gives such drops back to their f, if it reads as one with them.
+// Gives such drops back to their f, if the two letters read better then.
 void ReturnHangingDrops(WordChunk& word, const LetterLimits& limits);
 
 }  // namespace dorvane

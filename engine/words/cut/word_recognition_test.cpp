@@ -203,6 +203,19 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
   EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "of");
 }
 
+// It hangs over the o, which looks like a b with it.
+TEST_F(WordRecognition, TheDropOfAnFIsNoPartOfTheNextLetter) {
+  TextPage page = DrawText("for", {.font = testkit::InstalledFont("C059", "Roman"), .points = 11});
+  const Rect& f = page.chars[0].box;
+  page.image.Fill({f.MiddleX(), f.top, f.MiddleX() + 2, f.bottom}, false);
+  DrawnLine line(page);
+  LineReferences& references = line.record().references;
+  references.x_height = page.chars[1].box.Height();
+  references.top = references.baseline - f.Height();
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "for");
+}
+
 // The arm breaks off straight or aslant.
 TEST_F(WordRecognition, TheArmOfATIsNoQuotationMark) {
   for (const int lean : {0, 1}) {
