@@ -90,7 +90,7 @@ PixPointer OverviewOf(Pix* picture) {
     }
     return Checked(pixGammaTRC(nullptr, small.Picture().get(), 1, 0, white));
   }
-  return Smoothed(SharesOfInk(picture).get());
+  return Checked(pixCopy(nullptr, picture));
 }
 
 std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners, int32_t width,
@@ -100,6 +100,11 @@ std::vector<ShapeBox> PhotographsIn(Pix* overview, const PictureCorners& corners
   width /= kSmaller;
   height /= kSmaller;
   if (overview == nullptr || std::min(width, height) < kPlace) return {};
+  PixPointer greys;
+  if (pixGetDepth(overview) == 1) {
+    greys = Smoothed(SharesOfInk(overview).get());
+    overview = greys.get();
+  }
   PhotographSearch any_area = kSearch;
   any_area.fewest_greys = 0;
   if (FindPhotographs(overview, any_area).empty()) return {};  // as on most pages

@@ -1,5 +1,6 @@
 // A small picture of a page in grey, which tells where it has photographs. Its ink doesn't, as pale
 // ones have none. It's made when the page is read: later, the file would have to be decoded again.
+// A page in black and white is kept as it came, which is as small, and few are searched.
 #ifndef DORVANE_PAGESCAN_PAGE_OVERVIEW_H_
 #define DORVANE_PAGESCAN_PAGE_OVERVIEW_H_
 

@@ -1,7 +1,6 @@
 #include "engine/words/page/letter_shade.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "engine/runtime/engine_vector.h"
 
@@ -27,32 +26,26 @@ LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
   constexpr float kSolid = 100;
   const float pixel = kSolid / (cell_size * cell_size);
   EngineVector<ShadePlace> columns;
-  columns.reserve(static_cast<size_t>(glyph.width));
   for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
   std::array<float, kColumns * kRows> ink{};
   for (int y = 0; y < glyph.height; ++y) {
-    const uint8_t* const pixels = glyph.Row(y);
-    std::array<float, kColumns> of_row{};
-    for (size_t x = 0; x < columns.size(); ++x) {
-      if (pixels[x] == 0) continue;
-      const ShadePlace& column = columns[x];
-      float* const at = &of_row[static_cast<size_t>(column.cell)];
-      at[0] += 1 - column.of_next;
-      at[1] += column.of_next;
-    }
     const ShadePlace row(y, glyph.height, cell_size, kRows);
-    float *const upper = &ink[static_cast<size_t>(row.cell * kColumns)], *const lower =
-                                                                             upper + kColumns;
-    const float below = pixel * row.of_next, above = pixel - below;
-    for (size_t i = 0; i < of_row.size(); ++i) {
-      upper[i] += of_row[i] * above;
-      lower[i] += of_row[i] * below;
+    float* upper = ink.data() + row.cell * kColumns;
+    for (int x = 0; x < glyph.width; ++x) {
+      if (glyph.Row(y)[x] == 0) continue;
+      const ShadePlace& column = columns[static_cast<size_t>(x)];
+      float* at = upper + column.cell;
+      const float right = pixel * column.of_next, left = pixel - right;
+      at[0] += left * (1 - row.of_next);
+      at[1] += right * (1 - row.of_next);
+      at[kColumns] += left * row.of_next;
+      at[kColumns + 1] += right * row.of_next;
     }
   }
   for (size_t i = 0; i < cells.size(); ++i) {
-    cells[i] = static_cast<uint8_t>(static_cast<int32_t>(std::min(ink[i], 255.0f)));
+    cells[i] = static_cast<uint8_t>(std::min(ink[i], 255.0f));
+    weight += cells[i] * cells[i];
   }
-  weight = std::inner_product(cells.begin(), cells.end(), cells.begin(), 0);
 }
 
 }  // namespace dorvane
