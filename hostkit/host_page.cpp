@@ -333,8 +333,9 @@ std::string TextOf(CLetterCont& letters) {
       }
       continue;
     }
-    if (line.empty())
+    if (line.empty()) {
       line.push_back({.text = std::u16string(listed_line->indent, u' '), .left = letter->x});
+    }
     line.back().text += PrintedCharacter(letters, *letter);
     line.back().baseline = letter->baseline;
     line.back().font_height = letter->font_height;

@@ -13,9 +13,13 @@ double MiddleOf(const LETTER& letter) {
 bool IsDigit(const LETTER& letter) {
   return letter.code >= u'0' && letter.code <= u'9';
 }
+// Those of Greek and Cyrillic are nearly all as wide as one another in any type, so that they tell
+// nothing.
 bool IsLetterOrDigit(const LETTER& letter) {
+  constexpr char16_t kFirstGreek = 0x370;
   const char16_t small = letter.code | 0x20;
-  return (small >= u'a' && small <= u'z') || letter.code >= u'\xC0' || IsDigit(letter);
+  return (small >= u'a' && small <= u'z') || IsDigit(letter) ||
+         (letter.code >= u'\xC0' && letter.code < kFirstGreek);
 }
 
 struct Line {
