@@ -311,9 +311,9 @@ bool IsWideGap(const LETTER& space, const LETTER& before) {
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
-  const std::vector<size_t> indents =
-      IndentsOfListings(std::span(letter, static_cast<size_t>(count)));
-  auto indent = indents.begin();
+  const std::vector<ListingLine> listed =
+      LinesOfListings(std::span(letter, static_cast<size_t>(count)));
+  auto listed_line = listed.begin();
   std::u16string text;
   std::vector<LineCells> lines(1);
   const auto end_paragraph = [&] {
@@ -333,18 +333,20 @@ std::string TextOf(CLetterCont& letters) {
       }
       continue;
     }
-    if (line.empty()) line.push_back({.text = std::u16string(*indent, u' '), .left = letter->x});
+    if (line.empty()) {
+      line.push_back({.text = std::u16string(listed_line->indent, u' '), .left = letter->x});
+    }
     line.back().text += PrintedCharacter(letters, *letter);
     line.back().baseline = letter->baseline;
     line.back().font_height = letter->font_height;
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
-      ++indent;
       lines.emplace_back();
-      if (letter->flags & kLetterSpaceBelow) {
+      if ((letter->flags & kLetterSpaceBelow) != 0 && !listed_line->goes_on) {
         end_paragraph();
         text += u'\n';
       }
+      ++listed_line;
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
       line.back().text += u' ';  // slanted words may touch: there is no white between their boxes
     }

@@ -13,9 +13,13 @@ double MiddleOf(const LETTER& letter) {
 bool IsDigit(const LETTER& letter) {
   return letter.code >= u'0' && letter.code <= u'9';
 }
+// Those of Greek and Cyrillic are nearly all as wide as one another in any type, so that they tell
+// nothing.
 bool IsLetterOrDigit(const LETTER& letter) {
+  constexpr char16_t kFirstGreek = 0x370;
   const char16_t small = letter.code | 0x20;
-  return (small >= u'a' && small <= u'z') || letter.code >= u'\xC0' || IsDigit(letter);
+  return (small >= u'a' && small <= u'z') || IsDigit(letter) ||
+         (letter.code >= u'\xC0' && letter.code < kFirstGreek);
 }
 
 struct Line {
@@ -66,25 +70,38 @@ std::vector<Line> LinesOf(std::span<const LETTER> letters) {
   return lines;
 }
 
+// Between most baselines. There are at least two.
+int32_t UsualStep(std::span<const Line> lines) {
+  std::vector<int32_t> steps;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    steps.push_back(lines[i].baseline - lines[i - 1].baseline);
+  }
+  const auto middle = steps.begin() + std::ssize(steps) / 2;
+  std::ranges::nth_element(steps, middle);
+  return *middle;
+}
+
 }  // namespace
 
-std::vector<size_t> IndentsOfListings(std::span<const LETTER> letters) {
+std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters) {
   constexpr ptrdiff_t kFewestLines = 3;  // that tell their type
   const std::vector<Line> lines = LinesOf(letters);
-  std::vector<size_t> indents(lines.size());
+  std::vector<ListingLine> result(lines.size());
   for (auto first = lines.begin(); first != lines.end();) {
     auto end = first + 1;
     while (first->is_typed && end != lines.end() && end->GoesOn(end[-1], first->pitch)) ++end;
     if (std::count_if(first, end, [](const Line& line) { return line.is_typed; }) >= kFewestLines) {
       const double left = std::ranges::min_element(first, end, {}, &Line::start)->start;
+      const int32_t step = UsualStep({first, end});
       for (auto line = first; line != end; ++line) {
-        indents[static_cast<size_t>(line - lines.begin())] =
-            static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+        ListingLine& listed = result[static_cast<size_t>(line - lines.begin())];
+        listed.indent = static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+        listed.goes_on = line + 1 != end && 5 * (line[1].baseline - line->baseline) < 6 * step;
       }
     }
     first = end;
   }
-  return indents;
+  return result;
 }
 
 }  // namespace dorvane

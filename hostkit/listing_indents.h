@@ -1,4 +1,5 @@
-// Listings in plain text. What a line of a program means may depend on how far it is indented.
+// Listings in plain text. What a line of a program means may depend on how far it is indented, and
+// no paragraphs part them.
 #ifndef DORVANE_HOSTKIT_LISTING_INDENTS_H_
 #define DORVANE_HOSTKIT_LISTING_INDENTS_H_
 
@@ -12,9 +13,16 @@
 
 namespace dorvane {
 
-// How many spaces stand before each line of a text: none but where several lines are set in type
-// whose characters are all as wide.
-std::vector<size_t> IndentsOfListings(std::span<const LETTER> letters);
+struct ListingLine {
+  size_t indent = 0;  // the spaces before it
+  // The next line stands right below, so that none is empty between them, even if another paragraph
+  // begins there.
+  bool goes_on = false;
+};
+
+// For each line of a text. Neither is set but where several lines are in type whose characters are
+// all as wide.
+std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters);
 
 }  // namespace dorvane
 

@@ -34,6 +34,12 @@ std::vector<LETTER> Letters(const std::vector<std::string>& lines, WidthOf width
   return letters;
 }
 
+std::vector<size_t> IndentsOf(const std::vector<LETTER>& letters) {
+  std::vector<size_t> indents;
+  for (const ListingLine& line : LinesOfListings(letters)) indents.push_back(line.indent);
+  return indents;
+}
+
 const std::vector<std::string> kProgram = {"while (boats.any()) {", "    for (auto boat : boats)",
                                            "        boat.cross();", "    wait();", "}"};
 
@@ -42,20 +48,30 @@ TEST(ListingIndents, OnlyTypeOfOneWidthHasPlaces) {
   const auto printed = [](char character) {
     return std::string(" ijltf.()").find(character) != std::string::npos ? 7 : 14;
   };
-  EXPECT_EQ(IndentsOfListings(Letters(kProgram, typed)), (std::vector<size_t>{0, 4, 8, 4, 0}));
-  EXPECT_EQ(IndentsOfListings(Letters(kProgram, printed)), std::vector<size_t>(5));
+  EXPECT_EQ(IndentsOf(Letters(kProgram, typed)), (std::vector<size_t>{0, 4, 8, 4, 0}));
+  EXPECT_EQ(IndentsOf(Letters(kProgram, printed)), std::vector<size_t>(5));
 }
 
 TEST(ListingIndents, NumbersInRowsAreNoListing) {
   const auto typed = [](char) { return kPitch; };
-  EXPECT_EQ(IndentsOfListings(Letters({"1,480.25", "  371.90", "   64.17", "  908.11"}, typed)),
+  EXPECT_EQ(IndentsOf(Letters({"1,480.25", "  371.90", "   64.17", "  908.11"}, typed)),
             std::vector<size_t>(4));
 }
 
 TEST(ListingIndents, LinesThatRunDownHaveNone) {
   std::vector<LETTER> letters = Letters(kProgram, [](char) { return kPitch; });
   for (LETTER& letter : letters) letter.x = letter.baseline;
-  EXPECT_EQ(IndentsOfListings(letters), std::vector<size_t>(5));
+  EXPECT_EQ(IndentsOf(letters), std::vector<size_t>(5));
+}
+
+TEST(ListingIndents, OnlyWhiteMakesAnEmptyLine) {
+  std::vector<LETTER> letters = Letters(kProgram, [](char) { return kPitch; });
+  for (LETTER& letter : letters) {
+    if (letter.baseline > 120) letter.baseline += 20;  // below the second line
+  }
+  std::vector<bool> goes_on;
+  for (const ListingLine& line : LinesOfListings(letters)) goes_on.push_back(line.goes_on);
+  EXPECT_EQ(goes_on, (std::vector<bool>{true, false, true, true, false}));
 }
 
 }  // namespace

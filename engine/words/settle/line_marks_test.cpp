@@ -101,13 +101,17 @@ TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
   const WordReader reader;
   reader.SelectEnglish();
   const struct {
-    int top, x_height;
+    int top, x_height, top_of_estimate;
     const char* text;
-  } kCases[] = {{0, 20, "l,\""}, {10, 20, "l;'"}, {10, 14, "l;'"}};
-  for (const auto& [top, x_height, expected] : kCases) {
+  } kCases[] = {{0, 20, 0, "l,\""},
+                {10, 20, 0, "l;'"},
+                {10, 14, 0, "l;'"},
+                {10, 14, 12, "l;'"}};  // "end;" alone in its line
+  for (const auto& [top, x_height, top_of_estimate, expected] : kCases) {
     testkit::MadeWord word({"l 700", "; 700", "' 700"});
     word.line().references = {.is_known = true, .baseline = 29, .x_height = x_height};
     word.line().estimate = EstimateCreate();
+    word.letter(0).box.top = top_of_estimate;
     EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
     word.letter(1).box.top = top;
     word.letter(1).box.left = word.letter(1).box.right - 7;

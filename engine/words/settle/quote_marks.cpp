@@ -39,11 +39,10 @@ bool HasOpeningGrave(const WordChunk& last) {
   return false;
 }
 
-// The signs of "a << 2" are about as wide as high, the halves of a quotation mark narrower in all
-// types.
-bool IsSignOfComparison(const Letter& letter) {
-  const auto count = static_cast<int32_t>(letter.Text().size());
-  return 100 * letter.box.Width() > 68 * count * letter.box.Height();
+// The signs of "a << 2" take more room than the halves of a quotation mark. `first` may be the
+// same.
+bool AreSignsOfComparison(const Letter& first, const Letter& last) {
+  return 100 * (last.box.right - first.box.left + 1) > 136 * last.box.Height();
 }
 
 class QuoteFixer {
@@ -261,8 +260,11 @@ void QuoteFixer::Run() {
         text[place] = static_cast<char>(code);
         SetFirstText(*letter, text);
       }
-      const bool is_sign = (code == '<' || code == '>') && IsSignOfComparison(*letter);
-      const uint8_t joined = is_sign ? 0 : JoinOf(before_, code);
+      uint8_t joined = JoinOf(before_, code);
+      if (joined != 0 && (code == '<' || code == '>') &&
+          AreSignsOfComparison(place > 0 ? *letter : *letter_before_, *letter)) {
+        joined = 0;
+      }
       if (joined != 0 && Join(letter, place, text, joined)) {
         code = joined;
         is_quote = true;
@@ -299,10 +301,12 @@ bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
   if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
   // Behind "()" the first is the foot of the brackets.
   if (line.references.is_known) baseline = std::min(*baseline, line.references.baseline);
-  // A line of few letters may know one of the two badly.
+  // A line of few letters, as "end;", may know any of them badly.
   const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
   const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
-  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body;
+  const int32_t highest = line.references.is_known ? *baseline - line.references.top : 0;
+  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body &&
+         4 * height >= 3 * highest;
 }
 
 void PartFromQuotes(WordChunk& word) {

@@ -33,9 +33,12 @@ TEST(QuoteMarks, AMarkWiderThanHighIsADoubleOne) {
 TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const auto& [width, text] : {std::pair(20, "<<"), {12, "\xAB"}}) {
+  for (const auto& [width, step, text] :
+       {std::tuple(20, 22, "<<"), {13, 21, "<<"}, {12, 12, "\xAB"}}) {
     testkit::MadeWord word = testkit::MadeWord::Of("<<");
-    for (const int half : {0, 1}) word.letter(half).box = {half * 22, 0, half * 22 + width - 1, 19};
+    for (const int half : {0, 1}) {
+      word.letter(half).box = {half * step, 0, half * step + width - 1, 19};
+    }
     QuoteMarksFix(*word, 15);
     EXPECT_EQ(word.Text(), text);
   }
