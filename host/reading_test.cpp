@@ -9,6 +9,9 @@
 #include <numbers>
 #include <random>
 #include <set>
+#include <sstream>
+#include <string>
+#include <utility>
 
 #include "hostkit/host_setup.h"
 #include "testkit/document_pages.h"
@@ -570,6 +573,32 @@ TEST(Reading, ANumberMayBeAllThereIs) {
         testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points}, dpi);
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text, std::string(text) + '\n')
         << font;
+  }
+  DorvaneQuit();
+}
+
+// Short and long ones, also in the last line.
+TEST(Reading, FormsKeepTheirBlanks) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  for (const auto& [spaces, dpi] : {std::pair(10, 200), {22, 240}, {22, 400}, {60, 400}}) {
+    testkit::TextBlock form;
+    form.line_spacing = 1.6;
+    for (int line = 0; line < 6; ++line) {
+      form.runs.push_back({"Name of the owner: "});
+      form.runs.push_back({std::string(static_cast<size_t>(spaces), ' '), {.underline = true}});
+      form.runs.push_back({" of this town\n"});
+    }
+    const testkit::TextPage page =
+        testkit::DrawPage({.width = 480, .height = 260, .margin = 40, .dpi = dpi}, {form});
+    std::istringstream lines(testkit::ReadPicture(testkit::ScanOf(page.image, dpi)).text);
+    int count = 0;
+    for (std::string line; std::getline(lines, line);) {
+      if (line.empty()) continue;  // between paragraphs
+      ++count;
+      EXPECT_TRUE(line.starts_with("Name of the owner: __") && line.ends_with("_ of this town"))
+          << dpi << ": " << line;
+    }
+    EXPECT_EQ(count, 6);
   }
   DorvaneQuit();
 }

@@ -8,6 +8,7 @@
 
 #include "engine/api/page_text.h"
 #include "engine/document/page_document.h"
+#include "engine/runtime/engine_state.h"
 #include "engine/runtime/error.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
@@ -71,6 +72,30 @@ TEST_F(FormatStreams, TheFormAndWhatWaits) {
   testkit::DataStream stream(cut);
   EXPECT_EQ(FaStateLoad(stream), Result(EngineError::kMalformedData));
   EXPECT_EQ(EndSession(), Result(EngineError::kNotAllowed));
+}
+
+TEST_F(FormatStreams, DamagedTextIsRefusedOrDoesNoHarm) {
+  const testkit::RandomPage page(1);
+  ASSERT_EQ(D_AnalyzePageText(), 0);
+  const std::string whole = Export(2);
+  const auto load = [](const std::string& text) {
+    StateClear(EngineState::kFatalError);
+    EXPECT_EQ(EndSession(), 0);
+    EXPECT_EQ(D_StartSession(), 0);
+    testkit::DataStream stream(text);
+    return FaStateLoad(stream);
+  };
+  const size_t end = whole.rfind("END") + 3;
+  constexpr size_t kStep = 7;
+  for (size_t length = 0; length < end; length += kStep) {
+    ASSERT_EQ(load(whole.substr(0, length)), Result(EngineError::kMalformedData)) << length;
+  }
+  constexpr int kChanges[] = {1, 0x10, 0x80};
+  for (size_t at = 0; at < end; at += kStep) {
+    std::string changed = whole;
+    changed[at] = static_cast<char>(changed[at] ^ kChanges[at % std::size(kChanges)]);
+    if (load(changed) == 0) Export(2);
+  }
 }
 
 }  // namespace

@@ -161,7 +161,9 @@ EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
 
 // Rules around a few rows, or around nothing, look like a frame, but are the table's.
 void Join(ZoneSet zones) {
-  if (zones.size() < 2 || std::ranges::any_of(zones, ZoneIsOfHost)) return;
+  if (std::ranges::any_of(zones, ZoneIsOfHost)) return;
+  // Layout analysis takes the lines of a form for a table, whose rules would go unread.
+  if (zones.size() == 1 && ZoneGetType(zones[0]) != ZoneType::kFramedCaption) return;
   Rect bounds;
   for (const int zone : zones) BoxUnion(bounds, ZoneGetBox(zone));
   for (const int zone : ZoneWalk(ZoneClass::kText)) {

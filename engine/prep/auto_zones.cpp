@@ -5,12 +5,14 @@
 
 #include "engine/bitmap/image_region.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list_analysis.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/mask_zones.h"
 #include "engine/prep/zone_joins.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
+#include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
@@ -251,6 +253,18 @@ bool FindZones(const PrepMaskParams& params, const MasksFound& found, PrepBitmap
   return true;
 }
 
+// Among them are short blanks to be filled in, which layout analysis takes for noise.
+EngineVector<int> FlatBlankZones(int32_t highest) {
+  constexpr int32_t kFlatness = 10;
+  EngineVector<int> flat;
+  for (const int zone : ZoneWalk(ZoneClass::kBlank)) {
+    const Rect box = ZoneGetBox(zone);
+    const bool is_flat = box.Height() <= highest && box.Width() >= kFlatness * box.Height();
+    if (is_flat && ZoneGetType(zone) == ZoneType::kPictureGap) flat.push_back(zone);
+  }
+  return flat;
+}
+
 }  // namespace
 
 int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& found,
@@ -264,6 +278,44 @@ int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& foun
   ZoneShapesFromLabels(table);
   PictureZonesUnpark();
   return is_done ? 0 : Result(EngineError::kPreprocessingFailed);
+}
+
+EngineVector<Rect> HorizontalRuleBoxes() {
+  EngineVector<Rect> boxes;
+  for (const int zone : ZoneWalk(kEveryZone)) {
+    if (ZoneGetType(zone) == ZoneType::kHorizontalRule) boxes.push_back(ZoneGetBox(zone));
+  }
+  return boxes;
+}
+
+void ZonesTakeTheirRules(EngineVector<Rect> rules) {
+  const PageRecord& page = CurrentPage();
+  const int32_t reach = page.y_resolution / 25;
+  EngineVector<int> blanks = FlatBlankZones(reach);
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    if (ZoneIsOfHost(zone) || ZoneGetType(zone) != ZoneType::kPlain) continue;
+    const Rect text = ZoneGetBox(zone);
+    const auto is_at_text = [&](const Rect& rule) {
+      return rule.left >= text.left && rule.right <= text.right && rule.top >= text.top &&
+             rule.bottom <= text.bottom + reach;
+    };
+    std::erase_if(blanks, [&](int blank) {
+      const Rect box = ZoneGetBox(blank);
+      if (!is_at_text(box)) return false;
+      rules.push_back(box);
+      ZoneRemove(blank);
+      return true;
+    });
+    RectList boxes = ZoneRectListCopy(zone);
+    const size_t own = boxes.size();
+    for (const Rect& rule : rules) {
+      if (rule.bottom <= text.bottom || !is_at_text(rule)) continue;
+      boxes.push_back({rule.left, text.bottom, rule.right, rule.bottom});
+    }
+    if (own > 0 && boxes.size() > own) {
+      ZoneUpdate(zone, {}, RectListClose(boxes, page.width, page.height));
+    }
+  }
 }
 
 void ZonesTypeCleanup() {

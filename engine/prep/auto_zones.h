@@ -27,6 +27,12 @@ int AutoZoneClassesAndMasks(const PrepMaskParams& params, const MasksFound& foun
 // Removes zones that only served to find others.
 void ZonesTypeCleanup();
 
+EngineVector<Rect> HorizontalRuleBoxes();
+
+// Text keeps the blanks to be filled in that stand in its lines, and what underlines the last one.
+// The rules are those that were found before the cleanup.
+void ZonesTakeTheirRules(EngineVector<Rect> rules);
+
 // Gives zones that layout analysis has seen their final types.
 void ZonesTypeSettle();
 

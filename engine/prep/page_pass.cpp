@@ -350,6 +350,7 @@ class Pass {
     PrepCheckAbort();
     Layout().reset_settings();
     PictureZoneTypes(bitmaps_.solid_mask, bitmaps_.picture_mask, level2_);
+    const EngineVector<Rect> rules = HorizontalRuleBoxes();
     ZonesTypeCleanup();
     MarkZonesJoinText();
     Layout().drop_border_noise();
@@ -369,6 +370,7 @@ class Pass {
     MeasureZones();
     PrepCheckAbort();
     if (!Has(kSkipLayout)) AnalyseLayout();
+    ZonesTakeTheirRules(rules);
     ZoneBoxListsNormalize();
     ZonesMergeBlankGaps(true);
     ZonesTypeSettle();
