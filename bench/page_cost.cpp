@@ -6,7 +6,8 @@
 // Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
 // Page faults tell how much fresh memory a page needs. No drawn page should take more than five
-// times as long as the first one, but for that full of frames, which takes up to fifteen times.
+// times as long as the first one, but for that full of frames, which takes up to fifteen times, and
+// those without text, as noise is, up to twenty.
 #include <fcntl.h>
 #include <leptonica/allheaders.h>
 #include <spawn.h>
@@ -143,6 +144,38 @@ TextPage DrawFrames(TextPage page) {
   return page;
 }
 
+// Of squares that are black by chance.
+TextPage DrawNoise(int side, unsigned black_in_100) {
+  TextPage page = DrawPage(kA4, {});
+  std::mt19937 random(1);
+  for (int y = 0; y < page.image.height; y += side) {
+    for (int x = 0; x < page.image.width; x += side) {
+      if (random() % 100 < black_in_100) page.image.Fill({x, y, x + side - 1, y + side - 1});
+    }
+  }
+  return page;
+}
+
+// Short ones that lie in any direction, as in hatched drawings.
+TextPage DrawStrokes() {
+  constexpr int kStrokes = 12'000, kLength = 30, kWidth = 3;
+  TextPage page = DrawPage(kA4, {});
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (int i = 0; i < kStrokes; ++i) {
+    const int left = below(page.image.width - kLength - kWidth);
+    const int top = below(page.image.height - 2 * kLength - kWidth) + kLength;
+    const int right = below(kLength), down = below(2 * kLength) - kLength;
+    for (int step = 0; step <= kLength; ++step) {
+      const int x = left + step * right / kLength, y = top + step * down / kLength;
+      page.image.Fill({x, y, x + kWidth - 1, y + kWidth - 1});
+    }
+  }
+  return page;
+}
+
 // The page on a dark table, in the light of a lamp.
 void WritePhotograph(const std::string& path, const TextPage& page) {
   constexpr int kTable = 150, kGrain = 5;
@@ -186,6 +219,10 @@ void MeasureDrawnPages() {
       {"touching letters", draw({.points = 10, .tracking = -0.8})},
       {"specks", Worn(full, kDirty, 1)},
       {"frames", DrawFrames(full)},
+      {"fine noise", DrawNoise(1, 30)},
+      {"coarse noise", DrawNoise(3, 30)},
+      {"blots", DrawNoise(8, 15)},
+      {"strokes", DrawStrokes()},
   };
   for (const auto& [name, page] : pages) {
     WriteTiff(folder.Path("page.tif"), page, 1);

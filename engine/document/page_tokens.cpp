@@ -84,7 +84,11 @@ void SendZoneStart(int zone, int order) {
 
 // The words of a compound zone go to the zones of its chain, so these must be known, too.
 void SendTextZones() {
+  // While a page is prepared, zones are tried one by one, and their text is thrown away.
+  const bool is_trial = StateHasAny(EngineState::kPreprocessing);
+  const int tried = StatusGet(StatusWord::kZoneInWork);
   for (const int zone : ZoneWalk(kTextZonesInOutputOrder)) {
+    if (is_trial && zone != tried) continue;
     if (zone > kLastDocZone || ZoneGetType(zone) == ZoneType::kTableCell) continue;
     SendZoneStart(zone, ZoneGetInt(zone, ZoneProperty::kOutputOrder));
     if (!ZoneTypeIsCompound(zone)) continue;

@@ -41,18 +41,21 @@ int32_t LeastSeedLines(const LaPage& page, const LaTextList& regions) {
 
 // The best way to divide a group, finished; null when there is none.
 std::unique_ptr<LaStripSet> DivideGroup(LaPage& page, const LaTextBlocks& cells, int32_t group) {
+  constexpr int kMostSeeds = 100;  // a page has fewer columns, and noise thousands of regions
   const size_t most_candidates = page.regions.texts.Count() + 10;
   StripSets candidates;
   if (auto set = LaStripSetFromCells(page, cells, group)) candidates.push_back(std::move(set));
   const LaTextList regions = TextOf(page, group);
   int32_t least_lines = LeastSeedLines(page, regions);
   for (bool found = false; least_lines >= 1 && !found; --least_lines) {
+    int seeds = 0;
     for (LATextRgn* seed : regions) {
       // Looking at one candidate may change the boxes of the next.
       if (seed->subtype == TextRegionSubtype::kTable || seed->weight < least_lines ||
           LaEdgeRegion(*seed, page.stats.width)) {
         continue;
       }
+      if (++seeds > kMostSeeds) break;
       auto set = LaStripSetFromSeed(page, *seed);
       if (set == nullptr || candidates.size() >= most_candidates) continue;
       candidates.push_back(std::move(set));

@@ -55,8 +55,14 @@ bool OrientationVoteBuildLines(OrientationVote& vote) {
   if (vote.fragments.empty()) return false;
   EnsureRows(vote);
   VoteMakeStrips(vote);
-  const bool can_tell = !vote.is_noisy && !vote.is_speckled && vote.strips.size() >= kFewestStrips;
-  if (can_tell) VoteFindBands(vote);
+  const bool has_strips = vote.strips.size() >= kFewestStrips;
+  if (has_strips) VoteFindBands(vote);
+  if (vote.holds_no_lines) {
+    vote.strips.clear();
+    vote.fragments.clear();
+    return true;
+  }
+  const bool can_tell = has_strips && !vote.is_noisy && !vote.is_speckled;
   if (!can_tell || vote.coherence >= kStraight) {
     vote.strips.clear();
     return false;

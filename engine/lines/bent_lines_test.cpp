@@ -122,6 +122,22 @@ TEST(OrientationVote, KeepsAllInk) {
   EXPECT_GT(built, 5);
 }
 
+// Whatever its lines would be, reading them would take longer than a page of text.
+TEST(OrientationVote, FindsNoLinesInNoise) {
+  constexpr int kSide = 2000, kDot = 4;
+  testkit::PageImage noise(kSide, kSide);
+  std::mt19937 random(1);
+  for (int y = 0; y < kSide; y += kDot) {
+    for (int x = 0; x < kSide; x += kDot) {
+      if (random() % 3 == 0) noise.Fill({x, y, x + kDot - 1, y + kDot - 1});
+    }
+  }
+  Ballot ballot(testkit::BitmapFromPage(noise));
+  EXPECT_TRUE(OrientationVoteBuildLines(ballot.vote));
+  EXPECT_TRUE(ballot.fragments.empty());
+  EXPECT_TRUE(ballot.lines.empty());
+}
+
 TEST(OrientationVote, LeavesOtherZonesToTheLineBuilder) {
   const TextPage text = SomeText(400, 12);
   const TextPage narrow = Worn(SomeText(70, 12), {.curve = 30}, 1);

@@ -59,9 +59,10 @@ struct OrientationVote {
   int32_t min_height;
   int64_t small_mass = 0;  // ink of the fragments below a 25th of an inch
   int64_t large_mass = 0;
-  float coherence = 0;       // how well the bands of the strips line up, 0 to 1
-  bool is_noisy = false;     // a third of the fragments are specks
-  bool is_speckled = false;  // the zone is known to be full of them
+  float coherence = 0;          // how well the bands of the strips line up, 0 to 1
+  bool holds_no_lines = false;  // but noise or a pattern
+  bool is_noisy = false;        // a third of the fragments are specks
+  bool is_speckled = false;     // the zone is known to be full of them
 };
 
 }  // namespace dorvane

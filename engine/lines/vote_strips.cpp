@@ -207,6 +207,51 @@ float Coherence(const BandSums& zone, const BandSums& strips) {
   return valleys > 0.75f && peaks > 0.98f ? peaks : peaks * valleys;
 }
 
+int64_t PeaksOf(const EngineVector<ProfileBand>& bands) {
+  BandSums sums;
+  sums.Add(bands);
+  return sums.peaks;
+}
+
+// The peaks that are left when two neighbouring strips become one, of those that they had.
+float SharedPeaks(const VoteStrip& left, const VoteStrip& right, ptrdiff_t rows_down) {
+  EngineVector<uint32_t> both = left.profile;
+  const ptrdiff_t rows = std::ssize(both);
+  for (ptrdiff_t row = std::max<ptrdiff_t>(rows_down, 0);
+       row < rows + std::min<ptrdiff_t>(rows_down, 0); ++row) {
+    both[static_cast<size_t>(row)] += right.profile[static_cast<size_t>(row - rows_down)];
+  }
+  return static_cast<float>(PeaksOf(ProfileBands(both, 0))) /
+         static_cast<float>(PeaksOf(left.bands) + PeaksOf(right.bands));
+}
+
+// All of them, where lines go on from strip to strip, if some rows further up or down. Columns
+// needn't go on in the next one, so what counts is the middle of all pairs.
+float Continuity(const OrientationVote& vote) {
+  constexpr int32_t kSteepest = 6;  // columns for a row
+  EngineVector<float> pairs;
+  for (size_t i = 1; i < vote.strips.size(); ++i) {
+    const VoteStrip &left = vote.strips[i - 1], &right = vote.strips[i];
+    if (left.bands.empty() || right.bands.empty()) continue;
+    const int32_t reach = (left.last_column - left.first_column) / kSteepest;
+    const int32_t step = std::max(vote.median_height / 4, 1);
+    float most = 0;
+    for (int32_t rows_down = -reach; rows_down <= reach; rows_down += step) {
+      most = std::max(most, SharedPeaks(left, right, rows_down));
+    }
+    pairs.push_back(most);
+  }
+  return pairs.empty() ? 1 : Median(pairs);
+}
+
+// Noise, hatching and patterns of dots have bands, too, but others in each strip.
+bool HoldsNoLines(const OrientationVote& vote) {
+  constexpr size_t kManyFragments = 500, kManyStrips = 6;
+  constexpr float kNotStraight = 0.7f, kBroken = 0.9f;
+  return vote.fragments.size() >= kManyFragments && vote.strips.size() >= kManyStrips &&
+         vote.coherence < kNotStraight && Continuity(vote) < kBroken;
+}
+
 }  // namespace
 
 void VoteMakeStrips(OrientationVote& vote) {
@@ -245,11 +290,12 @@ void VoteFindBands(OrientationVote& vote) {
     strip.bands = ProfileBands(strip.profile, vote.rows.top);
     strip.median_gap = MedianGap(strip.bands);
     strip_sums.Add(strip.bands);
-    VectorFree(strip.profile);
   }
   BandSums zone_sums;
   zone_sums.Add(ProfileBands(zone_profile, vote.rows.top));
   vote.coherence = Coherence(zone_sums, strip_sums);
+  vote.holds_no_lines = HoldsNoLines(vote);
+  for (VoteStrip& strip : vote.strips) VectorFree(strip.profile);
 }
 
 EngineVector<ProfileBand> ProfileBands(std::span<const uint32_t> profile, int32_t first_row) {

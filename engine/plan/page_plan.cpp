@@ -32,7 +32,9 @@ double SlopeOf(const TextCells& cells) {
 class Planner {
  public:
   Planner(const TextCells& cells, PagePlan& plan)
-      : judge_(cells), size_(std::max(LetterSize(cells), 1)), slope_(SlopeOf(cells)), plan_(plan) {}
+      : judge_(cells), size_(std::max(LetterSize(cells), 1)), slope_(SlopeOf(cells)), plan_(plan) {
+    for (const int zone : ZoneWalk(ZoneClass::kPicture)) pictures_.push_back(ZoneGetBox(zone));
+  }
 
   void Run(const TextCells& cells) {
     if (IsDust(cells)) {
@@ -55,14 +57,20 @@ class Planner {
 
  private:
   // Dust is smaller than any type, or a thousand single marks, or more than a large newspaper page
-  // has lines. A table of so many is read row by row, too.
+  // has lines or letters. A table of so many is read row by row, too.
   bool IsDust(const TextCells& cells) const {
     constexpr int32_t kSmallestTypes = 18;  // of four points, in an inch
-    constexpr ptrdiff_t kManyMarks = 1000, kManyCells = 3000;
+    constexpr ptrdiff_t kManyMarks = 1000, kManyCells = 3000, kManyLetters = 100'000;
     const ptrdiff_t marks = std::ranges::count_if(
         cells, [](const TextCell& cell) { return cell.box.Width() <= cell.size; });
+    ptrdiff_t letters = 0;
+    const LineRecord* line = nullptr;
+    for (const TextCell& cell : cells) {
+      if (cell.source != line) letters += std::ssize(cell.source->main);
+      line = cell.source;
+    }
     return size_ * kSmallestTypes < CurrentPage().y_resolution || std::ssize(cells) > kManyCells ||
-           (marks > kManyMarks && 2 * marks > std::ssize(cells));
+           letters > kManyLetters || (marks > kManyMarks && 2 * marks > std::ssize(cells));
   }
 
   // The columns that a part stands in: none of a group, or one of them. Where further gutters part
@@ -502,10 +510,9 @@ class Planner {
   }
 
   // Pictures that touch may be one that was found in pieces.
-  static bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) {
+  bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) const {
     Rect whole = picture;
-    for (const int other : ZoneWalk(ZoneClass::kPicture)) {
-      const Rect box = ZoneGetBox(other);
+    for (const Rect& box : pictures_) {
       const int32_t gap = std::max(box.left - whole.right, whole.left - box.right);
       if (3 * gap <= play && std::abs(box.top - picture.top) <= play &&
           std::abs(box.bottom - picture.bottom) <= play) {
@@ -518,8 +525,7 @@ class Planner {
   // How much of the rows between two lines a picture fills that stands in one of the columns.
   int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) const {
     int32_t most = 0;
-    for (const int picture : ZoneWalk(ZoneClass::kPicture)) {
-      const Rect box = ZoneGetBox(picture);
+    for (const Rect& box : pictures_) {
       const int32_t common = std::min(box.bottom, bottom) - std::max(box.top, top);
       if (common > most && !IsAcross(box, gutter, size_)) most = common;
     }
@@ -657,6 +663,7 @@ class Planner {
   const int32_t size_;
   const double slope_;
   PagePlan& plan_;
+  EngineVector<Rect> pictures_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
   EngineVector<TextCells> insets_;        // that are still to be read
   int32_t group_ = -1, column_ = -1;      // of the part that is added next

@@ -398,13 +398,15 @@ TEST(PagePlan, ASideColumnIsReadByItself) {
 
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
+  constexpr int kRowHeight = 40;  // without rows, it would have no lines
   testkit::PageImage image(3200, 3200);
   std::mt19937 random(1);
   const auto below = [&random](int end) {
     return static_cast<int>(random() % static_cast<unsigned>(end));
   };
   for (int speck = 0; speck < 3000; ++speck) {
-    const int left = below(image.width - 20), top = below(image.height - 20);
+    const int left = below(image.width - 20), row = below(image.height / kRowHeight);
+    const int top = row * kRowHeight + below(6);
     image.Fill({left, top, left + 12 + below(6), top + 12 + below(6)});
   }
   const testkit::ZonedPage page(image);
