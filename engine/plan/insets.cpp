@@ -26,7 +26,7 @@ bool Holds(const TextCells& cells, const TextCell& cell) {
 // Little white may part an inset from the lines beside it, as if they went on there. But cells of
 // the rows above and below end or begin at the same place. Answers the letters behind such white.
 EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, int32_t size) {
-  constexpr ptrdiff_t kNextRows = 6;  // which may hold one line of each column
+  constexpr ptrdiff_t kNextRows = 4;  // which may hold one line of each column
   EngineVector<const Fragment*> starts;
   for (auto row = rows.begin(); row != rows.end(); ++row) {
     const auto first = row - std::min(row - rows.begin(), kNextRows);
@@ -41,7 +41,8 @@ EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, 
     };
     for (const TextCell& cell : *row) {
       for (const auto& [gap, next_letter] : SpacesIn(cell)) {
-        if (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right)) {
+        const bool is_wide = 2 * (gap.right - gap.left) >= size;
+        if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right))) {
           starts.push_back(next_letter);
         }
       }
