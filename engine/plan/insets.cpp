@@ -23,56 +23,28 @@ bool Holds(const TextCells& cells, const TextCell& cell) {
   return std::ranges::find(cells, cell.first_letter, &TextCell::first_letter) != cells.end();
 }
 
-// Where white ends and begins in a row: at its cells, and at the widest space between words of
-// each.
-struct Edges {
-  EngineVector<int32_t> left, right;
-  EngineVector<WordSpace> spaces;
-};
-
-Edges EdgesIn(const TextCells& row, int32_t size) {
-  const auto width = [](const WordSpace& space) { return space.gap.right - space.gap.left; };
-  Edges edges;
-  for (const TextCell& cell : row) {
-    edges.left.push_back(cell.box.right);
-    edges.right.push_back(cell.box.left);
-    const EngineVector<WordSpace> spaces = SpacesIn(cell);
-    const auto widest = std::ranges::max_element(spaces, {}, width);
-    if (widest == spaces.end() || 2 * width(*widest) < size) continue;
-    const auto is_as_wide = [&](const WordSpace& space) {
-      return 5 * width(space) > 4 * width(*widest);
-    };
-    if (std::ranges::count_if(spaces, is_as_wide) > 1) continue;
-    edges.left.push_back(widest->gap.left);
-    edges.right.push_back(widest->gap.right);
-    edges.spaces.push_back(*widest);
-  }
-  return edges;
-}
-
-// Little white may part an inset from the lines beside it, as if they went on there. But it is
-// wider than the other spaces of such a line, and begins or ends where that of others does. Answers
-// the letters behind it.
+// Little white may part an inset from the lines beside it, as if they went on there. But cells of
+// the rows above and below end or begin at the same place. Answers the letters behind such white.
 EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, int32_t size) {
-  constexpr size_t kNearRows = 6;
-  constexpr int kFewestOthers = 2;
-  EngineVector<Edges> edges;
-  for (const TextCells& row : rows) edges.push_back(EdgesIn(row, size));
-  const auto count_near = [&](size_t row, EngineVector<int32_t> Edges::*side, int32_t column) {
-    const auto is_near = [=](int32_t edge) { return 8 * std::abs(edge - column) <= size; };
-    int count = 0;
-    const size_t end = std::min(row + kNearRows + 1, rows.size());
-    for (size_t i = row - std::min(row, kNearRows); i < end; ++i) {
-      count += i != row && std::ranges::any_of(edges[i].*side, is_near);
-    }
-    return count;
-  };
+  constexpr ptrdiff_t kNextRows = 4;  // which may hold one line of each column
   EngineVector<const Fragment*> starts;
-  for (size_t row = 0; row < rows.size(); ++row) {
-    for (const auto& [gap, next_letter] : edges[row].spaces) {
-      if (count_near(row, &Edges::left, gap.left) >= kFewestOthers ||
-          count_near(row, &Edges::right, gap.right) >= kFewestOthers) {
-        starts.push_back(next_letter);
+  for (auto row = rows.begin(); row != rows.end(); ++row) {
+    const auto first = row - std::min(row - rows.begin(), kNextRows);
+    const auto end = row + 1 + std::min(rows.end() - row - 1, kNextRows);
+    const auto is_between = [&](int32_t Rect::*side, int32_t column) {
+      const auto is_edge = [&](const TextCells& other) {
+        return std::ranges::any_of(other, [&](const TextCell& cell) {
+          return 8 * std::abs(cell.box.*side - column) <= size;
+        });
+      };
+      return std::any_of(first, row, is_edge) && std::any_of(row + 1, end, is_edge);
+    };
+    for (const TextCell& cell : *row) {
+      for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+        const bool is_wide = 2 * (gap.right - gap.left) >= size;
+        if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right))) {
+          starts.push_back(next_letter);
+        }
       }
     }
   }

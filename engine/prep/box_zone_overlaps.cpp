@@ -109,8 +109,14 @@ bool PictureZonesType14ToMask(Bitmap& mask) {
   bool found = false;
   for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
     if (ZoneGetType(zone) != ZoneType::kSolidPicture) continue;
-    const std::span<const Rect> boxes = ZoneRectList(zone);
+    RectList boxes = ZoneRectListCopy(zone);
     found |= !boxes.empty();
+    // Only cells that lie wholly in it. In the others its caption may begin, and would be taken for
+    // a part of the picture.
+    for (Rect& box : boxes) {
+      box = RectGrown(box, 1 - (1 << ZoningShiftX(1)), 1 - (1 << ZoningShiftY(1)));
+    }
+    std::erase_if(boxes, [](const Rect& box) { return box.IsEmpty(); });
     RectListDraw(boxes, mask, place);
     ZoneRemove(zone);
   }

@@ -192,7 +192,8 @@ TEST_F(BoxZones, PicturesTakeInTheGapsBesideThem) {
 TEST_F(BoxZones, SolidPicturesBecomeInkOfAMask) {
   Bitmap mask(ZoningMapWidthAt(1), ZoningMapHeightAt(1));
   EXPECT_FALSE(PictureZonesType14ToMask(mask));
-  const int zone = Add({{80, 80, 159, 119}}, ZoneClass::kPicture, ZoneType::kSolidPicture);
+  // A caption may begin in the cells at its edges.
+  const int zone = Add({{76, 80, 162, 122}}, ZoneClass::kPicture, ZoneType::kSolidPicture);
   EXPECT_TRUE(PictureZonesType14ToMask(mask));
   EXPECT_EQ(BitmapInkBounds(mask), (Rect{10, 10, 19, 14}));
   EXPECT_FALSE(Exists(zone));
