@@ -308,9 +308,12 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
     is_amount_ |= IsInnerPoint(characters, i);
   }
+  // Figures are all as high. Other letters, and words that touch, are none.
   is_amount_ &= characters.size() <= kLongestAmount &&
                 std::ranges::all_of(characters, [this](const Character& character) {
-                  return character.box.Width() <= height_;  // else it's several letters
+                  const Rect& box = character.box;
+                  const bool is_figure = 8 * box.Height() >= 7 * height_;
+                  return box.Width() <= height_ && (is_figure || 9 * box.Height() < 5 * height_);
                 });
 }
 
