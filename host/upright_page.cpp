@@ -57,12 +57,10 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
   return steps.recognise();
 }
 
-constexpr double kSurelyRows = 3;  // letters in a line
-
 // A number may be another one upside down, and letters in doubt look like a column. So the page is
 // only turned from the way it came if that is clearly better.
 uint32_t ReadInDoubt(const PageSteps& steps, bool was_turned) {
-  constexpr double kClearlyBetter = 2;
+  constexpr double kSurelyRows = 3, kClearlyBetter = 2;
   const auto read = [&steps](PrepOption turn) {
     DeleteZone(kAllZones);  // their size is that of the page as it lay
     const uint32_t stopped = steps.find_zones(turn);
@@ -96,8 +94,7 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
   for (const DocZone& zone : CurrentDocument().page.zones)
     characters += std::ssize(zone.characters);
   const bool was_turned = has_rows ? !*has_rows : StatusGet(StatusWord::kTextDirection) < 0;
-  const bool is_in_doubt = characters <= kFewCharacters || StatusGet(StatusWord::kLineVote) == 0 ||
-                           (was_turned && LettersInLine() < kSurelyRows);
+  const bool is_in_doubt = characters <= kFewCharacters || StatusGet(StatusWord::kLineVote) == 0;
   const bool may_have_text = characters > 0 || was_turned;
   return is_in_doubt && may_have_text ? ReadInDoubt(steps, was_turned) : 0;
 }

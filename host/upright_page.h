@@ -18,8 +18,8 @@ struct PageSteps {
   std::function<uint32_t()> recognise;
 };
 
-// `has_rows`: whether the page's lines run across it, if that's known, or down. The engine looks for
-// itself otherwise. Answers as the steps do.
+// `has_rows`: whether the page's lines run across it, if that's known, or down. The engine looks
+// for itself otherwise. Answers as the steps do.
 uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows);
 
 }  // namespace dorvane

@@ -18,8 +18,7 @@ namespace {
 
 constexpr int32_t kDarker = 82;      // percent of the paper, at most, have the greys around it
 constexpr double kWithinEdge = 2.5;  // small pixels of the sheet's edge that are left out
-
-constexpr l_int32 kStep = 8;  // some pixels tell enough
+constexpr l_int32 kStep = 8;         // some pixels tell enough
 
 l_uint32 PaperGreyOf(Pix* grey) {
   constexpr float kPaper = 0.8f;  // most of a page is as dark or darker
@@ -133,7 +132,7 @@ std::array<Side, 4> SidesOf(Pix* small, l_uint32 paper) {
 // much the darkest grey differs from the lightest.
 struct Squares {
   PixPointer lightest, ground, contrast;
-  l_uint32 paper;  // the grey of the whole picture's
+  l_uint32 paper;  // PaperGreyOf() the picture
 };
 
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the
@@ -320,13 +319,24 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
   return squares;
 }
 
+// A scan may have a dark rim, too. Only a sheet that lies on a table leaves much room beside it
+// when it goes on beyond the picture.
+bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) {
+  constexpr double kNearlyAll = 0.95;
+  const auto& [a, b, c, d] = corners;
+  const bool goes_beyond = std::ranges::any_of(corners, [=](const PicturePoint& corner) {
+    return std::min(corner.x, corner.y) < 0 || corner.x >= width || corner.y >= height;
+  });
+  const double area = (Distance(a, b) + Distance(c, d)) / 2 * (Distance(a, d) + Distance(b, c)) / 2;
+  return goes_beyond && area > kNearlyAll * width * height;
+}
+
 // The corners of a sheet whose sides slope by less than `kSteepest`, a little inside of it.
 std::optional<PictureCorners> SheetAmong(const Squares& small) {
   constexpr int32_t kLetter = 5;      // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;   // pixels
   constexpr double kSeen = 0.45;      // of each side: in places, the table is as light
   constexpr double kSeenOfAll = 0.7;  // sides together
-  constexpr double kMostBeyond = 20;  // pixels that a corner may lie outside the picture
   const PixPointer paper = WithoutGaps(small.ground.get(), kLetter, kLetter);
   const auto& [left, lower, right, upper] = SidesOf(paper.get(), small.paper);
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
@@ -334,12 +344,9 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
   }
   PictureCorners corners = {Crossing(left, upper), Crossing(upper, right), Crossing(right, lower),
                             Crossing(lower, left)};
-  const auto is_far_out = [&](PicturePoint corner) {
-    return std::min(corner.x, corner.y) < -kMostBeyond ||
-           corner.x > pixGetWidth(paper.get()) + kMostBeyond ||
-           corner.y > pixGetHeight(paper.get()) + kMostBeyond;
-  };
-  if (std::ranges::any_of(corners, is_far_out)) return std::nullopt;
+  if (FillsPicture(corners, pixGetWidth(paper.get()), pixGetHeight(paper.get()))) {
+    return std::nullopt;
+  }
   const Side* const sides[] = {&upper, &right, &lower, &left};
   double around = 0;
   int32_t points = 0;

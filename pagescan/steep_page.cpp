@@ -18,8 +18,6 @@
 namespace dorvane {
 namespace {
 
-constexpr double kClearlyMore = 1.25;  // times
-
 struct Middle {
   float x, y;  // in bins
 };
@@ -113,7 +111,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope) {
     ++(is_beside ? beside : above);
   }
   const auto [less, more] = std::minmax(beside, above);
-  if (static_cast<double>(more) < kClearlyMore * static_cast<double>(less)) return std::nullopt;
+  if (2 * more < 3 * less) return std::nullopt;
   return beside > above;
 }
 
@@ -122,6 +120,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope) {
 std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes) {
   constexpr double kStep = kDegree / 2;
   constexpr ptrdiff_t kLevel = 90, kQuarterTurn = 180;  // steps
+  constexpr double kClearlyMore = 1.25;                 // times
   constexpr ptrdiff_t kBeside = 5;  // lines of nearly the same slope are as crowded
   const Letters letters = LettersAmong(shapes);
   if (letters.some.empty()) return std::nullopt;

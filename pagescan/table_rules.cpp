@@ -212,7 +212,9 @@ class Rule {
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
     if (IsSolid(marks)) return true;
     if (!ways_.are_rows()) return false;  // figures may stand below one another like dashes
-    const std::optional<Stretch> dashes = Dashes(marks);
+    std::optional<Stretch> dashes = Dashes(marks);
+    if (!dashes && AreFineDots(marks) && !IsOfGround())
+      dashes = {0, static_cast<float>(marks.size()), 0};
     return dashes && !IsLeader(*dashes) && !MeetsUpright();
   }
 
@@ -359,6 +361,38 @@ class Rule {
       return std::nullopt;
     }
     return Stretch{few.front().first, few.back().last, usual};
+  }
+
+  // Dots so close that the scan joins some of them. No row of letters has gaps as narrow
+  // throughout.
+  static bool AreFineDots(const std::vector<Mark>& marks) {
+    constexpr int32_t kWidest = 2;  // pixels
+    int32_t gap = 0, in_wide_gaps = 0;
+    for (const Mark mark : marks) {
+      gap = mark == Mark::kGap ? gap + 1 : 0;
+      in_wide_gaps += gap > kWidest;
+    }
+    return 100 * in_wide_gaps < std::ssize(marks) &&
+           3 * std::ranges::count(marks, Mark::kLetter) < std::ssize(marks);
+  }
+
+  // The dots of a printed ground stand in rows, too, one close beside the other.
+  bool IsOfGround() const {
+    const auto has_row = [this](int32_t side) {
+      for (int32_t beside = Reach() + 1; beside <= kReach; ++beside) {
+        float darkness = 0;
+        size_t next = 1;
+        for (int32_t at = FirstPixel(); at < EndPixel(); ++at) {
+          const Place place = PlaceFrom(next, at);
+          const int32_t way = static_cast<int32_t>(std::lround(place.way)) + side * beside;
+          darkness += place.ground -
+                      static_cast<float>(ways_.Grey(at, std::clamp(way, 0, ways_.across() - 1)));
+        }
+        if (2 * darkness > depth_ * static_cast<float>(EndPixel() - FirstPixel())) return true;
+      }
+      return false;
+    };
+    return has_row(-1) && has_row(1);
   }
 
   // Leaders stand on the foot of a line. Between a rule and the letters above it there is white.

@@ -18,15 +18,17 @@ namespace {
 constexpr int32_t kPaper = 240;
 constexpr double kSlope = 0.006;
 
-// Dashes with gaps between them, or a solid line without any.
+// Dashes with gaps between them, or a solid line without any. In every other stretch of so many
+// pixels, the dashes are joined.
 struct Line {
-  int32_t grey, dash = 1, gap = 0;
+  int32_t grey, dash = 1, gap = 0, joined = 0;
 };
 
 void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
   constexpr int32_t kThickness = 2;
   for (int32_t x = first; x < end; ++x) {
-    if ((x - first) % (line.dash + line.gap) >= line.dash) continue;
+    const bool is_joined = line.joined > 0 && (x - first) / line.joined % 2 == 1;
+    if (!is_joined && (x - first) % (line.dash + line.gap) >= line.dash) continue;
     const double from = top + kSlope * (x - first);
     for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
       const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
@@ -78,8 +80,12 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
     Line line;
     bool goes;
   } kCases[] = {
-      {"pale", {190}, true},      {"grey", {140}, true},  {"dashes", {90, 9, 9}, true},
-      {"dots", {90, 3, 3}, true}, {"black", {10}, false},
+      {"pale", {190}, true},
+      {"grey", {140}, true},
+      {"dashes", {90, 9, 9}, true},
+      {"dots", {90, 3, 3}, true},
+      {"fine dots", {130, 2, 1, 16}, true},
+      {"black", {10}, false},
   };
   const Page words =
       PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
