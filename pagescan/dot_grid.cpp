@@ -14,9 +14,18 @@
 namespace dorvane {
 namespace {
 
-// Pixels.
-constexpr int32_t kLargestDot = 9;
-constexpr int32_t kShortestStep = 3, kLongestStep = 14;  // from a dot to the next
+constexpr int32_t kShortestStep = 3;  // pixels from a dot to the next
+constexpr int32_t kUsualStep = 14;    // at most
+
+// How large dots may be, and how far apart, in pixels. No lines of text stand as close. Coarse
+// scans have dots as large as letters of others.
+struct Limits {
+  explicit Limits(int32_t resolution)
+      : largest_dot(std::max(9, resolution * 3 / 100)),
+        longest_step(std::max(kUsualStep, resolution * 2 / 25)) {}
+
+  int32_t largest_dot, longest_step;
+};
 
 struct Step {
   int32_t right, down;
@@ -29,10 +38,10 @@ int32_t SizeOf(const ShapeBox& shape) {
 // The small shapes of a page, each known by its middle.
 class Dots {
  public:
-  Dots(const std::vector<ShapeBox>& shapes, int32_t page_height)
-      : rows_(static_cast<size_t>(page_height)) {
+  Dots(const std::vector<ShapeBox>& shapes, int32_t page_height, const Limits& limits)
+      : longest_step_(limits.longest_step), rows_(static_cast<size_t>(page_height)) {
     for (const ShapeBox& shape : shapes) {
-      if (SizeOf(shape) > kLargestDot) continue;
+      if (SizeOf(shape) > limits.largest_dot) continue;
       shapes_.push_back(shape);
       rows_[static_cast<size_t>(MiddleY(shape))].push_back({MiddleX(shape), SizeOf(shape)});
     }
@@ -87,9 +96,9 @@ class Dots {
   // Of those below it or to its right; no step when there is none.
   Step ToNearest(const ShapeBox& dot) const {
     Step nearest = {0, 0};
-    int32_t least = kLongestStep * kLongestStep + 1;
+    int32_t least = longest_step_ * longest_step_ + 1;
     for (int32_t down = 0; down * down < least; ++down) {
-      ForEachLike(dot, down, down == 0 ? 1 : -kLongestStep, kLongestStep, [&](int32_t right) {
+      ForEachLike(dot, down, down == 0 ? 1 : -longest_step_, longest_step_, [&](int32_t right) {
         const int32_t distance = right * right + down * down;
         if (distance >= least) return;
         least = distance;
@@ -99,6 +108,7 @@ class Dots {
     return nearest;
   }
 
+  int32_t longest_step_;
   std::vector<Row> rows_;
   std::vector<ShapeBox> shapes_;
 };
@@ -115,20 +125,21 @@ struct Ground {
 
 // Beside letters, dots lack some of their neighbours, and within them, all: there the rows of the
 // grid go on behind a stroke.
-Ground FindGround(const std::vector<ShapeBox>& shapes, Pix* ink) {
+Ground FindGround(const std::vector<ShapeBox>& shapes, const Limits& limits, Pix* ink) {
   constexpr int32_t kFewest = 100, kMostSteps = 4;
-  const Dots dots(shapes, pixGetHeight(ink));
+  const Dots dots(shapes, pixGetHeight(ink), limits);
   Ground ground = {.places = Checked(pixCreateTemplate(ink))};
+  int32_t reach = 0;
   const auto add_around = [&](const ShapeBox& dot, Step step) {
-    pixRasterop(ground.places.get(), dot.left + step.right - kLongestStep,
-                dot.top + step.down - kLongestStep, dot.width + 2 * kLongestStep,
-                dot.height + 2 * kLongestStep, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ground.places.get(), dot.left + step.right - reach, dot.top + step.down - reach,
+                dot.width + 2 * reach, dot.height + 2 * reach, PIX_SET, nullptr, 0, 0);
   };
   int32_t count = 0;
   for (const ShapeBox& dot : dots.shapes()) {
     const std::vector<Step> steps = dots.StepsInGrid(dot);
     if (steps.empty()) continue;
     ++count;
+    reach = std::max({kUsualStep, std::abs(steps[0].right), std::abs(steps[0].down)});
     ground.largest_dot = std::max(ground.largest_dot, SizeOf(dot));
     add_around(dot, {0, 0});
     for (const auto& [right, down] : steps) {
@@ -144,11 +155,12 @@ Ground FindGround(const std::vector<ShapeBox>& shapes, Pix* ink) {
 
 }  // namespace
 
-bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink) {
-  if (FindGround(shapes, ink).largest_dot == 0) return false;
+bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink, int32_t resolution) {
+  const Limits limits(resolution);
+  if (FindGround(shapes, limits, ink).largest_dot == 0) return false;
   RemoveExactDots(ink);
   shapes = ShapeBoxes(ink);
-  const Ground ground = FindGround(shapes, ink);
+  const Ground ground = FindGround(shapes, limits, ink);
   const auto is_dot = [&](const ShapeBox& shape) { return ground.HasDot(shape); };
   for (const ShapeBox& dot : shapes) {
     if (!is_dot(dot)) continue;

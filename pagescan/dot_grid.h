@@ -3,6 +3,7 @@
 #ifndef DORVANE_PAGESCAN_DOT_GRID_H_
 #define DORVANE_PAGESCAN_DOT_GRID_H_
 
+#include <cstdint>
 #include <vector>
 
 #include "pictures/pix_parts.h"
@@ -14,8 +15,8 @@ namespace dorvane {
 // `shapes` are those of `ink`, which has 1 bit a pixel. Dots in even rows and columns become paper;
 // the print among them stays, and so do leaders, which are single rows. True when there were such
 // dots. Then they go from the shapes, too, with all that belongs to pictures made of dots: without
-// its paler parts, the rest of a picture could pass for print.
-bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink);
+// its paler parts, the rest of a picture could pass for print. `resolution` is 0 where unknown.
+bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink, int32_t resolution = 0);
 
 }  // namespace dorvane
 

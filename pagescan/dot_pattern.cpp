@@ -17,10 +17,15 @@ namespace {
 constexpr int32_t kLongest = 16;  // pixels from a dot to its like
 constexpr double kNoPixels = 255;
 
-// The mean difference between plain pixels that lie so far apart, or kNoPixels.
+// The mean difference between plain pixels that lie so far apart, or kNoPixels. Of a large part,
+// bands of rows tell it.
 double DifferenceAt(int32_t right, int32_t down, Pix* part, Pix* plain) {
+  constexpr int64_t kEnough = 2'000'000;
+  const int64_t whole = int64_t{pixGetWidth(part)} * pixGetHeight(part);
+  const auto skipped_bands = static_cast<int32_t>(whole / kEnough);
   int64_t sum = 0, pixels = 0;
   for (int32_t y = 0; y + down < pixGetHeight(part); ++y) {
+    if (y / kLongest % (skipped_bands + 1) != 0) continue;
     const l_uint32 *greys = PixRow(part, y), *lower_greys = PixRow(part, y + down);
     const l_uint32 *mask = PixRow(plain, y), *lower_mask = PixRow(plain, y + down);
     for (int32_t x = 0; x + right < pixGetWidth(part); ++x) {

@@ -201,7 +201,7 @@ class ScanMaker {
     PrintSizes print = MeasurePrint(shapes_, ink);
     const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
     if (is_mended) shapes_ = ShapeBoxes(ink);
-    const bool had_dots = RemoveDotGrids(shapes_, ink);
+    const bool had_dots = RemoveDotGrids(shapes_, ink, stated_.y);
     const bool had_dust = RemoveDust(shapes_, ink);
     if (is_mended || had_dots || had_dust) print = MeasurePrint(shapes_, ink);
     const FaintPrint faint =

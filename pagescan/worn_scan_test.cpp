@@ -143,11 +143,11 @@ TEST(WornScan, DotsOfAGreyGroundGo) {
   constexpr int kTop = 650, kBelowText = 850;
   const PageImage clean = DrawLetter({.points = 11}).image;
   const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
-  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}}) {
+  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}, {20, 0.97}}) {
     SCOPED_TRACE(step);
     PageImage page = clean;
-    for (int row = 0; row < 30; ++row) {
-      for (int column = 0; column < 120; ++column) {
+    for (int row = 0; row < 240 / step; ++row) {
+      for (int column = 0; column < 960 / step; ++column) {
         const int x = 100 + static_cast<int>(column * step),
                   y = kTop + static_cast<int>(row * step);
         page.Fill({x, y, x + 4, y + 4});
@@ -155,7 +155,7 @@ TEST(WornScan, DotsOfAGreyGroundGo) {
     }
     PixPointer ink = ToPix(page);
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get()));
+    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get(), 300));
     const double left = static_cast<double>(shapes.size()) / letters;
     EXPECT_GE(left, fewest);
     EXPECT_LE(left, 1);
