@@ -260,7 +260,13 @@ void SpreadVotes(PageDigits& digits) {
   }
 }
 
-// Where two kinds are both taken for one digit, and hardly any for another, one of them is that.
+bool AreOfOneType(const PageDigit& a, const PageDigit& b) {
+  return a.word->is_italic == b.word->is_italic &&
+         8 * std::abs(a.Height() - b.Height()) <= a.Height();
+}
+
+// Where two kinds of one type are both taken for one digit, and hardly any for another, the less
+// clear one is that.
 void BalanceVotes(PageDigits& digits) {
   constexpr float kClear = 0.7f, kRare = 0.05f, kFrequent = 0.2f;
   const auto count = static_cast<float>(digits.size());
@@ -268,8 +274,15 @@ void BalanceVotes(PageDigits& digits) {
   for (const PageDigit& digit : digits) {
     for (size_t i = 0; i < means.size(); ++i) means[i] += digit.votes[i] / count;
   }
+  std::array<EngineVector<const PageDigit*>, kNoDigit + 1> clear;
+  for (const PageDigit& digit : digits) {
+    const size_t best = BestDigit(digit.votes);
+    if (digit.votes[best] > kClear) clear[best].push_back(&digit);
+  }
   for (PageDigit& digit : digits) {
-    if (digit.votes[BestDigit(digit.votes)] > kClear) continue;
+    const size_t best = BestDigit(digit.votes);
+    const auto is_like = [&digit](const PageDigit* other) { return AreOfOneType(*other, digit); };
+    if (digit.votes[best] > kClear || std::ranges::none_of(clear[best], is_like)) continue;
     for (size_t i = 0; i < kNoDigit; ++i) digit.votes[i] /= std::clamp(means[i], kRare, kFrequent);
   }
 }

@@ -33,7 +33,7 @@ class PageDigits : public testing::Test {
   }
 
   void Read(std::u32string_view printed, std::string_view readings) {
-    testkit::Font font({.font = testkit::InstalledFont(family_), .points = 11}, 150);
+    testkit::Font font({.font = testkit::InstalledFont(family_), .points = points_}, 150);
     std::vector<Letter> letters(printed.size());
     for (size_t i = 0; i < printed.size(); ++i) {
       const testkit::GreyImage ink = font.Draw(printed.substr(i, 1), 3).ink;
@@ -61,6 +61,7 @@ class PageDigits : public testing::Test {
   }
 
   const char* family_ = "Liberation Mono";
+  double points_ = 11;
   const testkit::Wear* wear_ = &testkit::kRibbon;
   int confidence_ = 250;
   int seed_ = 0;
@@ -87,6 +88,18 @@ TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
 TEST_F(PageDigits, ClearOnesStayAsTheyAre) {
   confidence_ = 850;
   for (int i = 0; i < 20; ++i) Read(U"27", "21");
+  EXPECT_EQ(Settled(), "");
+}
+
+// The ones of some types look like sevens, and there may be ones of others beside them.
+TEST_F(PageDigits, OnesMayBeOfTwoTypes) {
+  confidence_ = 850;
+  for (int i = 0; i < 10; ++i) Read(U"11", "11");
+  points_ = 14;
+  for (int i = 0; i < 20; ++i) {
+    confidence_ = i < 5 ? 750 : 850;
+    Read(U"7222", "1222");
+  }
   EXPECT_EQ(Settled(), "");
 }
 

@@ -20,6 +20,7 @@
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/word_script.h"
+#include "engine/words/settle/yeru.h"
 
 namespace dorvane {
 namespace {
@@ -44,6 +45,7 @@ constexpr Settling kSettlings[] = {
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
+    {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
