@@ -33,11 +33,15 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
   }
   const LetterCounts counts(word);
   return counts.digits >= counts.others &&
-         (FirstReadingIs(&letter, kDigit) || letter.Text() == "$" ||
+         (FirstReadingIs(&letter, kDigit) || IsCurrency(letter.Text()[0]) ||
           MayBeLostDigit(word, counts, letter));
 }
 
 }  // namespace
+
+bool IsCurrency(char character) {
+  return character == '$' || character == '\xA3' || character == '\x80';
+}
 
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter) {
   if (!MayBeFigure(word, letter)) return std::nullopt;
@@ -46,6 +50,11 @@ std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter
   const float of_reading = letter.guesses->confidence < kClear ? 0.3f : 0.6f;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (IsCurrency(letter.Text()[0]) && letter.Text() != "$") {  // the network has seen none
+    FigureInk ink{glyph, {}};
+    ink.votes[kNoDigit] = 1;
+    return ink;
+  }
   FigureInk ink{glyph, VoteForDigits(glyph)};
   for (float& vote : ink.votes) vote *= 1 - of_reading;
   const bool is_digit = FirstReadingIs(&letter, kDigit);

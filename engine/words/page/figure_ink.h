@@ -16,7 +16,10 @@ struct FigureInk {
   DigitVotes votes;  // of the network and of what it was read as
 };
 
-// Nothing for what is none.
+// A dollar, a pound or a euro.
+bool IsCurrency(char character);
+
+// Nothing for what is neither a figure nor a currency before one.
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter);
 
 }  // namespace dorvane

@@ -287,6 +287,22 @@ void BalanceVotes(PageDigits& digits) {
   }
 }
 
+// That of the page's amounts, where the first figure of one looks like it.
+char CurrencyFor(const PageDigit& first, const PageDigits& digits) {
+  if (first.place != 0 || !ReadsAsDigit(first)) return '\0';
+  const NearbyPlaces places(first.silhouette);
+  char currency = '\0';
+  int least = INT_MAX;
+  for (const PageDigit& other : digits) {
+    if (ReadsAsDigit(other)) continue;
+    const int difference = places.DifferenceFrom(other);
+    if (difference >= least) continue;
+    least = difference;
+    currency = other.Reading();
+  }
+  return IsCurrency(currency) ? currency : '\0';
+}
+
 }  // namespace
 
 void SettlePageDigits(PageWords& page) {
@@ -312,11 +328,14 @@ void SettlePageDigits(PageWords& page) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for
     // what it resembles. A sign can't be what it was read as.
     const PageDigit& digit = digits[i];
-    const bool is_lost = !ReadsAsDigit(digit) && digit.Reading() != '$';
-    if (counts[own[i]] < fewest && !is_lost) continue;
+    const char reading = digit.Reading();
+    if (reading != '$' && IsCurrency(reading)) continue;
+    const bool is_lost = !ReadsAsDigit(digit) && reading != '$';
     const size_t best = BestDigit(digit.votes);
-    const char meant = static_cast<char>('0' + best);
-    if (best == kNoDigit || meant == digit.Reading()) continue;
+    if (counts[own[i]] < fewest && !is_lost && best != kNoDigit) continue;
+    const char meant =
+        best != kNoDigit ? static_cast<char>('0' + best) : CurrencyFor(digit, digits);
+    if (meant == '\0' || meant == reading) continue;
     page.ReadAs(*digit.word, digit.place, meant, "page digits");
   }
 }

@@ -22,6 +22,7 @@ class PageDigits : public testing::Test {
  protected:
   void SetUp() override {
     std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation},
+                                               {.code = 0x80, .char_class = kPunctuation},
                                                {.code = '|', .char_class = kPunctuation}};
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     ASSERT_TRUE(testkit::LoadCharacters(rows));
@@ -77,6 +78,16 @@ TEST_F(PageDigits, ASignThatCannotStandInANumberIsLost) {
   for (int i = 0; i < 20; ++i) Read(U"12", "12");
   Read(U"121", "1|1");
   EXPECT_EQ(Settled(), "42: | is 2\n");
+}
+
+TEST_F(PageDigits, AnAmountBeginsWithTheSignOfTheOthers) {
+  for (int i = 0; i < 20; ++i)
+    Read(U"€35",
+         "\x80"
+         "35");
+  Read(U"€53", "653");
+  Read(U"653", "653");
+  EXPECT_EQ(Settled(), "61: 6 is \x80\n");
 }
 
 TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
