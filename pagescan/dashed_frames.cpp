@@ -79,14 +79,16 @@ std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t tex
   return single;
 }
 
-// Dashes fill their boxes. The slashes of dates, which stand below one another, don't.
-bool AreSolid(const Marks& column, Pix* ink) {
+// Dashes fill their boxes, or half of them where a grey rule was printed in dots. The slashes of
+// dates, which stand below one another, fill less.
+bool FillBoxes(const Marks& column, Pix* ink) {
+  constexpr double kLeastInk = 0.45;
   int64_t pixels = 0, area = 0;
   for (const auto& [left, top, width, height] : column) {
     pixels += CountPixels(Clipped(ink, left, top, width, height).get());
     area += int64_t{width} * height;
   }
-  return 2 * pixels > area;
+  return static_cast<double>(pixels) > kLeastInk * static_cast<double>(area);
 }
 
 // With the gaps, and the corners at both ends.
@@ -160,7 +162,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
   std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
     return upright.back().Bottom() - upright.front().top < kLines * text_height ||
-           !AreSolid(upright, ink);
+           !FillBoxes(upright, ink);
   });
   if (uprights.empty()) return;
   const auto is_at_upright = [&](int32_t x, int32_t y) {

@@ -34,6 +34,15 @@ void DrawDashes(bool is_row, int32_t left, int32_t top, int32_t length, int32_t 
   }
 }
 
+// Leaves every other square of two pixels, as grey is printed.
+void Screen(Pix* ink) {
+  for (int32_t y = 0; y < pixGetHeight(ink); y += 2) {
+    for (int32_t x = y % 4; x < pixGetWidth(ink); x += 4) {
+      pixRasterop(ink, x, y, 2, 2, PIX_CLR, nullptr, 0, 0);
+    }
+  }
+}
+
 // A word beside the left upright, and a leader behind it that ends at the right one.
 void DrawText(Pix* ink) {
   for (int32_t x = 40; x < 100; x += 12) Fill(x, 60, 8, kTextHeight, ink);
@@ -46,23 +55,24 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
     int32_t thickness, dash, pitch, aside_after;
     int32_t uprights, distance;
     bool is_frame;
+    bool is_grey = false;
   } cases[] = {
       {"dots", 2, 2, 4, 0, 2, 220, true},
       {"dashes", 2, 8, 12, 0, 2, 220, true},
       {"strokes across", 5, 1, 3, 0, 2, 220, true},
       {"skewed", 2, 6, 9, 5, 2, 220, true},
+      {"grey, printed in dots", 4, 6, 8, 0, 2, 220, true, true},
       {"long dashes", 2, 18, 26, 0, 2, 220, true},
       {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
       {"figures below each other", 2, 14, 24, 0, 2, 220, false},
       {"capitals of a typewriter", 8, 12, 16, 0, 2, 220, false},
       {"a ground of dots", 2, 2, 6, 0, 38, 6, false},
   };
-  for (const auto& [what, thickness, dash, pitch, aside_after, uprights, distance, is_frame] :
-       cases) {
+  for (const auto& [what, thickness, dash, pitch, aside_after, uprights, distance, is_frame,
+                    is_grey] : cases) {
     SCOPED_TRACE(what);
     const PixPointer ink(pixCreate(300, 200, 1)), text(pixCreate(300, 200, 1));
     DrawText(text.get());
-    DrawText(ink.get());
     for (int32_t i = 0; i < uprights; ++i) {
       DrawDashes(false, 25 + i * distance, 20, 150, thickness, dash, pitch, aside_after, ink.get());
     }
@@ -71,6 +81,8 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
         DrawDashes(true, 25, top, 222, thickness, dash, pitch, aside_after, ink.get());
       }
     }
+    if (is_grey) Screen(ink.get());
+    DrawText(ink.get());
     const PixPointer before(pixCopy(nullptr, ink.get()));
     const PixPointer even(pixConvert1To8(nullptr, ink.get(), kPaper, 0));
     RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), even.get());

@@ -334,11 +334,15 @@ class Rule {
   };
 
   // Dots and dashes come at even distances. Letters of a line, which may look like dashes where
-  // it's cut through, don't: a few of them are longer or shorter than the next few.
+  // it's cut through, don't: a few of them are longer or shorter than the next few. Decimal points
+  // do on a page that lies on its side, but they stand as far apart as its lines.
   static std::optional<Stretch> Dashes(const std::vector<Mark>& marks) {
     constexpr size_t kFew = 4, kFewestLengths = 8;
-    constexpr float kUneven = 1.5f;  // pixels
-    std::vector<float> starts;       // of the dashes since a letter
+    constexpr float kUneven = 1.5f;     // pixels
+    constexpr ptrdiff_t kFarthest = 4;  // from one to the next, in their own lengths
+    const auto ink = std::ranges::count(marks, Mark::kInk);
+    if (kFarthest * ink < ink + std::ranges::count(marks, Mark::kGap)) return std::nullopt;
+    std::vector<float> starts;  // of the dashes since a letter
     std::vector<Stretch> few;
     for (size_t at = 1; at < marks.size(); ++at) {
       if (marks[at] == Mark::kLetter) starts.clear();

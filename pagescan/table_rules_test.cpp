@@ -47,8 +47,10 @@ struct Page {
   int32_t end_of_words;
 };
 
-Page PageOf(const std::string& text, const std::string& text_beside = "") {
-  std::vector<testkit::TextBlock> blocks = {{.runs = {{text}}, .line_spacing = 2}};
+Page PageOf(const std::string& text, const std::string& text_beside = "",
+            const testkit::TextStyle& style = {}, double line_spacing = 2) {
+  std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{text, style}}, .line_spacing = line_spacing}};
   if (!text_beside.empty()) {
     blocks.push_back({.runs = {{text_beside}}, .left = 60, .line_spacing = 2});
   }
@@ -129,6 +131,17 @@ TEST(TableRules, BlanksLeadersAndChartsStay) {
   const PixPointer before = Checked(pixCopy(nullptr, chart.get()));
   RemoveTableRules(chart.get());
   EXPECT_EQ(DifferentPixels(chart.get(), before.get()), 0);
+}
+
+TEST(TableRules, DecimalPointsStayOnAPageOnItsSide) {
+  std::string amounts;
+  for (int line = 0; line < 20; ++line) amounts += "17.65\n";
+  const Page upright =
+      PageOf(amounts, "", {.font = testkit::InstalledFont("Liberation Mono"), .points = 10}, 1.2);
+  const PixPointer page = Checked(pixRotateOrth(upright.picture.get(), 1));
+  const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
 }
 
 }  // namespace

@@ -166,8 +166,10 @@ bool IsFloatingFullStop(const TextLineRec& line, const Letter& letter, const Let
 bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* before,
                    const Letter* behind) {
   if (before == nullptr && behind == nullptr) return false;
-  const bool ends_word = before != nullptr && behind == nullptr;
-  if (ends_word && mark.Text() == "." &&
+  // Between letters no full stop is expected, but many a speck.
+  const bool may_stand =
+      behind == nullptr || (FirstReadingIs(before, kDigit) && FirstReadingIs(behind, kDigit));
+  if (before != nullptr && may_stand && mark.Text() == "." &&
       IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
     return false;
   }

@@ -198,11 +198,16 @@ TEST_F(SpecksAmongText, SmallFullStopsStayWhereAllAre) {
 }
 
 TEST_F(SpecksAmongText, HalfAFullStopIsOneAtItsPlace) {
-  testkit::TextPage page = page_;
-  const Rect& dot = page.chars.back().box;
-  page.image.Fill({dot.left, dot.top, dot.right, dot.top + dot.Height() / 3}, false);
-  page.image.Fill({dot.right - 1, dot.top, dot.right, dot.bottom}, false);
-  EXPECT_EQ(Read(page), text_);
+  const std::string text = "This is still 1.5 inches thin.\nIt will sit in his big ship, sir.\n";
+  testkit::TextPage page =
+      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
+  for (const testkit::TrueChar& character : page.chars) {
+    const Rect& dot = character.box;
+    if (character.code != '.') continue;
+    page.image.Fill({dot.left, dot.top, dot.right, dot.top + dot.Height() / 3}, false);
+    page.image.Fill({dot.right - 1, dot.top, dot.right, dot.bottom}, false);
+  }
+  EXPECT_EQ(Read(page), text);
 }
 
 // Thin print leaves little more of them than the dots of its letters have.

@@ -159,11 +159,29 @@ bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
   return false;
 }
 
+bool ReadsAny(const Letter& letter, std::string_view marks) {
+  return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
+}
+
+// Whether it stands between the figures of an amount, where a letter is a 1 whose foot touches the
+// decimal point: "$4L66" is "$41.66". A code may have a letter there.
+bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
+  constexpr std::string_view kMarksOfAmounts = ".,$\xA3\x80";
+  if (!FirstReadingIs(&letter, kLetterClass) || !FirstReadingIs(letter.next, kDigit) ||
+      FirstReadingIs(before, kLetterClass)) {
+    return false;
+  }
+  const Letter* mark = word.letters;
+  while (mark != nullptr && !ReadsAny(*mark, kMarksOfAmounts)) mark = mark->next;
+  return mark != nullptr;
+}
+
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
-  const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
+  const bool is_strange = StandsInAmount(word, letter, before) ||
+                          (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
   return is_strange ? std::min(confidence, kStrange) : confidence;
@@ -186,10 +204,6 @@ bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
   }
   return blob != nullptr && 2 * blob->box.Width() > box.Width() &&
          2 * blob->box.Height() > box.Height();
-}
-
-bool ReadsAny(const Letter& letter, std::string_view marks) {
-  return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
 // It may read as one, but is higher than wide, or leans.
@@ -232,10 +246,15 @@ void PartTouchingMarks(WordChunk& word, RunMode mode) {
     const Letter* next = whole->next;
     const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
                          next->box.bottom < line.baseline - line.x_height / 2;
+    const bool is_in_amount = StandsInAmount(word, *whole, before);
     const int confidence = WorthOf(word, *whole, before);
-    if (!is_last || confidence >= kSure) continue;
+    if (!(is_last || is_in_amount) || confidence >= kSure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
+    if (is_in_amount && !FirstReadingIs(parted, kDigit)) {
+      LetterFreeChain(parted);
+      continue;
+    }
     parted->next->next = std::exchange(whole->next, nullptr);
     *link = parted;
     LetterFree(whole);

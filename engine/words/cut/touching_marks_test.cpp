@@ -23,6 +23,15 @@ TEST(TouchingMarks, StandBehindTheirLetters) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
+// A 1 with a decimal point at its foot looks like an L.
+TEST(TouchingMarks, StandBehindTheFiguresOfAmounts) {
+  testkit::WordReader reader;
+  const testkit::TextStyle style = {
+      .font = testkit::InstalledFont("Caladea"), .points = 7, .weight = 0.15, .tracking = -0.3};
+  const std::string text = "$41.66 and $81.22 or $2,351.55\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+}
+
 // Where letters lean, the mark lies below the end of the last one.
 TEST(TouchingMarks, StandBehindHeavyItalics) {
   const struct {
