@@ -282,7 +282,10 @@ void BalanceVotes(PageDigits& digits) {
   for (PageDigit& digit : digits) {
     const size_t best = BestDigit(digit.votes);
     const auto is_like = [&digit](const PageDigit* other) { return AreOfOneType(*other, digit); };
-    if (digit.votes[best] > kClear || std::ranges::none_of(clear[best], is_like)) continue;
+    if (best == kNoDigit || digit.votes[best] > kClear ||
+        std::ranges::none_of(clear[best], is_like)) {
+      continue;
+    }
     for (size_t i = 0; i < kNoDigit; ++i) digit.votes[i] /= std::clamp(means[i], kRare, kFrequent);
   }
 }
