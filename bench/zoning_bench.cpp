@@ -61,7 +61,7 @@ void AutomaticZoning(benchmark::State& state) {
     time(kSolid, [&] {
       SolidMaskBuild(bitmaps.page_level3_solid, bitmaps.page_level3, params, SolidOutline::kAsFound,
                      bitmaps.solid_mask);
-      SolidMaskGrow(bitmaps);
+      SolidMaskGrow({}, bitmaps);
     });
     time(kRules, [&] {
       rules = RuleMasksBuild(params, bitmaps);

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/plan/page_plan.h"
@@ -23,9 +24,27 @@ bool Holds(const TextCells& cells, const TextCell& cell) {
   return std::ranges::find(cells, cell.first_letter, &TextCell::first_letter) != cells.end();
 }
 
+// Whether a caption begins behind the space: at the side of the picture just above or below it, and
+// further from the words before it than others stand apart.
+bool IsBeforeCaption(const WordSpace& space, const TextCell& cell, std::span<const Rect> pictures,
+                     int32_t size) {
+  const auto is_at_side = [&](const Rect& picture) {
+    return 4 * std::abs(space.gap.right - picture.left) <= size &&
+           RectsOverlap(RectGrown(picture, 0, size), cell.box);
+  };
+  const auto is_as_wide = [&space](const WordSpace& other) {
+    return other.next_letter != space.next_letter &&
+           3 * (other.gap.right - other.gap.left) > 2 * (space.gap.right - space.gap.left);
+  };
+  return std::ranges::any_of(pictures, is_at_side) &&
+         std::ranges::none_of(SpacesIn(cell), is_as_wide);
+}
+
 // Little white may part an inset from the lines beside it, as if they went on there. But cells of
-// the rows above and below end or begin at the same place. Answers the letters behind such white.
-EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, int32_t size) {
+// the rows above and below end or begin at the same place, or a picture does. Answers the letters
+// behind such white.
+EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
+                                           std::span<const Rect> pictures, int32_t size) {
   constexpr ptrdiff_t kNextRows = 4;  // which may hold one line of each column
   EngineVector<const Fragment*> starts;
   for (auto row = rows.begin(); row != rows.end(); ++row) {
@@ -40,10 +59,12 @@ EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows, 
       return std::any_of(first, row, is_edge) && std::any_of(row + 1, end, is_edge);
     };
     for (const TextCell& cell : *row) {
-      for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+      for (const WordSpace& space : SpacesIn(cell)) {
+        const Gutter& gap = space.gap;
         const bool is_wide = 2 * (gap.right - gap.left) >= size;
-        if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right))) {
-          starts.push_back(next_letter);
+        if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right) ||
+                        IsBeforeCaption(space, cell, pictures, size))) {
+          starts.push_back(space.next_letter);
         }
       }
     }
@@ -263,9 +284,10 @@ EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
 
 }  // namespace
 
-EngineVector<TextCells> TakeInsets(TextCells& cells, EngineVector<const Fragment*>& starts) {
+EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+                                   EngineVector<const Fragment*>& starts) {
   const int32_t size = LetterSize(cells);
-  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), size);
+  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), pictures, size);
   const TextCells parted = PartedCells(cells, beside);
   EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), size).Find();
   const auto is_inset = [&insets](const TextCell& cell) {

@@ -4,13 +4,16 @@
 #ifndef DORVANE_ENGINE_PLAN_INSETS_H_
 #define DORVANE_ENGINE_PLAN_INSETS_H_
 
+#include <span>
+
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
 
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds
 // the letters with which they go on.
-EngineVector<TextCells> TakeInsets(TextCells& cells, EngineVector<const Fragment*>& starts);
+EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+                                   EngineVector<const Fragment*>& starts);
 
 }  // namespace dorvane
 

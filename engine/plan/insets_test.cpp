@@ -12,6 +12,7 @@ namespace dorvane {
 namespace {
 
 constexpr double kLine = 12;
+constexpr int32_t kMargin = 10, kDpi = 300;
 
 // So many lines of running text.
 testkit::TextBlock Prose(double left, int first_line, double width, int lines) {
@@ -37,6 +38,7 @@ TEST(Insets, AreReadByThemselves) {
     std::vector<testkit::TextBlock> blocks;
     bool is_inset;
     bool is_one_zone = false;  // whose lines go on from the column to the inset
+    Rect picture = {1, 1, -1, -1};
   } kCases[] = {
       {"a quotation between two columns",
        {Prose(0, 0, 180, 3), Prose(0, 3, 130, 5), Prose(0, 8, 180, 3), Prose(200, 0, 180, 3),
@@ -57,6 +59,13 @@ TEST(Insets, AreReadByThemselves) {
         Text("The landing in August", 156, 6 * kLine + 2, 8)},
        true,
        true},
+      {"a caption behind the end of a paragraph",
+       {Prose(0, 0, 220, 3), Prose(0, 3, 150, 3),
+        Text("People crossed it with dry feet, and I", 0, 6 * kLine), Prose(0, 7, 150, 2),
+        Prose(0, 9, 220, 3), Text("The landing in August", 156, 6 * kLine + 2, 8)},
+       true,
+       true,
+       {156, 37, 220, 73}},
       {"the name of a paragraph",
        {Prose(0, 0, 220, 3), Prose(90, 3, 130, 6), Prose(0, 9, 220, 3),
         Text("On the ferry", 0, 3 * kLine)},
@@ -65,19 +74,26 @@ TEST(Insets, AreReadByThemselves) {
        {Prose(0, 0, 380, 3), Prose(0, 3, 180, 6), Prose(200, 3, 180, 6)},
        false},
   };
-  for (const auto& [name, blocks, is_inset, is_one_zone] : kCases) {
+  for (const auto& [name, blocks, is_inset, is_one_zone, picture] : kCases) {
     SCOPED_TRACE(name);
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 420, .height = 180, .margin = 10, .dpi = 300}, blocks);
+        testkit::DrawPage({.width = 420, .height = 180, .margin = kMargin, .dpi = kDpi}, blocks);
     const testkit::ZonedPage page(text.image);
     if (is_one_zone) {
       page.AddPageZone();
     } else {
       for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
     }
+    RectList pictures;
+    if (!picture.IsEmpty()) {
+      const auto pixels = [](int32_t points) { return (kMargin + points) * kDpi / 72; };
+      pictures = {{pixels(picture.left), pixels(picture.top), pixels(picture.right),
+                   pixels(picture.bottom)}};
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}}, RectList(pictures));
+    }
     TextCells cells = FindTextCells();
     EngineVector<const Fragment*> starts;
-    const EngineVector<TextCells> insets = TakeInsets(cells, starts);
+    const EngineVector<TextCells> insets = TakeInsets(cells, pictures, starts);
     ASSERT_EQ(insets.size(), is_inset ? 1u : 0u);
     if (!is_inset) continue;
     const Rect block = text.Boxes(&testkit::TrueChar::block).back();

@@ -115,7 +115,7 @@ class Planner {
     while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     if (!place.is_in_group) {
-      EngineVector<TextCells> insets = TakeInsets(cells, starts_);
+      EngineVector<TextCells> insets = TakeInsets(cells, pictures_, starts_);
       if (!insets.empty()) {
         std::ranges::move(insets, std::back_inserter(insets_));
         return Part(std::move(cells), place);

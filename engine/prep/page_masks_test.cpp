@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
+#include "engine/prep/page_frames.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_strips.h"
 #include "engine/prep/picture_candidates.h"
@@ -123,6 +124,25 @@ TEST(PageMasks, EachTakesWhatIsItsOwn) {
     EXPECT_FALSE(page.vertical_boxes.empty());
     for (const Rect& box : page.vertical_boxes) EXPECT_EQ(RectIntersection(box, table), box);
   }
+}
+
+TEST(PageMasks, CaptionsCloseToAPictureAreNoPartOfIt) {
+  constexpr int kDpi = 300, kGap = 6;
+  const testkit::TextStyle small = {.points = 8};
+  testkit::TextPage text = DrawLetterPage(
+      kDpi,
+      {{.runs = {{"The landing in August, before the rain\nhad come, from the other side", small}},
+        .top = 200}});
+  const std::vector<Rect> lines = text.Boxes(&testkit::TrueChar::line);
+  text.image.Fill({lines[0].left, lines[0].top - 600, lines[0].right, lines[0].top - kGap});
+  PageMasks page(text.image, kDpi);
+  const auto solid_in = [&page](const Rect& line) {
+    return RectCountInk({line.left / 8, line.top / 8 + 1, line.right / 8, line.bottom / 8 - 1},
+                        page.bitmaps.solid_mask);
+  };
+  EXPECT_GT(solid_in(lines[0]), 0);
+  SolidMaskReleaseLines(PagePieces(), page.params, page.bitmaps);
+  for (const Rect& line : lines) EXPECT_EQ(solid_in(line), 0);
 }
 
 TEST(PageMasks, LargePrintIsNoRule) {

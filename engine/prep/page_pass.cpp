@@ -133,9 +133,9 @@ class Pass {
 
   PassResult Run(PrepPass pass) {
     if (Has(kFindZones)) {
-      CcrResult pieces = PagePieces();
-      if (ErasePageRings(pieces)) pieces = PagePieces();
-      frames_ = FindPageFrames(pieces);
+      pieces_ = PagePieces();
+      if (ErasePageRings(pieces_)) pieces_ = PagePieces();
+      frames_ = FindPageFrames(pieces_);
     }
     PageLevelsBuild(page_, params_, bitmaps_);
     PrepCheckAbort();
@@ -164,6 +164,7 @@ class Pass {
     JudgePrint();
     if (Has(kFindZones)) FindText();
     if (masks_.solid) SolidMaskClose(params_, bitmaps_);
+    if (lines_at_solids_) MaskRemove(bitmaps_.solid_mask, lines_at_solids_);
     RunStatsEvaluate(own_page_, params_, bitmaps_.solid_mask,
                      Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
     PrepCheckAbort();
@@ -216,8 +217,9 @@ class Pass {
     has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
     masks_.solid = has_dense_ink_;
     if (has_dense_ink_) {
+      if (finds_zones) lines_at_solids_ = SolidMaskReleaseLines(pieces_, params_, bitmaps_);
       RemoveFromLevel1(bitmaps_.solid_mask, bitmaps_);
-      if (finds_zones) SolidMaskGrow(bitmaps_);
+      if (finds_zones) SolidMaskGrow(lines_at_solids_, bitmaps_);
     }
     PrepCheckAbort();
   }
@@ -414,7 +416,9 @@ class Pass {
   Bitmap ink_;  // level 2 of the page with its inverse blocks, if there are any
   RulesFound rules_;
   RectList vertical_rules_;
+  CcrResult pieces_;  // of the page, when zones are to be found
   PageFrames frames_;
+  Bitmap lines_at_solids_;      // of text, which are no part of them
   bool has_dense_ink_ = false;  // in the solid mask from the beginning
   MasksFound masks_;
 };

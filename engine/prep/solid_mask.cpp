@@ -7,6 +7,7 @@
 #include "engine/bitmap/components.h"
 #include "engine/bitmap/image_region.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 
@@ -191,7 +192,45 @@ bool SolidMaskAddBars(const Bitmap& page, const PrepMaskParams& params, PrepBitm
   return found;
 }
 
-void SolidMaskGrow(PrepBitmaps& bitmaps) {
+Bitmap SolidMaskReleaseLines(const CcrResult& pieces, const PrepMaskParams& params,
+                             PrepBitmaps& bitmaps) {
+  constexpr int kSmallest = 3, kLargest = 14, kWidestSpace = 14;
+  constexpr int32_t kShortestLine = 10;  // in heights of small letters
+  const auto [x_shift, y_shift] = params.resolution.shifts;
+  // Between the middles of letters there is white from line to line, however close these are. The
+  // pieces lack those as narrow as an l, so that spaces are wider than on the page.
+  Bitmap middles = BitmapCloneBlank(bitmaps.page_level1);
+  RectList others;
+  for (const CcrObject& piece : pieces) {
+    const Rect box = {piece.box.left >> x_shift, piece.box.top >> y_shift,
+                      piece.box.right >> x_shift, piece.box.bottom >> y_shift};
+    if (box.Height() > params.Down(kLargest) || box.Width() > 2 * params.Across(kLargest)) {
+      others.push_back(box);
+    } else if (box.Height() >= params.Down(kSmallest)) {
+      RowsFillBox(middles, RectGrown(box, 0, -box.Height() / 4));
+    }
+  }
+  MorphCloseLine(middles, middles, params.Across(kWidestSpace));
+  Bitmap released = BitmapCloneBlank(bitmaps.solid_mask);
+  for (const CcrObject& line : CcrExtract(middles)) {
+    if (line.box.Height() > params.Down(kLargest) ||
+        line.box.Width() < kShortestLine * line.box.Height()) {
+      continue;
+    }
+    const auto covers = [&line](const Rect& other) {
+      return other.top < line.box.MiddleY() && other.bottom > line.box.MiddleY() &&
+             other.left < line.box.right && other.right > line.box.left;
+    };
+    if (std::ranges::any_of(others, covers)) continue;
+    const Rect box = RectGrown(line.box, 0, line.box.Height() / 3);
+    RowsFillBox(released, {box.left >> 1, box.top >> 1, box.right >> 1, box.bottom >> 1});
+  }
+  MaskKeep(released, bitmaps.solid_mask);
+  MaskRemove(bitmaps.solid_mask, released);
+  return released;
+}
+
+void SolidMaskGrow(const Bitmap& lines_beside, PrepBitmaps& bitmaps) {
   Bitmap& solid = bitmaps.solid_mask;
   Bitmap ink = MaskReduced(bitmaps.page_level1);
   const Bitmap coarse_ink = MaskReduced(ink);
@@ -208,8 +247,9 @@ void SolidMaskGrow(PrepBitmaps& bitmaps) {
   Bitmap lines = MaskAfter(MorphCloseLine, closed, kTextGap);
   MaskKeep(lines, MaskAfter(MorphCloseVLine, closed, kTextGap));
   MorphOpenLine(lines, lines, kTextLength);
-  const Bitmap text =
+  Bitmap text =
       MaskReached(MaskAfter(MorphDilate, lines, kStrelBox3x3), coarse_ink, kFourConnected);
+  if (lines_beside) MaskAdd(text, MaskReduced(lines_beside));
 
   constexpr int kInkGap = 30;
   Bitmap room = BitmapClone(coarse_ink);

@@ -4,6 +4,7 @@
 #define DORVANE_ENGINE_PREP_SOLID_MASK_H_
 
 #include "engine/bitmap/bitmap.h"
+#include "engine/bitmap/components.h"
 #include "engine/prep/prep_bitmaps.h"
 #include "engine/prep/prep_params.h"
 
@@ -21,9 +22,15 @@ bool SolidMaskBuild(Bitmap& solid, Bitmap& ink, const PrepMaskParams& params, So
 // True when there are any.
 bool SolidMaskAddBars(const Bitmap& page, const PrepMaskParams& params, PrepBitmaps& bitmaps);
 
+// Takes lines of text out of the page's solid mask: captions stand so close to their pictures that
+// both hang together in the reduced images. `pieces` are the page's own, whose letters show that.
+// Answers where these lines are, as an image of level 2.
+Bitmap SolidMaskReleaseLines(const CcrResult& pieces, const PrepMaskParams& params,
+                             PrepBitmaps& bitmaps);
+
 // Grows the page's solid mask into the ink that hangs together with it, as long as that isn't text,
-// and takes it out of page_level1.
-void SolidMaskGrow(PrepBitmaps& bitmaps);
+// and takes it out of page_level1. `lines_beside` are known to be text.
+void SolidMaskGrow(const Bitmap& lines_beside, PrepBitmaps& bitmaps);
 
 // Takes dark borders of the scan out of a solid mask: long bars at the edges of the page and what
 // hangs on them. If there are any, thin parts of what's left go, too, and all of it becomes ink
