@@ -4,6 +4,7 @@
 #define DORVANE_HOST_PAGE_DRIVER_H_
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/prep/prep_options.h"
@@ -37,9 +38,9 @@ struct PageJob {
 
   // The engine turns the page upright and looks for its zones itself, whatever those of the host.
   bool finds_zones = false;
-  bool drops_noise = false;  // what was read where there's hardly any text
-  bool is_level = false;     // then it isn't straightened, whatever slopes on it
-  bool has_rows = false;     // then it isn't turned by a quarter unless it can't be read
+  bool drops_noise = false;           // what was read where there's hardly any text
+  bool is_level = false;              // then it isn't straightened, whatever slopes on it
+  std::optional<bool> has_rows = {};  // false: it lies on its side; nothing: the engine looks
   // Places on its image that are blank for reading. Text isn't looked for across them.
   std::vector<HostRect> photographs = {};
 };

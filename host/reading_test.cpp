@@ -13,6 +13,7 @@
 #include "hostkit/host_setup.h"
 #include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
+#include "testkit/pix.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
@@ -164,6 +165,30 @@ TEST(Reading, PagesMayLieAnyWay) {
         box = {height - box.bottom, box.left, height - box.top, box.right};
         EXPECT_EQ(turned.letters[i].box, box) << upright.letters[i].text;
       }
+    }
+  }
+  DorvaneQuit();
+}
+
+// Figures stand in columns as straight as their lines, and upside down they read nearly as well.
+TEST(Reading, FiguresMayLieAnyWay) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const struct {
+    const char* font;
+    std::string text;
+  } cases[] = {{"Lato", "$634.39\n£77.74\n699.16\n€374.37\n558.71\n$862.98\n71.83\n£693.27\n"},
+               {"Liberation Mono",
+                "12 47 35 90\n24 51 73 68\n45 32 17 54\n73 29 84 15\n"
+                "37 42 56 21\n95 74 43 62\n57 23 14 79\n34 75 92 47\n"}};
+  for (const auto& [font, text] : cases) {
+    testkit::PageImage image =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = 13}).image;
+    for (int quarters = 0; quarters < 4; ++quarters) {
+      SCOPED_TRACE(testing::Message() << font << ", " << quarters);
+      PixPointer scan = testkit::ToPix(image);
+      pixSetResolution(scan.get(), 300, 300);
+      EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(scan))).text, text);
+      image = QuarterTurned(image);
     }
   }
   DorvaneQuit();
@@ -522,6 +547,29 @@ TEST(Reading, MarksAndNumbersAreReadInEveryFont) {
       EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text + '\n')
           << family;
     }
+  }
+  DorvaneQuit();
+}
+
+// As the fields of a form are read.
+TEST(Reading, ANumberMayBeAllThereIs) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const struct {
+    const char *text, *font;
+    double points;
+    int dpi;
+  } kCases[] = {{"37.50", "Liberation Sans", 8, 300},
+                {"81.33", "Liberation Serif", 9, 200},
+                {"82.02", "Liberation Mono", 10, 400},
+                {"2.80", "DejaVu Sans Mono", 9, 300},
+                {"-5", "Roboto", 12, 400},
+                {"-6", "Carlito", 14, 300},
+                {"-3\n7\n-1\n12\n-1\n0", "Carlito", 13, 400}};
+  for (const auto& [text, font, points, dpi] : kCases) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(font), .points = points}, dpi);
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, dpi)).text, std::string(text) + '\n')
+        << font;
   }
   DorvaneQuit();
 }

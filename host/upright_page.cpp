@@ -57,10 +57,12 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
   return steps.recognise();
 }
 
+constexpr double kSurelyRows = 3;  // letters in a line
+
 // A number may be another one upside down, and letters in doubt look like a column. So the page is
 // only turned from the way it came if that is clearly better.
-uint32_t ReadFewWords(const PageSteps& steps, bool was_turned) {
-  constexpr double kSurelyRows = 3, kClearlyBetter = 2;
+uint32_t ReadInDoubt(const PageSteps& steps, bool was_turned) {
+  constexpr double kClearlyBetter = 2;
   const auto read = [&steps](PrepOption turn) {
     DeleteZone(kAllZones);  // their size is that of the page as it lay
     const uint32_t stopped = steps.find_zones(turn);
@@ -82,18 +84,22 @@ uint32_t ReadFewWords(const PageSteps& steps, bool was_turned) {
 
 }  // namespace
 
-// The engine tells from many letters how a page lies. A table whose columns stand so close that
-// they looked like lines has no text at all on its side.
-uint32_t ReadUpright(const PageSteps& steps, bool has_rows) {
+// The engine tells from many letters how a page lies, unless its lines can't tell which way up they
+// are. A table whose columns stand so close that they looked like lines has no text at all on its
+// side.
+uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
   constexpr int64_t kFewCharacters = 30;
-  const PrepOption upright = has_rows ? PrepOption::kNone : PrepOption::kTurnVertical;
+  PrepOption upright = PrepOption::kTurnVertical;
+  if (has_rows) upright = *has_rows ? PrepOption::kNone : PrepOption::kTurnClockwise;
   if (const uint32_t stopped = ReadByVote(steps, upright)) return stopped;
   int64_t characters = 0;
   for (const DocZone& zone : CurrentDocument().page.zones)
     characters += std::ssize(zone.characters);
-  const bool was_turned = !has_rows && StatusGet(StatusWord::kTextDirection) < 0;
-  const bool has_few = characters <= kFewCharacters && (characters > 0 || was_turned);
-  return has_few ? ReadFewWords(steps, was_turned) : 0;
+  const bool was_turned = has_rows ? !*has_rows : StatusGet(StatusWord::kTextDirection) < 0;
+  const bool is_in_doubt = characters <= kFewCharacters || StatusGet(StatusWord::kLineVote) == 0 ||
+                           (was_turned && LettersInLine() < kSurelyRows);
+  const bool may_have_text = characters > 0 || was_turned;
+  return is_in_doubt && may_have_text ? ReadInDoubt(steps, was_turned) : 0;
 }
 
 }  // namespace dorvane

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 
 #include "engine/prep/prep_options.h"
 
@@ -17,8 +18,9 @@ struct PageSteps {
   std::function<uint32_t()> recognise;
 };
 
-// `has_rows`: the page isn't turned by a quarter unless it can't be read. Answers as the steps do.
-uint32_t ReadUpright(const PageSteps& steps, bool has_rows);
+// `has_rows`: whether the page's lines run across it, if that's known, or down. The engine looks for
+// itself otherwise. Answers as the steps do.
+uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows);
 
 }  // namespace dorvane
 

@@ -59,7 +59,7 @@ class HostPage final : public CPage {
   PictureCorners CornersInFile(const PictureCorners& corners) const;
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
-  bool HasRows() const { return has_rows_; }
+  std::optional<bool> HasRows() const { return has_rows_; }
   bool IsCutOff() const { return is_cut_off_; }  // its file ends too early: the rest is white
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
@@ -82,7 +82,9 @@ class HostPage final : public CPage {
   HostImage image_;
   std::optional<PlaceInFile> place_;
   double x_scale_, y_scale_, size_on_paper_;
-  bool is_level_, has_rows_, is_cut_off_;
+  bool is_level_;
+  std::optional<bool> has_rows_;
+  bool is_cut_off_;
   std::vector<HostRect> photographs_;
   std::string path_;
   int32_t number_;

@@ -79,6 +79,16 @@ std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t tex
   return single;
 }
 
+// Dashes fill their boxes. The slashes of dates, which stand below one another, don't.
+bool AreSolid(const Marks& column, Pix* ink) {
+  int64_t pixels = 0, area = 0;
+  for (const auto& [left, top, width, height] : column) {
+    pixels += CountPixels(Clipped(ink, left, top, width, height).get());
+    area += int64_t{width} * height;
+  }
+  return 2 * pixels > area;
+}
+
 // With the gaps, and the corners at both ends.
 void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
   const int32_t pitch = column[1].top - column[0].top;
@@ -149,7 +159,8 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
                          .fewest = 8};
   std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
-    return upright.back().Bottom() - upright.front().top < kLines * text_height;
+    return upright.back().Bottom() - upright.front().top < kLines * text_height ||
+           !AreSolid(upright, ink);
   });
   if (uprights.empty()) return;
   const auto is_at_upright = [&](int32_t x, int32_t y) {

@@ -101,8 +101,10 @@ void AddDashedBorder(const Rect& frame, testkit::PageImage* page) {
 TEST(DashedFrames, TheTextOfACouponStays) {
   std::string list;
   for (int line = 0; line < 14; ++line) list += "e (S)\n";
+  std::string dates;  // their slashes stand closer together than others
+  for (int line = 0; line < 14; ++line) dates += "7/8/9\n";
   for (const std::string& text :
-       {std::string("LO 0D - 1\nLO 0D - 1\nLO 0D - 1\nLO 0D - 1"), list}) {
+       {std::string("LO 0D - 1\nLO 0D - 1\nLO 0D - 1\nLO 0D - 1"), list, dates}) {
     const testkit::PageImage words =
         testkit::DrawPage({.width = 200, .height = 250, .margin = 20, .dpi = 300},
                           {{.runs = {{text}}}})

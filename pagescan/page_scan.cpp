@@ -143,7 +143,7 @@ class ScanMaker {
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
-    if (scan_.has_rows) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
+    if (scan_.has_rows.value_or(false)) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
     RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
     scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());

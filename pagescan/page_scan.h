@@ -31,8 +31,8 @@ struct PageScan {
   // Small print gets a resolution that makes it larger. This is how much of that size the paper
   // has.
   double size_on_paper = 1.0;
-  bool is_level = false;  // its letters stand in level lines, whatever else slopes
-  bool has_rows = false;  // its lines run from one side to the other; or else that isn't known
+  bool is_level = false;              // its letters stand in level lines, whatever else slopes
+  std::optional<bool> has_rows = {};  // or its lines run from top to bottom, where that is known
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };

@@ -16,14 +16,21 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kDarker = 82;  // percent of the paper, at most, have the greys around it
+constexpr int32_t kDarker = 82;      // percent of the paper, at most, have the greys around it
+constexpr double kWithinEdge = 2.5;  // small pixels of the sheet's edge that are left out
 
-// Whether most pixels at the edges of the picture are darker than its paper, as on few pages.
-bool HasDarkRim(Pix* grey) {
-  constexpr l_int32 kStep = 8, kInside = 2;  // pixels
-  constexpr float kPaper = 0.8f;             // most of a page is as dark or darker
+constexpr l_int32 kStep = 8;  // some pixels tell enough
+
+l_uint32 PaperGreyOf(Pix* grey) {
+  constexpr float kPaper = 0.8f;  // most of a page is as dark or darker
   l_uint32 paper = 0;
   pixGetRankValue(grey, kStep, kPaper, &paper);
+  return paper;
+}
+
+// Whether most pixels at the edges of the picture are darker than its paper, as on few pages.
+bool HasDarkRim(Pix* grey, l_uint32 paper) {
+  constexpr l_int32 kInside = 2;  // pixels
   const l_int32 right = pixGetWidth(grey) - 1 - kInside, bottom = pixGetHeight(grey) - 1 - kInside;
   if (std::min(right, bottom) < kInside) return false;
   l_int32 pixels = 0, dark = 0;
@@ -42,12 +49,17 @@ bool HasDarkRim(Pix* grey) {
   return 2 * dark > pixels;
 }
 
-// Where each row first gets clearly lighter than it was from its left end on.
-std::vector<PicturePoint> LeftEdge(Pix* small) {
+// Where each row first gets clearly lighter than it was from its left end on. A sheet that begins
+// with the picture goes on beyond it.
+std::vector<PicturePoint> LeftEdge(Pix* small, l_uint32 paper) {
   constexpr int32_t kBlur = 2;  // pixels that an edge may take
   std::vector<PicturePoint> points;
   for (int32_t y = 0; y < pixGetHeight(small); ++y) {
     const l_uint32* row = PixRow(small, y);
+    if (100 * GET_DATA_BYTE(row, 0) >= kDarker * paper) {
+      points.push_back({-kWithinEdge, 1.0 * y});
+      continue;
+    }
     l_uint32 lightest = 0;
     for (int32_t x = 0; x < pixGetWidth(small) - 2 * kBlur; ++x) {
       lightest = std::max<l_uint32>(lightest, GET_DATA_BYTE(row, x));
@@ -100,11 +112,11 @@ double Distance(PicturePoint a, PicturePoint b) {
 }
 
 // The left, lower, right and upper side of the sheet. Each is looked for as a left one.
-std::array<Side, 4> SidesOf(Pix* small) {
+std::array<Side, 4> SidesOf(Pix* small, l_uint32 paper) {
   std::array<Side, 4> sides;
   for (int32_t turns = 0; turns < 4; ++turns) {
     const PixPointer turned = Checked(pixRotateOrth(small, turns));
-    Side side = SideAmong(LeftEdge(turned.get()));
+    Side side = SideAmong(LeftEdge(turned.get(), paper));
     double width = pixGetWidth(turned.get()), height = pixGetHeight(turned.get());
     for (int32_t back = 0; back < turns; ++back) {
       for (PicturePoint* point : {&side.first, &side.last}) {
@@ -121,6 +133,7 @@ std::array<Side, 4> SidesOf(Pix* small) {
 // much the darkest grey differs from the lightest.
 struct Squares {
   PixPointer lightest, ground, contrast;
+  l_uint32 paper;  // the grey of the whole picture's
 };
 
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the
@@ -258,22 +271,29 @@ class GreyBetweenPixels {
   int32_t last_x_, last_y_;
 };
 
+// Fills what is darker and less than so wide or high. Paper that ends close to the picture's edge
+// doesn't reach it.
+PixPointer WithoutGaps(Pix* grey, int32_t width, int32_t height) {
+  const int32_t room = std::max(width, height);
+  const PixPointer roomy = Checked(pixAddContinuedBorder(grey, room, room, room, room));
+  return Checked(pixRemoveBorder(Checked(pixCloseGray(roomy.get(), width, height)).get(), room));
+}
+
 // What lines of letters stand on, whether they run across or down. The light between dark letters
 // spreads along their line; lines of light letters are thinner than any ground.
 PixPointer GroundOf(Pix* lightest) {
   constexpr int32_t kWord = 15, kLine = 7;  // squares
-  PixPointer across = Checked(pixCloseGray(lightest, kWord, 1));
-  across = Checked(pixOpenGray(across.get(), 1, kLine));
-  PixPointer down = Checked(pixCloseGray(lightest, 1, kWord));
-  down = Checked(pixOpenGray(down.get(), kLine, 1));
+  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, kLine));
+  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), kLine, 1));
   return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
 }
 
-Squares SquaresOf(Pix* grey, int32_t side) {
+Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
   const int32_t width = pixGetWidth(grey) / side, height = pixGetHeight(grey) / side;
   Squares squares = {.lightest = Checked(pixCreate(width, height, 8)),
                      .ground = nullptr,
-                     .contrast = Checked(pixCreate(width, height, 8))};
+                     .contrast = Checked(pixCreate(width, height, 8)),
+                     .paper = paper};
   const PixRows from(grey), lightest(squares.lightest.get()), contrast(squares.contrast.get());
   std::vector<uint8_t> most(size_t{4} * static_cast<size_t>(pixGetWpl(grey))), least(most.size());
   for (int32_t y = 0; y < height; ++y) {
@@ -302,18 +322,24 @@ Squares SquaresOf(Pix* grey, int32_t side) {
 
 // The corners of a sheet whose sides slope by less than `kSteepest`, a little inside of it.
 std::optional<PictureCorners> SheetAmong(const Squares& small) {
-  constexpr int32_t kLetter = 5;       // pixels that no stroke fills then
-  constexpr int32_t kShortest = 40;    // pixels
-  constexpr double kSeen = 0.45;       // of each side: in places, the table is as light
-  constexpr double kSeenOfAll = 0.7;   // sides together
-  constexpr double kWithinEdge = 2.5;  // pixels
-  const PixPointer paper = Checked(pixCloseGray(small.ground.get(), kLetter, kLetter));
-  const auto& [left, lower, right, upper] = SidesOf(paper.get());
+  constexpr int32_t kLetter = 5;      // pixels that no stroke fills then
+  constexpr int32_t kShortest = 40;   // pixels
+  constexpr double kSeen = 0.45;      // of each side: in places, the table is as light
+  constexpr double kSeenOfAll = 0.7;  // sides together
+  constexpr double kMostBeyond = 20;  // pixels that a corner may lie outside the picture
+  const PixPointer paper = WithoutGaps(small.ground.get(), kLetter, kLetter);
+  const auto& [left, lower, right, upper] = SidesOf(paper.get(), small.paper);
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;
   }
   PictureCorners corners = {Crossing(left, upper), Crossing(upper, right), Crossing(right, lower),
                             Crossing(lower, left)};
+  const auto is_far_out = [&](PicturePoint corner) {
+    return std::min(corner.x, corner.y) < -kMostBeyond ||
+           corner.x > pixGetWidth(paper.get()) + kMostBeyond ||
+           corner.y > pixGetHeight(paper.get()) + kMostBeyond;
+  };
+  if (std::ranges::any_of(corners, is_far_out)) return std::nullopt;
   const Side* const sides[] = {&upper, &right, &lower, &left};
   double around = 0;
   int32_t points = 0;
@@ -361,7 +387,8 @@ std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
   };
   Squares squares = {.lightest = turned(small.lightest.get()),
                      .ground = nullptr,
-                     .contrast = turned(small.contrast.get())};
+                     .contrast = turned(small.contrast.get()),
+                     .paper = small.paper};
   squares.ground = GroundOf(squares.lightest.get());
   std::optional<PictureCorners> corners = SheetAmong(squares);
   if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
@@ -382,10 +409,11 @@ bool HasInkAtEdges(Pix* ink, int32_t reach) {
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
-  if (!HasDarkRim(grey)) return std::nullopt;
+  const l_uint32 paper = PaperGreyOf(grey);
+  if (!HasDarkRim(grey, paper)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
-  const Squares small = SquaresOf(grey, scale);
+  const Squares small = SquaresOf(grey, paper, scale);
   std::optional<PictureCorners> corners = SheetAmong(small);
   if (!corners) corners = SheetOnItsCorner(small);
   if (!corners) return std::nullopt;

@@ -12,8 +12,8 @@
 
 namespace dorvane {
 
-// Its corners in a picture of 8 bits a pixel. Nothing unless all four sides can be seen, and around
-// them something darker without print.
+// Its corners in a picture of 8 bits a pixel. Nothing unless something darker without print lies
+// around it, and each side can be seen or lies beyond the picture.
 std::optional<PictureCorners> FindSheet(Pix* grey);
 
 // A scan in black and white keeps its form: what lies around its sheet becomes white.

@@ -121,6 +121,18 @@ TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
   EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
 }
 
+TEST(Sheet, MayGoOnBeyondThePicture) {
+  constexpr int32_t kSeen = 1000;  // pixels from above
+  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  const PixPointer photograph = OnTable(SheetWithText().get(), corners);
+  const PageScan scan = MakePageScan(Clipped(photograph.get(), 0, 0, kTableWidth, kSeen));
+  ASSERT_TRUE(scan.place);
+  const auto [right, bottom] =
+      scan.place->to_file({scan.width / scan.x_scale, scan.height / scan.y_scale});
+  EXPECT_NEAR(right, corners[1].x, 10);
+  EXPECT_NEAR(bottom, kSeen, 4);
+}
+
 // Its ground can't be told from the table, and in the shade its letters are no brighter than that.
 TEST(Sheet, HasADarkPanelWithLightLetters) {
   constexpr int32_t kPanelHeight = 580, kPanelLines = 10;

@@ -7,6 +7,8 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
+#include <limits>
 #include <numbers>
 #include <optional>
 #include <utility>
@@ -18,9 +20,14 @@ namespace {
 
 constexpr double kClearlyMore = 1.25;  // times
 
+struct Middle {
+  float x, y;  // in bins
+};
+
 struct Letters {
-  std::vector<float> x, y;  // their middles, in bins
-  float reach = 0;          // no middle is further from the first corner
+  std::vector<Middle> all;   // from left to right
+  std::vector<Middle> some;  // enough to tell how lines run
+  float reach = 0;           // no middle is further from the first corner
 };
 
 // Shapes about as large as most are; some are enough for a large page. What is smaller than a
@@ -38,17 +45,17 @@ Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
   std::ranges::nth_element(sides, middle);
   const int32_t usual = *middle;
   const float scale = 2.0f / static_cast<float>(usual);  // half of a bin
-  const size_t step = sides.size() / kEnough + 1;
   Letters letters;
-  size_t count = 0;
   for (const ShapeBox& shape : shapes) {
-    if (2 * side(shape) < usual || side(shape) > 3 * usual || count++ % step != 0) continue;
-    letters.x.push_back(scale *
-                        (static_cast<float>(shape.left) + 0.5f * static_cast<float>(shape.width)));
-    letters.y.push_back(scale *
-                        (static_cast<float>(shape.top) + 0.5f * static_cast<float>(shape.height)));
-    letters.reach = std::max(letters.reach, letters.x.back() + letters.y.back());
+    if (2 * side(shape) < usual || side(shape) > 3 * usual) continue;
+    letters.all.push_back(
+        {scale * (static_cast<float>(shape.left) + 0.5f * static_cast<float>(shape.width)),
+         scale * (static_cast<float>(shape.top) + 0.5f * static_cast<float>(shape.height))});
+    letters.reach = std::max(letters.reach, letters.all.back().x + letters.all.back().y);
   }
+  const size_t step = letters.all.size() / kEnough + 1;
+  for (size_t i = 0; i < letters.all.size(); i += step) letters.some.push_back(letters.all[i]);
+  std::ranges::sort(letters.all, {}, &Middle::x);
   return letters;
 }
 
@@ -59,29 +66,18 @@ class Crowding {
       : letters_(letters), counts_(2 * static_cast<size_t>(letters.reach) + 4) {}
 
   // The lines may also run across the slope: then the page lies on its side.
-  int64_t At(double angle) { return std::max(Along(angle), Across(angle)); }
-
-  bool IsAlong(double angle) { return Along(angle) > Across(angle); }
-
-  // The dots of a printed picture stand in rows both ways.
-  bool IsOfDots(double angle) {
-    const auto [less, more] = std::minmax({Along(angle), Across(angle)});
-    return static_cast<double>(more) < kClearlyMore * static_cast<double>(less);
+  int64_t At(double angle) {
+    const auto sine = static_cast<float>(std::sin(angle));
+    const auto cosine = static_cast<float>(std::cos(angle));
+    return std::max(Crowd(sine, cosine), Crowd(cosine, -sine));
   }
 
  private:
-  int64_t Along(double angle) {
-    return Crowd(static_cast<float>(std::sin(angle)), static_cast<float>(std::cos(angle)));
-  }
-  int64_t Across(double angle) {
-    return Crowd(static_cast<float>(std::cos(angle)), static_cast<float>(-std::sin(angle)));
-  }
-
   int64_t Crowd(float x_share, float y_share) {
     std::ranges::fill(counts_, 0);
     const float middle = letters_.reach + 1;
-    for (size_t i = 0; i < letters_.x.size(); ++i) {
-      ++counts_[static_cast<size_t>(middle + x_share * letters_.x[i] + y_share * letters_.y[i])];
+    for (const auto& [x, y] : letters_.some) {
+      ++counts_[static_cast<size_t>(middle + x_share * x + y_share * y)];
     }
     int64_t crowd = 0;
     for (const int64_t count : counts_) crowd += count * count;
@@ -92,6 +88,35 @@ class Crowding {
   std::vector<int32_t> counts_;
 };
 
+// Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as
+// much in columns as in lines, but stand closer in lines. The dots of a printed picture have their
+// nearest neighbours either way.
+std::optional<bool> AreAlong(const Letters& letters, double slope) {
+  const auto sine = static_cast<float>(std::sin(slope));
+  const auto cosine = static_cast<float>(std::cos(slope));
+  int64_t beside = 0, above = 0;
+  for (const Middle& letter : letters.some) {
+    float nearest = std::numeric_limits<float>::max();
+    bool is_beside = false;
+    const auto is_near = [&](const Middle& other) {
+      const float x = other.x - letter.x, y = other.y - letter.y;
+      const float distance = x * x + y * y;
+      if (distance > 0 && distance < nearest) {
+        nearest = distance;
+        is_beside = std::abs(cosine * x - sine * y) > std::abs(sine * x + cosine * y);
+      }
+      return x * x < nearest;
+    };
+    const auto place = std::ranges::lower_bound(letters.all, letter.x, {}, &Middle::x);
+    std::find_if_not(place, letters.all.end(), is_near);
+    std::find_if_not(std::reverse_iterator(place), letters.all.rend(), is_near);
+    ++(is_beside ? beside : above);
+  }
+  const auto [less, more] = std::minmax(beside, above);
+  if (static_cast<double>(more) < kClearlyMore * static_cast<double>(less)) return std::nullopt;
+  return beside > above;
+}
+
 }  // namespace
 
 std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes) {
@@ -99,7 +124,7 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
   constexpr ptrdiff_t kLevel = 90, kQuarterTurn = 180;  // steps
   constexpr ptrdiff_t kBeside = 5;  // lines of nearly the same slope are as crowded
   const Letters letters = LettersAmong(shapes);
-  if (letters.x.empty()) return std::nullopt;
+  if (letters.some.empty()) return std::nullopt;
   Crowding crowding(letters);
   std::array<int64_t, kQuarterTurn> crowds;
   for (size_t i = 0; i < crowds.size(); ++i) {
@@ -111,7 +136,8 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
   const int64_t other = *std::max_element(crowds.begin() + kBeside + 1, crowds.end() - kBeside);
   const bool stands_out =
       static_cast<double>(crowds.front()) > kClearlyMore * static_cast<double>(other);
-  if (!stands_out || crowding.IsOfDots(slope)) return std::nullopt;
+  const std::optional<bool> are_along = AreAlong(letters, slope);
+  if (!stands_out || !are_along) return std::nullopt;
   // Short lines crowd as much on slopes beside their own, to both sides of it.
   double weights = 0, beside = 0;
   for (ptrdiff_t step = -kBeside; step <= kBeside; ++step) {
@@ -120,7 +146,7 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
     weights += weight;
     beside += weight * static_cast<double>(step);
   }
-  return LineDirection{slope + beside / weights * kStep, crowding.IsAlong(slope)};
+  return LineDirection{slope + beside / weights * kStep, *are_along};
 }
 
 SheetSize SheetWithin(Pix* picture, double slope) {

@@ -14,10 +14,10 @@ namespace {
 
 constexpr int kSide = 60;  // of a black square above the text
 
-PixPointer PageWithSquare() {
+PixPointer PageWithSquare(const testkit::TextStyle& style = {}, int lines = 12) {
   std::string text = "\n\n";
-  for (int line = 0; line < 12; ++line) text += "The letters of a line tell how it slopes\n";
-  testkit::PageImage image = testkit::DrawText(text).image;
+  for (int line = 0; line < lines; ++line) text += "The letters of a line tell how it slopes\n";
+  testkit::PageImage image = testkit::DrawText(text, style).image;
   image.Fill({300, 20, 300 + kSide - 1, 20 + kSide - 1});
   PixPointer picture(pixCreate(image.width, image.height, 8));
   for (int y = 0; y < image.height; ++y) {
@@ -71,12 +71,16 @@ TEST(SteepPage, IsTurnedAndItsPointsLieInTheFile) {
   }
 }
 
+// Typed letters stand in columns that are straighter than their lines.
 TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
-  const PixPointer page = PageWithSquare();
-  for (const int32_t quarters : {0, 1, 2, 3}) {
-    const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
-    EXPECT_TRUE(scan.is_level);
-    EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
+  const PixPointer pages[] = {
+      PageWithSquare(), PageWithSquare({.font = testkit::InstalledFont("Liberation Mono")}, 40)};
+  for (const PixPointer& page : pages) {
+    for (const int32_t quarters : {0, 1, 2, 3}) {
+      const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
+      EXPECT_TRUE(scan.is_level);
+      EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
+    }
   }
 }
 

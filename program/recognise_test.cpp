@@ -308,6 +308,9 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
 }
 
 TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
+  const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
+  if (terminal == -1) GTEST_SKIP() << "this system has no terminals";
+  close(terminal);
   const std::string command = "cd '" + home_.Path("my pages") +
                               "' && script -qec '../bin/recognise --format pdf a.png' /dev/null "
                               ">../out </dev/null";

@@ -187,6 +187,14 @@ TEST_F(LineGrouping, LeavesFullStopsInTheirLine) {
   }
 }
 
+// "37.50" of 8 points in a zone of its own: nothing reaches below the figures.
+TEST_F(LineGrouping, KeepsTheDecimalPointOfOneAmount) {
+  for (const int32_t left : {76, 95, 123, 141}) Add({left, 82, left + 14, 104});
+  Add({115, 102, 117, 104});
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{5}));
+}
+
 TEST_F(LineGrouping, LeavesRowsOfDotsOutOfTheText) {
   AddRow(100, 140, 20);
   for (int i = 0; i < 60; ++i) Add({100 + 10 * i, 146, 105 + 10 * i, 151});

@@ -98,10 +98,22 @@ int32_t LeaderHeight(const LineRecord& line) {
   return is_leader && 2 * largest < tallest ? largest : 0;
 }
 
+// In a line as short as "-5", half of all that stands there may be marks.
+int32_t LargestMarkOfShortLine(const LineRecord& line) {
+  constexpr size_t kMostFragments = 8;
+  if (line.main.size() > kMostFragments) return 0;
+  int32_t tallest = 0;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    tallest = std::max(tallest, fragment->box.Height());
+  }
+  return tallest / 4;
+}
+
 // Dots and accents don't say how tall letters are, however many there are.
 int32_t LargestMark(const LineRecord& line, int32_t median) {
   constexpr int32_t kFourPoints = 4 * 300 / 72;
-  return std::max({LeaderHeight(line), std::min(median / 4, kFourPoints), 5});
+  return std::max(
+      {LeaderHeight(line), LargestMarkOfShortLine(line), std::min(median / 4, kFourPoints), 5});
 }
 
 // When the fragment that a word starts with leaves the line, the word starts with the next one, or
@@ -196,7 +208,8 @@ void LineComputeReferences(LineRecord& line) {
   const uint32_t small_count = HistogramSumRange(heights, 0, small);
   references.x_height = references.median_height;
   if (const uint32_t count = heights.total; count != 0) {
-    const uint32_t percent = ((count - small_count) / 2 + small_count) * 100 / count;
+    const uint32_t lower_half = std::max((count - small_count) / 2, 1U);
+    const uint32_t percent = (lower_half + small_count) * 100 / count;
     references.x_height = HistogramPercentileCount(heights, percent);
   }
 

@@ -51,6 +51,13 @@ TEST(LineReferences, AreThoseOfLettersThatTouch) {
   EXPECT_NEAR(line.references.x_height, page.chars.front().box.Height(), 2);
 }
 
+TEST(LineReferences, AreThoseOfTheFigureBehindAMinus) {
+  LineRecord line;
+  line.main = {Solid({102, 138, 118, 144}), Solid({126, 114, 156, 161})};
+  LineComputeReferences(line);
+  EXPECT_EQ(line.references.x_height, 48);
+}
+
 TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
   const std::vector<int> letters = {0, 30, 60, 2900, 2930}, few_letters = {0, 30};
   for (const int dot : {6, 9, 12}) {

@@ -53,15 +53,16 @@ bool IsUnderscoreOf(const LettersByColumn& line, const Fragment& fragment) {
   });
 }
 
-// Right behind a letter and on its baseline. The dot of an i stands over letters of the next line.
-bool IsFullStopOf(const LettersByColumn& line, const LettersByColumn& next, const Fragment& dot) {
-  const auto is_before = [&dot](const Fragment& letter) {
+// Close behind a letter and on its baseline. The arm of a 7 may reach over it.
+bool IsFullStopOf(const LettersByColumn& line, const Fragment& dot) {
+  if (dot.box.Width() > 2 * dot.box.Height()) return false;
+  const int32_t reach = 4 * dot.box.Width();
+  const auto is_before = [&dot, reach](const Fragment& letter) {
     const int32_t gap = dot.box.left - letter.box.right;
-    return gap > 0 && gap <= dot.box.Width() &&
+    return gap > -letter.box.Width() / 2 && gap <= reach && 2 * gap <= letter.box.Height() &&
            std::abs(letter.box.bottom - dot.box.bottom) <= kAccentReach;
   };
-  return line.AnyOf(dot.box.left - dot.box.Width(), dot.box.left, is_before) &&
-         !StandsOverAny(dot, next);
+  return line.AnyOf(dot.box.left - reach, dot.box.left, is_before);
 }
 
 // The list of a line that is to take the fragment, or null.
@@ -75,11 +76,13 @@ FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
       IsUnderscoreOf(above->letters, fragment)) {
     return above->TakeAsText(fragment);
   }
-  if (place == places.end()) return nullptr;
-  if (above != nullptr && top <= above->line->text.bottom &&
-      IsFullStopOf(above->letters, place->letters, fragment)) {
+  // The dot of an i stands over letters of the next line.
+  const bool may_be_of_next = place != places.end() && StandsOverAny(fragment, place->letters);
+  if (above != nullptr && top <= above->line->text.bottom && !may_be_of_next &&
+      IsFullStopOf(above->letters, fragment)) {
     return above->TakeAsText(fragment);
   }
+  if (place == places.end()) return nullptr;
   LineRecord& line = *place->line;
   if (centre > line.claim.top) return &line.secondary;
   if (line.claim.top - centre > kAccentReach) return nullptr;

@@ -12,9 +12,11 @@
 namespace dorvane {
 namespace {
 
+// A word without high letters, as wide spaces may set it apart, is larger than it measures.
 bool AreOfOneSize(const TextCell& a, const TextCell& b) {
-  const auto [smaller, larger] = std::minmax(a.size, b.size);
-  return 3 * larger <= 4 * smaller;
+  const auto& [smaller, larger] = std::minmax(
+      a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
+  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * smaller.size;
 }
 
 bool Holds(const TextCells& cells, const TextCell& cell) {

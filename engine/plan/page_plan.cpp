@@ -226,7 +226,8 @@ class Planner {
       for (const TextCells& row : PlanRows(side)) {
         if (row.size() > 1) entries.push_back(row[0]);
       }
-      return std::ssize(entries) >= kFewestEntries && !TextColumn(entries).runs_on;
+      return std::ssize(entries) >= kFewestEntries && !TextColumn(entries).runs_on &&
+             !TextColumn(side).runs_on;
     };
     const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
     return has_heading && is_list(left) && is_list(right);
@@ -467,12 +468,29 @@ class Planner {
     return true;
   }
 
-  // Whether the left column goes on by itself below a blank band, as beside a figure.
+  // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
+  // or no further down than its parts stand apart.
   static bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) {
+    const auto is_left = [&gutter](const TextCell& cell) {
+      return 2 * cell.box.right <= gutter.left + gutter.right;
+    };
     TextCells rest;
-    for (; next < rows.size(); ++next)
-      rest.insert(rest.end(), rows[next].begin(), rows[next].end());
-    return 2 * BoundsOf(rest).right <= gutter.left + gutter.right && TextColumn(rest).is_running;
+    for (size_t i = next; i < rows.size(); ++i) {
+      rest.insert(rest.end(), rows[i].begin(), rows[i].end());
+    }
+    if (!std::ranges::all_of(rest, is_left)) return false;
+    if (TextColumn(rest).is_running) return true;
+    int32_t top = BoundsOf(rest).top, gap = 0;
+    for (size_t i = next; i > 0; --i) {
+      const TextCell& first = rows[i - 1][0];
+      if (first.box.left >= gutter.right) continue;
+      if (!is_left(first)) return false;
+      const int32_t own = top - first.box.bottom;
+      if (gap > 0 && 8 * own >= 7 * gap) return true;
+      if (gap == 0) gap = own;
+      top = first.box.top;
+    }
+    return false;
   }
 
   // A few lines in smaller print, below all columns.

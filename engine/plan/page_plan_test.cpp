@@ -368,6 +368,34 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
   }
 }
 
+// The short lines of a CV all begin something, so that whatever stands beside them seems to belong
+// there.
+TEST(PagePlan, ASideColumnIsReadByItself) {
+  constexpr const char* kMain =
+      "Profile\nCareful planner with a love of detail, who likes to go on learning and to leave\n"
+      "things in better order than they were.\n\n"
+      "Experience\nAccountant, City Council, 2016 - 2019\n"
+      "Kept the books and prepared the yearly accounts of eleven schools\n"
+      "Trained nine apprentices, all of whom passed their exams\n\n"
+      "Clerk, Port Office, 2012 - 2016\nAnswered letters from customers in three languages\n"
+      "Planned the weekly rota for eleven colleagues and two trainees\n\n\n"
+      "Education\nDiploma in History, Northquay College, 2008 - 2012";
+  constexpr const char* kSide =
+      "Agnes\nAshdown\n\nContact\n01677 498748\nLeeds\n\n"
+      "Skills\nFirst aid\nStock control\nTyping\n\nLanguages\nPolish";
+  for (const bool is_at_left : {true, false}) {
+    SCOPED_TRACE(is_at_left ? "at the left" : "at the right");
+    const double side = is_at_left ? 0 : 360, main = is_at_left ? 110 : 0;
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 460, .height = 260, .margin = 10, .dpi = 300},
+        {{.runs = {{kSide}}, .left = side, .top = 3}, {.runs = {{kMain}}, .left = main}});
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    EXPECT_EQ(PlanPage().parts.size(), 2u);
+    PagePlanFree();
+  }
+}
+
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
   testkit::PageImage image(3200, 3200);

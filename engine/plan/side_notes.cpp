@@ -49,11 +49,14 @@ bool BeginsParagraph(const TextColumn& text, ptrdiff_t line, int32_t pitch) {
          2 * (own.box.left - above.box.left) > text.letter_size;
 }
 
+double DistanceTo(const TextCell& line, const TextCell& note) {
+  return std::abs(line.BaselineAt(note.box.MiddleX()) - note.baseline);
+}
+
 // The text's line beside a note; -1 if there is none.
 ptrdiff_t LineBeside(const TextCell& note, const TextColumn& text) {
   const auto line = std::ranges::find_if(text.lines, [&](const TextCell& other) {
-    const double baseline = other.BaselineAt(note.box.MiddleX());
-    return 2 * std::abs(baseline - note.baseline) < text.letter_size;
+    return 2 * DistanceTo(other, note) < text.letter_size;
   });
   return line != text.lines.end() ? line - text.lines.begin() : -1;
 }
@@ -69,6 +72,10 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
   const bool are_lines =
       std::ranges::all_of(notes, [](const Note& note) { return note.first == note.last; });
   if (notes.size() < 2 || (are_lines && !are_behind)) return {};
+  // Among short lines each begins something. Notes are level with those that have white above them.
+  ptrdiff_t begins = 0;
+  for (ptrdiff_t i = 0; i < text.size(); ++i) begins += BeginsParagraph(text, i, pitch);
+  const bool are_short = 2 * begins > text.size();
   EngineVector<ptrdiff_t> starts;
   TextCells lines;
   size_t beside = 0, uneven = 0;  // in a table each line of one has its line of the other
@@ -83,7 +90,9 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
       if (note.first > 0 && std::ranges::none_of(text.lines, is_beside)) lines.push_back(first);
       continue;
     }
-    beside += BeginsParagraph(text, start, pitch);
+    const bool is_level = 8 * DistanceTo(text.lines[start], first) <= text.letter_size;
+    beside +=
+        are_short ? is_level && !GoesOn(text, start, pitch) : BeginsParagraph(text, start, pitch);
     ptrdiff_t end = start + 1;
     while (end < text.size() && GoesOn(text, end, pitch)) ++end;
     const bool runs_on = start + 1 < text.size() && !BeginsParagraph(text, start + 1, pitch);

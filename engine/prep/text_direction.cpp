@@ -1,5 +1,6 @@
 #include "engine/prep/text_direction.h"
 
+#include <algorithm>
 #include <array>
 
 #include "engine/bitmap/bitmap_measures.h"
@@ -11,36 +12,39 @@ namespace {
 
 constexpr std::array kGapLimits = {1, 2, 3, 4, 5, 6};
 constexpr size_t kSteps = kGapLimits.size() - 1;
-using Growth = std::array<int64_t, kSteps>;
+using Joined = std::array<int64_t, kSteps>;
 
-// By how much the ink in long runs grows from one gap limit to the next: letters of one line join
-// along the line long before lines join with each other.
-Growth GrowthOf(const RunProfile& profile) {
+// By how much the ink in long runs has grown at each gap limit after the first: letters of one line
+// join along the line long before lines join with each other.
+Joined JoinedIn(const RunProfile& profile) {
   constexpr size_t kLongRun = 20;
-  std::array<int64_t, kGapLimits.size()> ink;
-  for (size_t i = 0; i < ink.size(); ++i) {
-    ink[i] = ProfileWeightedSum(profile[i], kLongRun, profile[i].size() - 1);
-  }
-  Growth growth;
-  for (size_t i = 0; i < kSteps; ++i) growth[i] = ink[i + 1] - ink[i];
-  return growth;
+  const auto ink = [&profile](size_t limit) {
+    return ProfileWeightedSum(profile[limit], kLongRun, profile[limit].size() - 1);
+  };
+  Joined joined;
+  for (size_t i = 0; i < kSteps; ++i) joined[i] = ink(i + 1) - ink(0);
+  return joined;
 }
 
-TextDirection DirectionOf(const Growth& rows, const Growth& columns) {
-  constexpr int64_t kClearLead = 100;
+// A few letters that touch the next line tell nothing: the limits count at which a fair share of
+// all that ever joins has done so.
+TextDirection DirectionOf(const Joined& rows, const Joined& columns) {
+  constexpr int64_t kFairShare = 5;  // one part in so many
+  const int64_t all = rows.back() + columns.back();
   for (size_t i = 0; i < kSteps; ++i) {
-    if (2 * columns[i] < rows[i]) return TextDirection::kHorizontal;
-    if (columns[i] > 2 * rows[i] + kClearLead) return TextDirection::kVertical;
+    if (kFairShare * std::max(rows[i], columns[i]) < all) continue;
+    if (rows[i] > 2 * columns[i]) return TextDirection::kHorizontal;
+    if (columns[i] > 2 * rows[i]) return TextDirection::kVertical;
   }
-  return columns[0] >= rows[0] + kClearLead ? TextDirection::kVertical : TextDirection::kHorizontal;
+  return columns.back() > rows.back() ? TextDirection::kVertical : TextDirection::kHorizontal;
 }
 
 }  // namespace
 
 TextDirection TextDirectionTest(const Bitmap& page_level1) {
   if (BitmapFirstInkRow(page_level1) < 0) return TextDirection::kHorizontal;
-  const TextDirection direction = DirectionOf(GrowthOf(RunProfileRows(page_level1, kGapLimits)),
-                                              GrowthOf(RunProfileColumns(page_level1, kGapLimits)));
+  const TextDirection direction = DirectionOf(JoinedIn(RunProfileRows(page_level1, kGapLimits)),
+                                              JoinedIn(RunProfileColumns(page_level1, kGapLimits)));
   StatusSet(StatusWord::kTextDirection, direction == TextDirection::kHorizontal ? 1 : -1);
   return direction;
 }

@@ -50,5 +50,20 @@ TEST(TextDirection, IsSeenInHowLettersJoin) {
   StatusSet(StatusWord::kTextDirection, 0);
 }
 
+// Their tails end 2 pixels above it, and letters of a line stand 3 apart.
+TEST(TextDirection, IsNotSeenInAFewLettersThatTouchTheNextLine) {
+  testkit::PageImage page(640, 480);
+  for (int top = 10; top < 460; top += 12) {
+    for (int left = 10; left < 620; left += 9) page.Fill({left, top, left + 5, top + 6});
+  }
+  for (int left = 10; left < 200; left += 9) {
+    for (const int top : {17, 29}) page.Fill({left, top, left + 1, top + 2});
+  }
+  const Bitmap text = testkit::BitmapFromPage(page);
+  EXPECT_EQ(TextDirectionTest(text), TextDirection::kHorizontal);
+  EXPECT_EQ(TextDirectionTest(BitmapRotate90Cw(text)), TextDirection::kVertical);
+  StatusSet(StatusWord::kTextDirection, 0);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -206,6 +206,14 @@ bool IsInnerDot(std::span<const Character> characters, size_t at) {
          3 * (dot.bottom - before.top) > 2 * before.Height();
 }
 
+// The point or the comma of "2,80".
+bool IsInnerPoint(std::span<const Character> characters, size_t at) {
+  if (at + 1 == characters.size()) return false;
+  const Rect &before = characters[at - 1].box, &mark = characters[at].box;
+  return 9 * mark.Height() < 5 * std::min(before.Height(), characters[at + 1].box.Height()) &&
+         3 * (mark.bottom - before.top) > 2 * before.Height();
+}
+
 // What stands between letters of prose. Wide letters of typed words leave as little, and narrow
 // ones more. Only where characters stand alone as words, there is much white everywhere.
 double UsualWhite(EngineVector<double> whites) {
@@ -280,10 +288,12 @@ class TypedWords {
   const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
   int height_ = 0;            // of tall letters
+  bool is_amount_ = false;    // "2.80", whose point takes as much room as a figure or much less
 };
 
 TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs)
     : characters_(characters), steps_(1) {
+  constexpr size_t kLongestAmount = 10;
   MeasureHeight();
   const double width = CurrentResolution().Columns(height_);
   EngineVector<double> whites(1);
@@ -296,7 +306,12 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
     steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
+    is_amount_ |= IsInnerPoint(characters, i);
   }
+  is_amount_ &= characters.size() <= kLongestAmount &&
+                std::ranges::all_of(characters, [this](const Character& character) {
+                  return character.box.Width() <= height_;  // else it's several letters
+                });
 }
 
 // Brackets are taller, and so is an initial. A drawing beside the text may have left more specks
@@ -367,7 +382,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
 
 TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   constexpr double kNarrowest = 0.5, kWidest = 1.15, kFactor = 1.03;  // of the height
-  constexpr double kSure = 6, kSureOfKnown = 2;
+  constexpr double kSure = 6, kSureOfAmount = 1, kSureOfKnown = 2;
   constexpr double kRarelyByChance = 0.5, kRarelyWhereMuchIsTyped = 0.8;
   constexpr int kMuch = 40;  // characters
   Fit best;
@@ -384,7 +399,7 @@ TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   }
   const double width = CurrentResolution().Columns(height_);
   for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {
-    try_pitch(pitch, kRarelyByChance, kSure);
+    try_pitch(pitch, kRarelyByChance, is_amount_ ? kSureOfAmount : kSure);
   }
   return best;
 }

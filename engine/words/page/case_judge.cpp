@@ -168,7 +168,10 @@ WordSize SizeOf(const WordChunk& word) {
     const auto height = static_cast<float>(letter->box.Height());
     if (FirstReadingIs(letter, kLetterClass)) most = most == 0 ? height : std::min(most, height);
     const Case kind = CaseProvenBy(*letter);
-    if (kind != Case::kNone && letter != first) sure.push_back(SizeBy(height, kind, is_typed));
+    const bool is_of_note = letter->box.bottom < first->box.MiddleY();  // as in "off.2"
+    if (kind != Case::kNone && letter != first && !is_of_note) {
+      sure.push_back(SizeBy(height, kind, is_typed));
+    }
   }
   return {sure.empty() ? 0 : Median(sure), most};
 }
@@ -238,21 +241,23 @@ Heights HeightsAround(const WordChunk& word, const Letter* asked = nullptr) {
 
 // --- Judgement ---
 
-void AddBottoms(const WordChunk& word, EngineVector<int32_t>& bottoms) {
+void AddBottoms(const WordChunk& word, uint32_t char_class, EngineVector<int32_t>& bottoms) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (IsSingle(*letter) && FirstReadingIs(letter, kLetterClass) &&
-        !MayHang(letter->FirstCode())) {
+    if (IsSingle(*letter) && FirstReadingIs(letter, char_class) && !MayHang(letter->FirstCode())) {
       bottoms.push_back(letter->box.bottom);
     }
   }
 }
 
-// Where the word's letters stand, or those of its line if all may hang below.
+// Where the word's letters stand. If all may hang below, those of its line tell, or its figures, as
+// in "1987, pp. 112".
 int32_t BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
-  AddBottoms(word, bottoms);
-  const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;
-  for (; other != nullptr; other = other->next) AddBottoms(*other, bottoms);
+  AddBottoms(word, kLetterClass, bottoms);
+  for (const uint32_t char_class : {kLetterClass, kDigit}) {
+    const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;
+    for (; other != nullptr; other = other->next) AddBottoms(*other, char_class, bottoms);
+  }
   return bottoms.empty() ? word.box.bottom : Median(bottoms);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
+#include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -26,7 +27,8 @@ class CaseJudge : public testing::Test {
 
   // Lets letters stand on the baseline, some below it, each as high as its mark tells: x like an x,
   // X like a capital, p like a p, - between both, s like a small capital, A like a capital with an
-  // accent, a between it and a small letter with one, and a dot leaves it.
+  // accent, a between it and a small letter with one, ^ like the number of a note, and a dot leaves
+  // it.
   static void Print(MadeWord& word, std::string_view heights) {
     constexpr int kTail = 9;
     for (size_t i = 0; i < heights.size(); ++i) {
@@ -41,6 +43,7 @@ class CaseJudge : public testing::Test {
       if (mark == '.') continue;
       box.top = kBaseline - height + 1;
       box.bottom = kBaseline + (mark == 'p' ? kTail : 0);
+      if (mark == '^') box = {box.left, 0, box.right, 3 * kSmallHeight / 4};
     }
   }
 
@@ -89,6 +92,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"mavs", "xxXx", "maVs"},          {"PHYsics", "Xssssss", "PHYSICS"},
       {"PHYsics", "XXXxxxx", "PHYsics"}, {"S-0031", "X.XXXX", "S-0031"},
       {"s-0031", "X.XXXX", "S-0031"},    {"\xCAvo", "Xxx", "\xCAvo"},
+      {"off.2", "xXX.^", "off.2"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;
@@ -179,6 +183,14 @@ TEST_F(CaseJudge, ALineMayBeginInLargerType) {
   large->next = word->next = word->previous = nullptr;
   word->line = &word.line();
   EXPECT_EQ(word.Text(), "so");
+}
+
+// Where all letters of a line may hang below it.
+TEST_F(CaseJudge, FiguresTellWhereThePsStand) {
+  const std::string text = "1987, pp. 112-138.";
+  EXPECT_EQ(
+      reader_.ReadTrueLines(testkit::DrawText(text, {.font = testkit::InstalledFont("CMU Serif")})),
+      text + '\n');
 }
 
 TEST_F(CaseJudge, ADutchNameBeginsWithTwoCapitals) {

@@ -16,6 +16,7 @@
 #include "engine/words/page/look_alike_context.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/proven_forms.h"
+#include "engine/words/page/shape_prices.h"
 #include "engine/words/page/type_heights.h"
 
 namespace dorvane {
@@ -27,6 +28,7 @@ constexpr size_t kNeighbours = LookAlikeNet::kNeighbours;
 struct Page {
   ProvenForms forms;
   TypeHeights heights;
+  bool has_marked_zeros;
   std::string text;  // of all words, with blanks between them
 };
 
@@ -38,6 +40,12 @@ float PriceOfLead(const PageCharacter& character, char other, bool may_be_high =
   constexpr float kLeadOfOne = 50, kMost = 2;
   const float price = static_cast<float>(character.LeadOver(other)) / kLeadOfOne;
   return may_be_high ? price : std::min(price, kMost);
+}
+
+// An l and most 1 have a flag on the left, while the serifs of an I reach as far to both sides.
+float PriceOfFlag(const StrokeProfile& profile) {
+  constexpr float kMostOfSerifs = 0.03f, kPrice = 40, kMost = 1.2f;
+  return std::clamp(kPrice * (profile[0] - profile[1] - kMostOfSerifs), 0.0f, kMost);
 }
 
 // What shapes and classifiers tell.
@@ -67,7 +75,12 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;
-    if (forms[form] == 'I') prices[form] += std::max(small, 0.0f);
+    if (forms[form] == 'I') {
+      prices[form] += std::max(small, 0.0f);
+      if (character.profile && !of_shape.is_shown[form]) {
+        prices[form] += PriceOfFlag(*character.profile);
+      }
+    }
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
@@ -199,53 +212,57 @@ float PriceOfCapitalO(std::string_view before, char form, std::string_view behin
   return is_word ? kWord : kNoWord;
 }
 
-// "S8TA0WKN". What is usual between neighbours tells nothing there, so the classifiers decide where
-// the page proves no such character.
-bool IsUnprovenInCode(const PageWord& word, size_t place, const Page& page) {
-  constexpr int kFewestCapitals = 2;
+// "COUNTER1"
+bool HoldsKnownWord(std::string_view run) {
+  constexpr size_t kShortest = 4;
+  while (!run.empty() && IsFigure(run.front())) run.remove_prefix(1);
+  while (!run.empty() && IsFigure(run.back())) run.remove_suffix(1);
+  return run.size() >= kShortest && IsKnownWord(run);
+}
+
+// "S8TA0WKN". What is usual between neighbours tells nothing there, but the shapes do.
+bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
+  constexpr size_t kShort = 4;
   const size_t family = LookAlikeAt(word, place)->family;
-  if (page.forms.Has(family)) return false;
+  if (family == kTwins) return false;
   int capitals = 0;
   bool has_figure = false;
-  for (size_t i = 0; i < word.text.size(); ++i) {
+  for (size_t i = run.begin; i < run.end; ++i) {
     const std::optional<LookAlike> other = LookAlikeAt(word, i);
     // A name may have an O that reads 0, and an I that reads 1.
     const bool are_alike = other && other->family == family;
-    has_figure |= IsFigure(word.text[i]) && !are_alike;
+    const bool is_figure = IsFigure(word.text[i]) && !are_alike;
+    has_figure |= is_figure || (page.has_marked_zeros && word.characters[i].has_mark_within);
     if (other && other->family != kTwins) continue;
     if (CharClassTest(static_cast<uint8_t>(word.text[i]), kSmallLetter)) return false;
     capitals += IsCapital(word.text[i]);
   }
-  return has_figure && capitals >= kFewestCapitals;
+  return has_figure && capitals >= (run.end - run.begin <= kShort ? 2 : 1) &&
+         !HoldsKnownWord(word.TextOf(run));
 }
 
-// How much wider a character is than the figures of its word, which are as wide as a zero in nearly
-// every type, while an O is wider; nothing without any but 1 and 0.
-std::optional<float> WidthInFigures(const PageWord& word, size_t place) {
-  EngineVector<int32_t> widths;
-  for (size_t i = 0; i < word.text.size(); ++i) {
-    const bool is_full = IsFigure(word.text[i]) && word.text[i] != '1' && word.text[i] != '0';
-    if (is_full) widths.push_back(word.characters[i].box.Width());
-  }
-  if (widths.empty()) return std::nullopt;
-  return static_cast<float>(word.characters[place].box.Width()) /
-         static_cast<float>(Median(widths));
-}
-
-// In a code, instead of what is usual between neighbours. It has no small letters, so that an I is
-// as far behind an l as the classifiers say.
-FormPrices PricesInCode(const PageWord& word, size_t place, std::string_view forms) {
-  constexpr float kSmall = 4, kWidthOfBorder = 1.18f, kTenthWider = 2, kMost = 4;
-  const std::optional<float> width = WidthInFigures(word, place);
-  const float wider = width ? 10 * kTenthWider * (*width - kWidthOfBorder) : 0;
+// A code has no small letters, and nothing else is known of it.
+FormPrices PricesInCode(std::string_view forms) {
+  constexpr float kSmall = 4;
   FormPrices prices{};
   for (size_t form = 0; form < forms.size(); ++form) {
     if (CharClassTest(static_cast<uint8_t>(forms[form]), kSmallLetter)) prices[form] = kSmall;
-    if (forms[form] == 'I') prices[form] = PriceOfLead(word.characters[place], 'I');
-    if (forms[form] == 'O') prices[form] = std::clamp(-wider, 0.0f, kMost);
-    if (forms[form] == '0') prices[form] = std::clamp(wider, 0.0f, kMost);
   }
   return prices;
+}
+
+// "-1" in a column of numbers. What looks like a figure itself says nothing.
+bool IsAmongFigures(std::string_view before, std::string_view behind) {
+  constexpr int kFewest = 2;
+  int figures = 0;
+  for (const std::string_view side : {before.substr(before.size() - kNeighbours), behind}) {
+    for (const char character : side) {
+      if (LookAlikeOf(character)) continue;
+      if (CharClassTest(static_cast<uint8_t>(character), kLetterClass)) return false;
+      figures += IsFigure(character);
+    }
+  }
+  return figures >= kFewest;
 }
 
 // Each of them with the next character, in each form that it may have.
@@ -259,21 +276,25 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
     forms += FormsOf(family)[form];
     plain += kLookAlikes[family][form];
   }
-  const bool is_in_code = IsUnprovenInCode(word, place, page);
-  FormPrices of_context = is_in_code ? PricesInCode(word, place, plain) : FormPrices();
-  constexpr float kLowLetter = 6;
+  const bool is_in_code = IsInCode(word, run, place, page);
+  FormPrices of_context = is_in_code ? PricesInCode(plain) : FormPrices();
+  const FormPrices of_shape =
+      is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
+  constexpr float kLowLetter = 6, kLetterAmongFigures = 3;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
+  const bool is_among_figures = run.end - run.begin == 1 && IsAmongFigures(before, behind);
   Readings longer;
   for (const Reading& reading : readings) {
     // The network has only learnt languages that write an O as English does.
     if (!is_in_code && forms == plain) of_context = PricesOfContext(reading.text, plain, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kLookAlikes[family].find(plain[i])] + of_context[i] +
-                          PriceOfSeldom(reading.text, plain[i], behind) +
+                          of_shape[i] + PriceOfSeldom(reading.text, plain[i], behind) +
                           (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0) +
-                          (is_old_one && plain[i] != '1' ? kLowLetter : 0);
+                          (is_old_one && plain[i] != '1' ? kLowLetter : 0) +
+                          (is_among_figures && !IsFigure(plain[i]) ? kLetterAmongFigures : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
@@ -299,8 +320,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
       for (Reading& reading : readings) {
         const std::string_view meant =
             std::string_view(reading.text).substr(kNeighbours + run->begin);
-        const bool is_lost = LosesWord(word.TextOf(*run), meant);
-        reading.price += PriceOfRun(meant) + (is_lost ? kLostWord : 0);
+        const float of_run = PriceOfRun(meant);
+        // "0pt" is as good as "Opt", though no lexicon knows it.
+        const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
+        reading.price += of_run + (is_lost ? kLostWord : 0);
       }
       ++run;
     }
@@ -334,7 +357,7 @@ void JudgeLookAlikes(PageWords& words) {
   const TypeHeights heights(words.words);
   for (PageWord& word : words.words) SetSizes(word, heights);
   const std::string blanks(kNeighbours, ' ');
-  Page page{ProvenForms(words.words), heights, blanks};
+  Page page{ProvenForms(words.words), heights, HasMarkedZeros(words.words), blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
   size_t begin = blanks.size();

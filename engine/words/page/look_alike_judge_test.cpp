@@ -174,6 +174,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"I 706 l 702", "i 900", "b 900", "3 900", "2 900"}, "lib32"},
       {{"A 900", one, "0 900 O 895"}, "A10"},
       {{"0 868 O 867", "2 900"}, "02"},
+      {{zero, "p 900", "t 900"}, "0pt"},
       {{"x 900", "z 900", "( 900", "l 706 1 700", ") 900"}, "xz(1)"},
       {{"# 900", "l 706 1 700"}, "#1"},
       {{"s 900", "p 900", "e 900", "c 900", "l 706 1 700"}, "spec1"},
@@ -225,6 +226,10 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"X11 and XII, 1980", {"Liberation Serif"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
       {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
+      {"set arrow {to|rto} <size> | <length>", {"CMU Typewriter Text", "DejaVu Sans Mono"}},
+      {"5I8P8\n1I6334K", {"Liberation Serif", "Roboto"}},
+      {"Sent on 10 October 2011 to Ilford:\nI6O4F2F\nAJ7QOI1\n86IR0I",
+       {"Carlito", "Liberation Sans", "Liberation Mono", "Roboto"}},
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {
@@ -233,6 +238,14 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
           << family;
     }
   }
+}
+
+TEST_F(LookAlikeJudge, AMarkThatBecameAFigureIsAPartOfItsNumber) {
+  Read("15", "!5");
+  NotedWords().ReadAs(NotedWords().words[0], 0, '1', "figures");
+  ASSERT_EQ(NotedWords().words[0].runs.size(), 1U);
+  EXPECT_EQ(NotedWords().words[0].runs[0].begin, 0U);
+  EXPECT_EQ(Settled(), "! is 1\n");
 }
 
 // Then each has its part of the box, as in the page's text.

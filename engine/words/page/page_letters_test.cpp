@@ -77,6 +77,15 @@ TEST_F(PageLettersOf, SeveralWordsProveALetterThatIsAlwaysMisread) {
   EXPECT_EQ(Settled(), "a is o\na is o\na is o\na is o\na is o\n");
 }
 
+// With a dot that touches it, an i looks like a capital.
+TEST_F(PageLettersOf, LoneLettersKeepTheirCase) {
+  for (int i = 0; i < 4; ++i) {
+    for (const char* word : {"civic", "minimum", "India"}) Read(word, word);
+  }
+  Read("i", "I");
+  EXPECT_EQ(Settled(), "");
+}
+
 TEST_F(PageLettersOf, MarksPartWords) {
   for (const char* word : {"nature", "across", "ocean"}) Read(word, word);
   Read("--no-nature", "--no-noture");

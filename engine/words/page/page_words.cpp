@@ -32,6 +32,26 @@ bool IsSpeck(const PageWord& noted, size_t place, const Letter& letter) {
          CharClassTest(static_cast<uint8_t>(noted.text[place - 1]), kLetterOrDigit);
 }
 
+// A dot or a bar within a ring, as the zeros of many types for programs have.
+bool HasMarkWithin(const Letter& letter) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  const int left = glyph.width / 3, right = glyph.width - left;
+  const auto share_of_ink = [&](int top, int bottom) {
+    int ink = 0;
+    for (int y = top; y < bottom; ++y) {
+      const uint8_t* row = glyph.Row(y);
+      ink += static_cast<int>(right - left - std::count(row + left, row + right, 0));
+    }
+    return static_cast<float>(ink) /
+           static_cast<float>(std::max((right - left) * (bottom - top), 1));
+  };
+  constexpr float kMarked = 0.25f, kFilled = 0.75f;
+  const int height = glyph.height;
+  return share_of_ink(height * 2 / 5, height - height * 2 / 5) > kMarked &&
+         share_of_ink(height / 5, height - height / 5) < kFilled;
+}
+
 // One of those that the letter reads as, if strokes touch.
 PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   const std::string_view text = letter.Text();
@@ -50,15 +70,26 @@ PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t pa
   }
   if (character.is_one_kind && LookAlikeOf(text[part]) && letter.HasInk()) {
     character.profile = StrokeProfileOf(letter, box);
+    character.has_mark_within =
+        text.size() == 1 && LookAlikeOf(text[0])->family == kRounds && HasMarkWithin(letter);
   }
   return character;
 }
 
-void AddRun(PageWord& word, size_t begin, size_t end) {
-  if (begin == end) return;
-  PageRun run{begin, end, false};
-  run.is_known = IsKnownWord(word.TextOf(run));
-  word.runs.push_back(run);
+void FindRuns(PageWord& word) {
+  word.runs.clear();
+  size_t begin = 0;
+  for (size_t end = 0; end <= word.text.size(); ++end) {
+    if (end < word.text.size() &&
+        CharClassTest(static_cast<uint8_t>(word.text[end]), kLetterOrDigit)) {
+      continue;
+    }
+    PageRun run{begin, end, false};
+    begin = end + 1;
+    if (run.begin == run.end) continue;
+    run.is_known = IsKnownWord(word.TextOf(run));
+    word.runs.push_back(run);
+  }
 }
 
 // Letters of all sizes compare. Those that are read surely in known words only show how the page
@@ -111,7 +142,12 @@ int PageCharacter::LeadOver(char other) const {
 
 void PageWords::ReadAs(PageWord& word, size_t place, char meant, const char* rule) {
   settled.push_back({word.characters[place].box, word.text[place], meant, rule});
+  const auto is_in_run = [&] {
+    return CharClassTest(static_cast<uint8_t>(word.text[place]), kLetterOrDigit);
+  };
+  const bool was_in_run = is_in_run();
   word.text[place] = meant;
+  if (is_in_run() != was_in_run) FindRuns(word);  // a mark has become a figure
   for (PageRun& run : word.runs) {
     if (place >= run.begin && place < run.end) run.is_known = IsKnownWord(word.TextOf(run));
   }
@@ -129,19 +165,14 @@ void NotePageWord(const WordChunk& word) {
                  .x_height = line != nullptr ? line->references.x_height : 0,
                  .is_typed = line != nullptr && SpacingOf(word).is_typed,
                  .is_italic = WordIsItalic(word)};
-  size_t begin = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsSpeck(noted, noted.text.size(), *letter)) continue;
     for (size_t part = 0; part < letter->Text().size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
-      const char reading = letter->Text()[part];
-      noted.text += reading;
-      if (CharClassTest(static_cast<uint8_t>(reading), kLetterOrDigit)) continue;
-      AddRun(noted, begin, noted.text.size() - 1);
-      begin = noted.text.size();
+      noted.text += letter->Text()[part];
     }
   }
-  AddRun(noted, begin, noted.text.size());
+  FindRuns(noted);
   KeepInk(word, noted);
   g_words.words.push_back(std::move(noted));
 }

@@ -37,8 +37,9 @@ struct PageCharacter {
 
   Rect box;  // on the page
   int32_t confidence;
-  bool is_one_kind;  // of letters that touch and were read as one: "ll", but not "fi"
-  bool has_dot;      // or other pieces of its own
+  bool is_one_kind;              // of letters that touch and were read as one: "ll", but not "fi"
+  bool has_dot;                  // or other pieces of its own
+  bool has_mark_within = false;  // as dotted zeros; known of those that look like others
   std::array<Guess, 6> guesses = {};          // the best of the classifiers
   std::optional<StrokeProfile> profile = {};  // of those that look like others
   int32_t shade = -1, figure = -1;            // in PageWords, where they are needed

@@ -85,15 +85,4 @@ void SettlePoundSigns(WordChunk& word) {
   }
 }
 
-void SettleMinus(WordChunk& word) {
-  Letter* sign = word.letters;
-  if (sign == nullptr || sign->Text() != CodeText(kBulletMark) ||
-      !FirstReadingIs(sign->next, kDigit)) {
-    return;
-  }
-  const Guess* minus = LetterFindGuess(*sign, "-");
-  const bool is_near = minus != nullptr && minus->confidence + kNear >= sign->guesses->confidence;
-  if (is_near && sign->box.Width() > sign->box.Height()) ReadAs(*sign, '-');
-}
-
 }  // namespace dorvane

@@ -1,4 +1,4 @@
-// The signs before and behind amounts: currencies and minus.
+// The currencies before and behind amounts.
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_AMOUNT_SIGNS_H_
 
@@ -11,9 +11,6 @@ void SettleEuroSigns(WordChunk& word);
 
 // In front of an amount it may look like an E, a C or a t.
 void SettlePoundSigns(WordChunk& word);
-
-// In small print it looks like a bullet, but that has a blank behind it: "-384.10".
-void SettleMinus(WordChunk& word);
 
 }  // namespace dorvane
 

@@ -11,8 +11,6 @@
 namespace dorvane {
 namespace {
 
-using testkit::MadeWord;
-
 class AmountSigns : public testing::Test {
  protected:
   void SetUp() override {
@@ -31,7 +29,7 @@ TEST_F(AmountSigns, AnAmountHasACurrency) {
                 {"125", "€", "E", "E"},
                 {"12,50", "E", "E", "E"}};
   for (const auto& [text_before, drawn, read, text] : kCases) {
-    MadeWord before = MadeWord::Of(text_before);
+    testkit::MadeWord before = testkit::MadeWord::Of(text_before);
     testkit::DrawnLine line(testkit::DrawText(drawn));
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);
@@ -61,18 +59,6 @@ TEST_F(AmountSigns, APoundSignStandsBeforeItsAmount) {
     if (*read != 0) GuessInsert(sign, read, nullptr, 600, kFromClassifier);
     SettlePoundSigns(*line.word(0));
     EXPECT_EQ(sign.Text(), text) << drawn << " as " << read;
-  }
-}
-
-TEST_F(AmountSigns, ABulletRightBeforeAFigureIsAMinus) {
-  for (const auto& [width, text] : {std::pair(9, "-38"),
-                                    {5,
-                                     "\x95"
-                                     "38"}}) {
-    MadeWord word({"\x95 885 - 862", "3 900", "8 900"});
-    word.letter(0).box = {0, 10, width - 1, 14};
-    SettleMinus(*word);
-    EXPECT_EQ(word.Text(), text);
   }
 }
 

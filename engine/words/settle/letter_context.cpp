@@ -14,6 +14,7 @@
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/measure/type_slant.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/marks_by_place.h"
 
 namespace dorvane {
 namespace {
@@ -151,9 +152,15 @@ bool IsSlash(const WordChunk& word, const Letter& letter) {
 bool HasBars(const WordChunk& word) {
   WordLines lines = WordLineEstimate(word);
   if (!lines.is_known && word.next != nullptr) lines = WordLineEstimate(*word.next);  // "I. THE"
+  const auto reaches_below = [&](const Letter& letter) {
+    const int32_t part = letter.box.Height() / 8;
+    // As far as the brackets of "(1)".
+    return lines.is_known ? letter.box.bottom - lines.baseline > part
+                          : word.box.bottom - letter.box.bottom <= part;
+  };
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses != nullptr && letter->guesses->text[0] == '|' && !IsSlash(word, *letter) &&
-        (!lines.is_known || 8 * (letter->box.bottom - lines.baseline) > letter->box.Height())) {
+        (IsTypedBar(word, *letter) || reaches_below(*letter))) {
       return true;
     }
   }

@@ -83,12 +83,35 @@ void KeepOnly(Letter& letter, Guess* guess) {
 
 // --- Bars ---
 
+// How far a letter hangs there; nothing where the line doesn't know its baseline.
+std::optional<int32_t> DepthBelowBaseline(const TextLineRec& line, const Letter& letter) {
+  if (line.estimate == nullptr) return std::nullopt;
+  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
+  if (baseline.weight <= 0) return std::nullopt;
+  return letter.box.bottom - baseline.value;
+}
+
 // It is taller than a capital, too, where the line knows how tall they are.
 bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
-  if (line.estimate == nullptr) return false;
-  if (8 * letter.box.Height() < 9 * EstimateBodyHeight(*line.estimate)) return false;
-  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
-  return baseline.weight > 0 && letter.box.bottom - baseline.value > letter.box.Height() / 10 + 1;
+  const std::optional<int32_t> depth = DepthBelowBaseline(line, letter);
+  return depth && 8 * letter.box.Height() >= 9 * EstimateBodyHeight(*line.estimate) &&
+         *depth > letter.box.Height() / 10 + 1;
+}
+
+// Whether an i, an l and the like have feet to fill the places of typed words. In the type of some
+// tills they have none.
+bool TypeHasFeet(const TextLineRec& line) {
+  int with_feet = 0, without = 0;
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    if (!SpacingOf(*word).is_typed) continue;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      const bool has_feet = 3 * letter->box.Width() > letter->box.Height();
+      const bool is_i = letter->Text() == "i";
+      with_feet += has_feet && (is_i || ReadsAsStroke(letter));
+      without += !has_feet && is_i;  // other strokes may be bars
+    }
+  }
+  return with_feet > without;
 }
 
 // An I, an l and a 1 look like a bar, but stand on the baseline. An i with a dot below doesn't, but
@@ -97,10 +120,10 @@ void MakeBars(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* bar = LetterFindGuess(*letter, "|");
     const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
-    if (bar == nullptr || !is_upright || letter->piece_count > 1 || !OthersReadStroke(*letter) ||
-        !ReachesBelowBaseline(*word.line, *letter)) {
-      continue;
-    }
+    if (bar == nullptr || letter->piece_count > 1 || !OthersReadStroke(*letter)) continue;
+    const bool is_bar =
+        IsTypedBar(word, *letter) || (is_upright && ReachesBelowBaseline(*word.line, *letter));
+    if (!is_bar) continue;
     bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
     KeepOnly(*letter, bar);
   }
@@ -334,6 +357,17 @@ void MakeHyphens(WordChunk& word) {
 }
 
 }  // namespace
+
+bool IsTypedBar(const WordChunk& word, const Letter& letter) {
+  const int32_t height = letter.box.Height();
+  const bool is_thin = 5 * letter.box.Width() <= height + 1;
+  if (word.line == nullptr || !SpacingOf(word).is_typed || !is_thin) return false;
+  // An l of other type may stand among typed words. It's lower, and stands on the line.
+  const std::optional<int32_t> depth = DepthBelowBaseline(*word.line, letter);
+  const bool may_be_letter =
+      depth && (*depth < height / 20 || height <= EstimateBodyHeight(*word.line->estimate) + 1);
+  return !may_be_letter && TypeHasFeet(*word.line);
+}
 
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeUnderscores(word, bands);

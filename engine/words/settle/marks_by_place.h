@@ -10,6 +10,10 @@ namespace dorvane {
 // A comma hangs from the baseline, a full stop stands on it, an apostrophe high above.
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands);
 
+// Whether a stroke among typed words is a bar, which hardly reaches below the line there. An I, an
+// l and a 1 have feet.
+bool IsTypedBar(const WordChunk& word, const Letter& letter);
+
 // What reads as an l is an i if there is white below its top.
 void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 

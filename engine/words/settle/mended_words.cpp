@@ -19,7 +19,6 @@
 #include "engine/words/building/word_building.h"
 #include "engine/words/cut/accent_pieces.h"
 #include "engine/words/cut/letter_building.h"
-#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/verify/misread_letters.h"
@@ -324,15 +323,6 @@ bool AreHalvesOfW(const Letter& left, const Letter& right) {
          right.HasFlags(kCutLeft);
 }
 
-// The arms of a k may stand apart from its stem. They're as high as small letters.
-bool AreHalvesOfK(const Letter& stem, const Letter& arms) {
-  const int32_t height = stem.box.Height();
-  return ReadsSingleStroke(&stem) && arms.Text() == "<" &&
-         8 * (arms.box.left - stem.box.right) <= height &&
-         8 * std::abs(arms.box.bottom - stem.box.bottom) <= height &&
-         5 * arms.box.Height() >= 3 * height && 5 * arms.box.Height() <= 4 * height;
-}
-
 // Whether the bracket stands in the word or before it.
 bool IsOpened(const WordChunk* word, std::string_view bracket) {
   for (; word != nullptr; word = word->previous) {
@@ -365,43 +355,10 @@ bool AreHalvesOfY(const WordChunk& word, const Letter& before, const Letter& arm
          (tail.Text() == "'" || tail.Text() == "\x92") && !IsOpened(&word, "{");
 }
 
-// All that is left of a worn capital L may be its stem and the tip of its foot. "UNBOI.T" is no
-// word, but "UNBOLT" is.
-bool AreHalvesOfL(const WordChunk& word, const Letter& stem, const Letter& tip) {
-  if (!ReadsSingleStroke(&stem) || tip.Text() != "." ||
-      4 * (tip.box.left - stem.box.right) > stem.box.Height()) {
-    return false;
-  }
-  std::string text;
-  const Letter* letter = word.letters;
-  for (; FirstReadingIs(letter, kCapital) || letter == &stem; letter = letter->next) {
-    text += letter == &stem ? "L" : letter->Text();
-    if (letter == &stem) letter = &tip;
-  }
-  constexpr size_t kShortest = 4;
-  return (letter == nullptr || !FirstReadingIs(letter, kLetterOrDigit)) &&
-         text.find('L') != text.npos && text.size() >= kShortest && LexiconsAcceptString(text);
-}
-
-// "++" whose signs touch was cut into "-H-".
-bool StartsTouchingPluses(const Letter& first) {
-  const Letter* middle = first.next;
-  const Letter* last = middle != nullptr ? middle->next : nullptr;
-  return last != nullptr && first.Text() == "-" && middle->Text() == "H" && last->Text() == "-" &&
-         first.HasFlags(kCutRight) && last->HasFlags(kCutLeft);
-}
-
 Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
   Blob* blob = word.blobs;
   while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
   return blob;
-}
-
-// But no j with a dot.
-bool MayBeWornF(const Letter& letter) {
-  constexpr std::string_view kLikeWornF = "|/j";
-  return letter.Text().size() == 1 && kLikeWornF.find(letter.Text()) != kLikeWornF.npos &&
-         letter.piece_count <= 1;
 }
 
 // --- Greek ---
@@ -495,10 +452,6 @@ void RejoinCutLetters(WordChunk& word) {
   for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
        link = &(*link)->next) {
     Letter *left = *link, *right = left->next;
-    if (AreHalvesOfK(*left, *right)) {
-      WordMergeLettersAs(word, left, right, "k", right->guesses->confidence);
-      continue;
-    }
     // Names that no lexicon knows: "IIamid".
     if (left == word.letters && left->Text() == "I" && right->Text() == "I" &&
         FirstReadingIs(right->next, kSmallLetter) &&
@@ -508,14 +461,6 @@ void RejoinCutLetters(WordChunk& word) {
     }
     if (AreHalvesOfW(*left, *right)) {
       WordMergeLettersAs(word, left, right, "W", left->guesses->confidence);
-      continue;
-    }
-    if (AreHalvesOfL(word, *left, *right)) {
-      WordMergeLettersAs(word, left, right, "L", left->guesses->confidence);
-      continue;
-    }
-    if (StartsTouchingPluses(*left)) {
-      WordMergeLettersAs(word, left, right->next, "++", right->guesses->confidence);
       continue;
     }
     const std::string_view meant = CutLetter(*left, *right);
@@ -543,29 +488,6 @@ void JoinWsOfAddresses(WordChunk& word) {
   for (Letter* letter = word.letters; letter != end && letter->next != end; letter = letter->next) {
     if (letter->Text() != "v" || letter->next->Text() != "v") continue;
     letter = WordMergeLettersAs(word, letter, letter->next, "w", letter->guesses->confidence);
-  }
-}
-
-void SettleWornF(WordChunk& word) {
-  Letter *worn = nullptr, *letter = word.letters;
-  std::string text;
-  for (; letter != nullptr; letter = letter->next) {
-    if (MayBeWornF(*letter)) {
-      if (worn != nullptr) return;
-      worn = letter;
-      text += 'f';
-    } else if (FirstReadingIs(letter, kLetterClass)) {
-      text += letter->Text();
-    } else {
-      break;
-    }
-  }
-  const bool ends_word = !FirstReadingIs(letter, kLetterOrDigit);
-  // "O/T" and "roo/" have a slash.
-  if (worn != nullptr && worn->Text() == "/" && (text.size() != 2 || worn->next != letter)) return;
-  if (worn != nullptr && text.size() > 1 && ends_word && LexiconsLoaded() &&
-      LexiconsAcceptString(text)) {
-    ReadAs(*worn, 'f');
   }
 }
 

@@ -25,10 +25,6 @@ void GreekMapInnerLetters(WordChunk& word);
 // In tight print they touch, and were cut into "wvvw.example.com".
 void JoinWsOfAddresses(WordChunk& word);
 
-// Small italics lose the arms of an f, so that "of" reads "o|" or "o/". For a word that no lexicon
-// knows.
-void SettleWornF(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_

@@ -281,37 +281,6 @@ TEST_F(MendedWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
   }
 }
 
-// The second letter is as high as an x, the stem as a capital.
-TEST_F(MendedWords, ArmsBesideAStemAreAK) {
-  const struct {
-    const char *stem, *arms;
-    int top, gap;
-    const char* expected;
-  } kCases[] = {{"l 800", "< 700", 9, 1, "ak"},
-                {"I 800", "< 700", 9, 1, "ak"},
-                {"l 800", "< 700", 9, 8, "al<"},
-                {"l 800", "< 700", 0, 1, "al<"},
-                {"e 800", "< 700", 9, 1, "ae<"}};
-  for (const auto& [stem, arms, top, gap, expected] : kCases) {
-    MadeWord word({"a 800", stem, arms});
-    word.letter(2).box.top = top;
-    word.letter(2).box.left = word.letter(1).box.right + gap;
-    RejoinCutLetters(*word);
-    EXPECT_EQ(word.Text(), expected) << top << ", " << gap;
-  }
-}
-
-TEST_F(MendedWords, AStrokeInPlaceOfAnFMakesAWord) {
-  const std::pair<const char*, const char*> kCases[] = {
-      {"o|", "of"},   {"o/", "of"},     {"jrom", "from"}, {"o/2", "o/2"},
-      {"O/T", "O/T"}, {"roo/", "roo/"}, {"x|", "x|"},     {"|", "|"}};
-  for (const auto& [read, text] : kCases) {
-    MadeWord word = MadeWord::Of(read);
-    SettleWornF(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
 TEST_F(MendedWords, AddressesStartWithThreeWs) {
   const std::pair<const char*, const char*> kCases[] = {
       {"wvvw.a", "www.a"}, {"vvvvvv.a", "www.a"}, {"wvv.a", "wvv.a"}, {"wvvw", "wvvw"}};
@@ -319,18 +288,6 @@ TEST_F(MendedWords, AddressesStartWithThreeWs) {
     MadeWord word = MadeWord::Of(read);
     JoinWsOfAddresses(*word);
     EXPECT_EQ(word.Text(), text);
-  }
-}
-
-TEST_F(MendedWords, PlusesThatTouchWereCut) {
-  for (const bool is_cut : {false, true}) {
-    MadeWord word({"- 900", "H 700", "- 900", "i 900"});
-    if (is_cut) {
-      word.letter(0).flags |= kCutRight;
-      word.letter(2).flags |= kCutLeft;
-    }
-    RejoinCutLetters(*word);
-    EXPECT_EQ(word.Text(), is_cut ? "++i" : "-H-i");
   }
 }
 
@@ -343,22 +300,6 @@ TEST_F(MendedWords, TwoCapitalVsThatTouchAreAW) {
     }
     RejoinCutLetters(*word);
     EXPECT_EQ(word.Text(), is_cut ? "Wa" : "VVa");
-  }
-}
-
-TEST_F(MendedWords, AWornCapitalLMayLookLikeAStrokeAndADot) {
-  const struct {
-    const char* read;
-    int gap;
-    const char* text;
-  } kCases[] = {{"ECHEI.ON", 3, "ECHELON"}, {"ECHEI.ON", 12, "ECHEI.ON"}, {"C.I.A.", 3, "C.I.A."}};
-  for (const auto& [read, gap, text] : kCases) {
-    MadeWord word = MadeWord::Of(read);
-    for (Letter* letter = word->letters; letter->next != nullptr; letter = letter->next) {
-      if (letter->Text() == "I") letter->next->box.left = letter->box.right + gap;
-    }
-    RejoinCutLetters(*word);
-    EXPECT_EQ(word.Text(), text) << gap;
   }
 }
 

@@ -20,7 +20,6 @@
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
 #include "engine/words/settle/word_script.h"
-#include "engine/words/settle/yeru.h"
 
 namespace dorvane {
 namespace {
@@ -45,18 +44,15 @@ constexpr Settling kSettlings[] = {
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
-    {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
     {"euro signs", SettleEuroSigns},                         // "12,50 E"
     {"pound signs", SettlePoundSigns},                       // "t836"
-    {"minus", SettleMinus},                                  // "•384.10"
     {"plus-minus", SettlePlusMinus},                         // "20 + 2"
     {"neighbours", SettleByNeighbours, For::kUnknownWords},  // "12/24", "feel"
     {"bars", SettleBars},                                    // "|. INTRODUCTION"
-    {"worn f", SettleWornF, For::kUnknownWords},             // "o|"
     {"slashes", SettleSlashes},                              // "yes I no"
 
     // Of which alphabet?

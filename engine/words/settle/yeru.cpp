@@ -5,7 +5,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
-#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -41,10 +40,6 @@ bool IsStem(const Letter& letter, const Letter& sign) {
          StandAlike(sign.box, letter.box, sign.box.Height() / 8);
 }
 
-bool ReadsOneOf(const Letter* letter, int code, int other) {
-  return letter != nullptr && (letter->FirstCode() == code || letter->FirstCode() == other);
-}
-
 }  // namespace
 
 void JoinYeru(WordChunk& word) {
@@ -65,21 +60,6 @@ void JoinYeru(WordChunk& word) {
     if (joined.guesses == nullptr) continue;
     sign = WordMergeLetters(word, sign, stem);
     sign->guesses = joined.guesses;
-  }
-}
-
-void PartYeruFromDe(WordChunk& word) {
-  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage) return;
-  const Letter* before = nullptr;
-  for (Letter* sign = word.letters; sign != nullptr; before = sign, sign = sign->next) {
-    Letter* const next = sign->next;
-    if (!ReadsOneOf(sign, kSoftSign, kCapitalSoftSign) ||
-        !ReadsOneOf(next, kShcha, kCapitalShcha) || ReadsOneOf(before, kEl, kCapitalEl)) {
-      continue;
-    }
-    const bool is_capital = sign->FirstCode() == kCapitalSoftSign;
-    ReadAs(*sign, static_cast<char>(is_capital ? kCapitalYeru : kYeru));
-    ReadAs(*next, static_cast<char>(is_capital ? kCapitalDe : kDe));
   }
 }
 
