@@ -103,8 +103,10 @@ Lanes CostsFor(Lanes glyph_pixels, const Table& costs) {
   return Look(Load(costs.entries), (Load(kPlaces.entries) ^ glyph_pixels) & (kTableSize - 1));
 }
 
-// Looks up the cost within each group. Neither the sum of the left ones nor that of the right ones
-// exceeds a byte.
+// Most signatures that are far from a glyph are so by these alone. What they cost fits into a byte.
+constexpr size_t kFirstBytes = 12;
+
+// Looks up the cost within each group.
 class CostWithinGroups {
  public:
 #ifdef __AVX512VBMI__
@@ -117,17 +119,15 @@ class CostWithinGroups {
     }
   }
 
-  void Of(const SignatureBlock& block, Lanes (&costs)[kParts]) const {
-    Lanes left{}, right{};
+  void Add(const SignatureBlock& block, size_t first, size_t end, Lanes (&costs)[kParts]) const {
 #pragma GCC unroll 6
-    for (size_t i = 0; i < kPixelBytes; i += 3) {
+    for (size_t i = first; i < end; i += 3) {
       const Lanes a = Load(block.pixels[i]);
       const Lanes b = Load(block.pixels[i + 1]);
       const Lanes c = Load(block.pixels[i + 2]);
-      right += Look(right_[i], a) + Look(right_[i + 1], b) + Look(right_[i + 2], c);
-      left += Look(left_[i / 3], FirstColumns(a, b, c));
+      costs[0] += Look(right_[i], a) + Look(right_[i + 1], b) + Look(right_[i + 2], c);
+      costs[0] += Look(left_[i / 3], FirstColumns(a, b, c));
     }
-    costs[0] = AddCapped(left, right);
   }
 
  private:
@@ -145,18 +145,15 @@ class CostWithinGroups {
     }
   }
 
-  void Of(const SignatureBlock& block, Lanes (&costs)[kParts]) const {
-    Lanes left[kParts] = {}, right[kParts] = {};
-#pragma GCC unroll 18
-    for (size_t i = 0; i < kPixelBytes; ++i) {
+  void Add(const SignatureBlock& block, size_t first, size_t end, Lanes (&costs)[kParts]) const {
+#pragma GCC unroll 2  // with more, it runs out of registers
+    for (size_t i = first; i < end; ++i) {
 #pragma GCC unroll 4
       for (size_t part = 0; part < kParts; ++part) {
         const Lanes pixels = Load(block.pixels[i] + part * kLanes);
-        left[part] += Look(left_[i], pixels >> 4);
-        right[part] += Look(right_[i], pixels & 15);
+        costs[part] += Look(left_[i], pixels >> 4) + Look(right_[i], pixels & 15);
       }
     }
-    for (size_t part = 0; part < kParts; ++part) costs[part] = AddCapped(left[part], right[part]);
   }
 
  private:
@@ -188,9 +185,15 @@ size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size
   // As nothing else leads to these, they can stay in registers.
   const ComparedGlyph glyph = compared;
   const CostWithinGroups cost_within_groups(glyph);
-  // Notes which signatures of the block are within reach. False when none is.
-  const auto note = [&](const SignatureBlock& block, const Lanes(&distances)[kParts],
-                        NearSignatures& here) {
+
+  // A glyph is far from most signatures, but from which is hard to foresee for a processor. So no
+  // branch depends on it: all blocks are noted, and each takes the place of the one before if that
+  // had no near signature.
+  size_t noted = 0;
+  const auto note = [&](uint16_t place, const Lanes(&distances)[kParts]) {
+    const SignatureBlock& block = blocks[places[place]];
+    NearSignatures& here = near[noted];
+    here.block = place;
     here.lanes = 0;
     for (size_t part = 0; part < kParts; ++part) {
       const size_t first = part * kLanes;
@@ -199,36 +202,37 @@ size_t SignaturesNear(const SignatureBlock* blocks, const uint16_t* places, size
       here.lanes |= Bits(distances[part] <= reach) << first;
       *reinterpret_cast<Lanes*>(here.distances + first) = distances[part];
     }
-    return here.lanes != 0;
+    noted += here.lanes != 0;
   };
-
-  // A glyph is far from most signatures, but from which is hard to foresee for a processor. So no
-  // branch depends on it: all blocks are noted, and each takes the place of the one before if that
-  // had no near signature.
-  size_t noted = 0;
   for (size_t i = 0; i < count; ++i) {
-    const SignatureBlock& block = blocks[places[i]];
-    Lanes distances[kParts];
-    cost_within_groups.Of(block, distances);
-    near[noted].block = static_cast<uint16_t>(i);
-    noted += note(block, distances, near[noted]);
+    Lanes costs[kParts] = {};
+    cost_within_groups.Add(blocks[places[i]], 0, kFirstBytes, costs);
+    note(static_cast<uint16_t>(i), costs);
   }
 
-  // The few that are left get their whole distance.
-  size_t kept = 0;
-  for (size_t i = 0; i < noted; ++i) {
-    const uint16_t place = near[i].block;
-    const SignatureBlock& block = blocks[places[place]];
-    Lanes distances[kParts];
-    for (size_t part = 0; part < kParts; ++part) {
-      const size_t first = part * kLanes;
-      distances[part] =
-          AddCapped(Load(near[i].distances + first), CostBetweenGroups(block, first, glyph));
+  // The fewer are left, the more is compared.
+  const auto add = [&](auto add_costs) {
+    const size_t left = noted;
+    noted = 0;
+    for (size_t i = 0; i < left; ++i) {
+      const uint16_t place = near[i].block;
+      Lanes costs[kParts] = {};
+      add_costs(blocks[places[place]], costs);
+      for (size_t part = 0; part < kParts; ++part) {
+        costs[part] = AddCapped(costs[part], Load(near[i].distances + part * kLanes));
+      }
+      note(place, costs);
     }
-    near[kept].block = place;
-    kept += note(block, distances, near[kept]);
-  }
-  return kept;
+  };
+  add([&](const SignatureBlock& block, Lanes(&costs)[kParts]) {
+    cost_within_groups.Add(block, kFirstBytes, kPixelBytes, costs);
+  });
+  add([&](const SignatureBlock& block, Lanes(&costs)[kParts]) {
+    for (size_t part = 0; part < kParts; ++part) {
+      costs[part] = CostBetweenGroups(block, part * kLanes, glyph);
+    }
+  });
+  return noted;
 }
 
 }  // namespace dorvane
