@@ -5,8 +5,10 @@
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <stdexcept>
 #include <string>
 
+#include "datakit/fonts.h"
 #include "testkit/source_path.h"
 
 namespace dorvane::datakit {
@@ -15,6 +17,11 @@ namespace {
 // So data can be made anew from its own templates as often as one likes, and what is committed is
 // what the sources say.
 TEST(RecognitionFile, KeptTemplatesComeOutUnchanged) {
+  try {
+    OldStyleFonts();
+  } catch (const std::runtime_error& missing) {
+    GTEST_SKIP() << missing.what();  // tests do without most fonts of the data
+  }
   constexpr int kTurkish = 1254;
   const std::string path = testkit::SourcePath("data/turkish.shp");
   std::ifstream file(path, std::ios::binary);
