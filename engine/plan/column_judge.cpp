@@ -174,6 +174,24 @@ bool AreInRows(const TextColumn& heads, const TextColumn& text,
          });
 }
 
+// Whether lines begin, end or have their middles below one another, as those of a column do. What
+// goes on behind a blank stands anywhere.
+bool IsAligned(const TextColumn& column) {
+  constexpr ptrdiff_t kFewestLines = 3;  // fewer may be ragged by chance
+  if (column.size() < kFewestLines) return true;
+  const auto agree = [&column](auto place) {
+    const auto has_like = [&](const TextCell& line) {
+      return std::ranges::any_of(column.lines, [&](const TextCell& other) {
+        return &other != &line && 4 * std::abs(place(line) - place(other)) <= column.letter_size;
+      });
+    };
+    return 2 * std::ranges::count_if(column.lines, has_like) >= column.size();
+  };
+  return agree([](const TextCell& line) { return line.box.left; }) ||
+         agree([](const TextCell& line) { return line.box.right; }) ||
+         agree([](const TextCell& line) { return line.box.MiddleX(); });
+}
+
 // In large type, between two columns. Labels in brackets are as high.
 bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
   constexpr double kLongestLabel = 3;
@@ -277,6 +295,8 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
+  if (a.holds_blanks) return Table("blanks to be filled in");
+  if (!IsAligned(b)) return Table("lines that go on");
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));

@@ -116,6 +116,7 @@ class InsetFinder {
     const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
     if (!MakesWay(left) && !MakesWay(right)) return {};
     TextCells inset = BlockAt(row, cell, left, right);
+    if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
     return IsApart(inset, left) && IsApart(inset, right) ? inset : TextCells();
   }
 
@@ -125,7 +126,7 @@ class InsetFinder {
     constexpr double kShortestLine = 5;
     if (!side.top && !side.bottom) return false;
     const TextColumn column(side.lines);
-    if (column.length < kShortestLine) return false;
+    if (column.length < kShortestLine || column.holds_blanks) return false;
     const auto is_justified = [&column](const TextCell& line) {
       return 4 * (column.box.Width() - line.box.Width()) <= column.letter_size;
     };
@@ -140,6 +141,7 @@ class InsetFinder {
     constexpr int32_t kFewestWords = 2, kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
+    if (AreRows(TextColumn(inset), TextColumn(side.lines))) return false;
     int32_t words = 0;
     for (const TextCell& cell : inset) words += cell.words;
     const int32_t above = side.top ? box.top - lines.top : 0;
@@ -148,6 +150,17 @@ class InsetFinder {
     return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
            above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
            3 * box.Height() <= 4 * lines.Height();
+  }
+
+  // Whether lines go on behind wide white, as those of a form do behind a blank. An inset stands
+  // close to the lines that make way for it, and seldom level with all of them.
+  bool AreRows(const TextColumn& inset, const TextColumn& lines) const {
+    constexpr ptrdiff_t kFewestRows = 4;
+    constexpr int32_t kFarthest = 5;  // in letter sizes
+    const int32_t white =
+        std::max(inset.box.left - lines.box.right, lines.box.left - inset.box.right);
+    return white > kFarthest * size_ && inset.size() >= kFewestRows &&
+           inset.CountRowsWith(lines) == inset.size();
   }
 
   // Goes up and down beside the cell.

@@ -233,6 +233,40 @@ TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
   PagePlanFree();
 }
 
+TEST(PagePlan, LinesGoOnBehindBlanks) {
+  const std::string prose =
+      "The river had been low all summer, and by the end of August the ferry lay on the "
+      "mud\nforgotten.\n";
+  const std::string white(30, ' ');
+  std::string alike = prose;
+  for (int i = 0; i < 6; ++i) alike += "Name of the river" + white + "and of the ferry\n";
+  const struct {
+    const char* what;
+    std::string text;
+    bool has_bars;
+  } kCases[] = {{"to be filled in",
+                 "Town and street" + white + "and house number\nSold to" + white +
+                     "for the sum of\nReceived from" + white + "with thanks\nLength in feet" +
+                     white + "and in inches\nPassport number" + white + "issued by\n",
+                 true},
+                {"below a line that reaches over them", alike, false}};
+  for (const auto& [what, lines, has_bars] : kCases) {
+    testkit::TextPage text =
+        testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 300},
+                          {{.runs = {{lines, {.font = testkit::InstalledFont("Liberation Serif")}}},
+                            .line_spacing = 1.4}});
+    for (size_t i = 1; has_bars && i < text.chars.size(); ++i) {
+      const testkit::TrueChar &before = text.chars[i - 1], &next = text.chars[i];
+      const int32_t left = before.box.right + 10, row = static_cast<int32_t>(next.baseline) + 2;
+      if (next.box.left > left + 200) text.image.Fill({left, row, left + 130, row + 3});
+    }
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(PlanPage().parts.size(), 1u) << what;
+    PagePlanFree();
+  }
+}
+
 // They stand closer to one another than words of their size may.
 TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   constexpr char kProse[] =

@@ -11,6 +11,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -85,6 +86,7 @@ class CellMaker {
           !letters_.empty() && (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
                                 IsAmong(starts, fragment->get()));
       if (letters_.empty() || is_apart) {
+        cell_.ends_in_blank = is_apart && (!BlanksBefore(box).empty() || IsRuledBefore(box));
         Finish();
         cell_ = TextCell();
         cell_.zone = zone;
@@ -107,8 +109,8 @@ class CellMaker {
     return std::ranges::find(there, letter) != there.end();
   }
 
-  // The widest white between the cell and a letter: a blank that is to be filled in is none.
-  int32_t WhiteBefore(const Rect& letter) const {
+  // What is to be filled in between the cell and a letter, from left to right.
+  EngineVector<std::pair<int32_t, int32_t>> BlanksBefore(const Rect& letter) const {
     EngineVector<std::pair<int32_t, int32_t>> blanks;
     for (const auto& rule : line_.rules) {
       const FragmentBox& box = rule->box;
@@ -117,8 +119,23 @@ class CellMaker {
       }
     }
     std::ranges::sort(blanks);
+    return blanks;
+  }
+
+  // The same where the search for the page's rules has already taken the blanks.
+  bool IsRuledBefore(const Rect& letter) const {
+    const int32_t size = cell_.box.Height();
+    return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
+      return std::min(rule.x0, rule.x1) > cell_.box.right &&
+             std::max(rule.x0, rule.x1) < letter.left && rule.y0 > cell_.box.MiddleY() &&
+             3 * (rule.y0 - cell_.box.bottom) < size;
+    });
+  }
+
+  // The widest white there: a blank is none.
+  int32_t WhiteBefore(const Rect& letter) const {
     int32_t widest = 0, end = cell_.box.right;
-    for (const auto& [left, right] : blanks) {
+    for (const auto& [left, right] : BlanksBefore(letter)) {
       widest = std::max(widest, left - end);
       end = std::max(end, right);
     }
@@ -269,6 +286,7 @@ TextCells LinesOf(TextCells cells) {
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
     line.ends_in_reference = cell.ends_in_reference;
+    line.ends_in_blank = cell.ends_in_blank;
     line.holds_leader |= cell.holds_leader;
   }
   std::ranges::stable_sort(lines, {}, [](const TextCell& line) { return line.box.top; });
@@ -468,7 +486,8 @@ TextColumn::TextColumn(TextCells all)
   constexpr ptrdiff_t kFewestNarrow = 6;
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0;
+  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0,
+            blanks = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure;
@@ -476,6 +495,7 @@ TextColumn::TextColumn(TextCells all)
     references += line->ends_in_reference;
     words += line->words;
     led += line->holds_leader;
+    blanks += line->ends_in_blank;
     width += line->box.Width();
     justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
     const auto next = std::next(line);
@@ -488,6 +508,7 @@ TextColumn::TextColumn(TextCells all)
   holds_figures = 4 * figures >= 3 * size();
   holds_labels = 2 * colons > size();
   holds_references = 5 * references > size();  // worn digits aren't known as such
+  holds_blanks = 2 * blanks > size();
   const bool is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
   // Few lines of cells may be full by chance.

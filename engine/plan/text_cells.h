@@ -29,6 +29,7 @@ struct TextCell {
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
   bool ends_in_reference = false;  // "York, 12", as in an index
+  bool ends_in_blank = false;      // to be filled in, before the line goes on
   bool holds_leader = false;       // to a page number
 
   // Where its line would go on.
@@ -87,6 +88,7 @@ struct TextColumn {
   bool holds_figures = false;
   bool holds_labels = false;
   bool holds_references = false;
+  bool holds_blanks = false;
   bool runs_on = false;         // many of its lines are full
   bool is_running = false;      // long lines, as those of prose
   bool holds_entries = false;   // short ones, unlike the lines of prose and verse
