@@ -3,9 +3,11 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <optional>
 #include <vector>
 
 #include "pagescan/dot_screen.h"
@@ -51,14 +53,24 @@ class Dots {
   const std::vector<ShapeBox>& shapes() const { return shapes_; }
 
   // The steps to its neighbours when it has like ones on all four sides, as far away as the
-  // nearest; else none.
-  std::vector<Step> StepsInGrid(const ShapeBox& dot) const {
+  // nearest.
+  std::optional<std::array<Step, 4>> StepsInGrid(const ShapeBox& dot) const {
     const auto [right, down] = ToNearest(dot);
     if (right * right + down * down < kShortestStep * kShortestStep) return {};
-    std::vector<Step> steps = {{right, down}, {-right, -down}, {-down, right}, {down, -right}};
+    const std::array<Step, 4> steps = {
+        {{right, down}, {-right, -down}, {-down, right}, {down, -right}}};
     const auto leads_to_like = [&](Step step) { return HasLikeNear(dot, step); };
-    if (!std::ranges::all_of(steps, leads_to_like)) steps.clear();
+    if (!std::all_of(steps.begin() + 1, steps.end(), leads_to_like)) return {};
     return steps;
+  }
+
+  bool HaveGrid() const {
+    constexpr int32_t kFewest = 100;
+    int32_t count = 0;
+    return std::ranges::any_of(shapes_, [&](const ShapeBox& dot) {
+      count += StepsInGrid(dot).has_value();
+      return count == kFewest;
+    });
   }
 
   bool HasLikeNear(const ShapeBox& dot, Step step) const {
@@ -114,8 +126,8 @@ class Dots {
 };
 
 struct Ground {
-  PixPointer places;        // where dots stand, and what lies among them
-  int32_t largest_dot = 0;  // none when there is no ground
+  PixPointer places;  // where dots stand, and what lies among them
+  int32_t largest_dot = 0;
 
   bool HasDot(const ShapeBox& shape) const {
     return SizeOf(shape) <= largest_dot &&
@@ -125,31 +137,27 @@ struct Ground {
 
 // Beside letters, dots lack some of their neighbours, and within them, all: there the rows of the
 // grid go on behind a stroke.
-Ground FindGround(const std::vector<ShapeBox>& shapes, const Limits& limits, Pix* ink) {
-  constexpr int32_t kFewest = 100, kMostSteps = 4;
-  const Dots dots(shapes, pixGetHeight(ink), limits);
+Ground FindGround(const Dots& dots, Pix* ink) {
+  constexpr int32_t kMostSteps = 4;
   Ground ground = {.places = Checked(pixCreateTemplate(ink))};
   int32_t reach = 0;
   const auto add_around = [&](const ShapeBox& dot, Step step) {
     pixRasterop(ground.places.get(), dot.left + step.right - reach, dot.top + step.down - reach,
                 dot.width + 2 * reach, dot.height + 2 * reach, PIX_SET, nullptr, 0, 0);
   };
-  int32_t count = 0;
   for (const ShapeBox& dot : dots.shapes()) {
-    const std::vector<Step> steps = dots.StepsInGrid(dot);
-    if (steps.empty()) continue;
-    ++count;
-    reach = std::max({kUsualStep, std::abs(steps[0].right), std::abs(steps[0].down)});
+    const auto steps = dots.StepsInGrid(dot);
+    if (!steps) continue;
+    reach = std::max({kUsualStep, std::abs(steps->front().right), std::abs(steps->front().down)});
     ground.largest_dot = std::max(ground.largest_dot, SizeOf(dot));
     add_around(dot, {0, 0});
-    for (const auto& [right, down] : steps) {
+    for (const auto& [right, down] : *steps) {
       for (int32_t i = 2; i <= kMostSteps; ++i) {
         const Step far = {i * right, i * down};
         if (dots.HasLikeNear(dot, far)) add_around(dot, far);
       }
     }
   }
-  if (count < kFewest) ground.largest_dot = 0;
   return ground;
 }
 
@@ -157,10 +165,12 @@ Ground FindGround(const std::vector<ShapeBox>& shapes, const Limits& limits, Pix
 
 bool RemoveDotGrids(std::vector<ShapeBox>& shapes, Pix* ink, int32_t resolution) {
   const Limits limits(resolution);
-  if (FindGround(shapes, limits, ink).largest_dot == 0) return false;
+  const int32_t height = pixGetHeight(ink);
+  if (!Dots(shapes, height, limits).HaveGrid()) return false;
   RemoveExactDots(ink);
   shapes = ShapeBoxes(ink);
-  const Ground ground = FindGround(shapes, limits, ink);
+  const Dots dots(shapes, height, limits);
+  const Ground ground = dots.HaveGrid() ? FindGround(dots, ink) : Ground();
   const auto is_dot = [&](const ShapeBox& shape) { return ground.HasDot(shape); };
   for (const ShapeBox& dot : shapes) {
     if (!is_dot(dot)) continue;

@@ -92,9 +92,12 @@ class CourseSearch {
   }
 
  private:
+  // No page of text has as many letters as noise has fragments. Of those, some tell as much.
   static EngineVector<FragmentBox> BoxesFromLeft(const FragmentVector& fragments) {
+    constexpr size_t kEnough = 50'000;
+    const size_t step = fragments.size() / kEnough + 1;
     EngineVector<FragmentBox> boxes;
-    for (const SmartFragmentPointer& fragment : fragments) boxes.push_back(fragment->box);
+    for (size_t i = 0; i < fragments.size(); i += step) boxes.push_back(fragments[i]->box);
     std::ranges::sort(boxes, {}, &FragmentBox::MiddleX);
     return boxes;
   }

@@ -87,8 +87,9 @@ class Planner {
 
   struct Section {
     size_t height = 0;  // rows of the shorter side
+    size_t first_row = 0, last_row = 0;
     PlanGutter gutter;
-    TextCells above, left, right, below;
+    TextCells left, right;
     EngineVector<const Fragment*> starts;  // of the right column, in lines that go on into it
     TextCells noted_lines;
   };
@@ -125,7 +126,7 @@ class Planner {
     std::optional<Section> columns = FindColumns(rows, place.is_of_lists, refused);
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
-    PartColumns(*columns, place);
+    PartColumns(rows, *columns, place);
   }
 
   // The tallest of those side by side. Gutters that part none are refused.
@@ -176,9 +177,11 @@ class Planner {
     AddInsets(text);
   }
 
-  void PartColumns(const Section& columns, Place place) {
+  void PartColumns(const TextRows& rows, const Section& columns, Place place) {
     plan_.gutters.push_back(columns.gutter);
-    const bool is_whole = columns.above.empty() && columns.below.empty();
+    const TextCells above = CellsOf(std::span(rows).first(columns.first_row));
+    const TextCells below = CellsOf(std::span(rows).subspan(columns.last_row + 1));
+    const bool is_whole = above.empty() && below.empty();
     if (place.is_in_group && !place.is_column && !is_whole) {
       ++column_;
       place.is_column = true;
@@ -186,7 +189,7 @@ class Planner {
     const auto part = [&](const TextCells& some, Place where) {
       if (!some.empty()) Part(some, where);
     };
-    part(columns.above, place);
+    part(above, place);
     if (!place.is_in_group) {
       // What stands at the head of both columns leads them.
       Rect head = columns.gutter.box;
@@ -210,7 +213,13 @@ class Planner {
       BoxUnion(text, BoundsOf(columns.right));
       AddInsets(text);
     }
-    part(columns.below, place);
+    part(below, place);
+  }
+
+  static TextCells CellsOf(std::span<const TextCells> rows) {
+    TextCells cells;
+    for (const TextCells& row : rows) cells.insert(cells.end(), row.begin(), row.end());
+    return cells;
   }
 
   // Above the first of some lines, from there down to the next one, and so on.
@@ -395,8 +404,7 @@ class Planner {
     constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
     constexpr size_t kNextLines = 3;
     const TextCells& head = rows[0];
-    TextCells text;
-    for (const TextCells& row : rows.subspan(1)) text.insert(text.end(), row.begin(), row.end());
+    const TextCells text = CellsOf(rows.subspan(1));
     const Rect page = BoundsOf(text);
     const auto is_close = [this](const TextCell& a, const TextCell& b) {
       return b.box.left - a.box.right < kLeastGap * size_;
@@ -482,10 +490,7 @@ class Planner {
     const auto is_left = [&gutter](const TextCell& cell) {
       return 2 * cell.box.right <= gutter.left + gutter.right;
     };
-    TextCells rest;
-    for (size_t i = next; i < rows.size(); ++i) {
-      rest.insert(rest.end(), rows[i].begin(), rows[i].end());
-    }
+    const TextCells rest = CellsOf(std::span(rows).subspan(next));
     if (!std::ranges::all_of(rest, is_left)) return false;
     if (TextColumn(rest).is_running) return true;
     int32_t top = BoundsOf(rest).top, gap = 0;
@@ -633,29 +638,25 @@ class Planner {
 
   void Share(const TextRows& rows, size_t first, size_t last, const Gutter& upright,
              Section& found) const {
-    Gutter gutter = upright;
     size_t left_rows = 0, right_rows = 0;
-    for (size_t i = 0; i < rows.size(); ++i) {
+    for (size_t i = first; i <= last; ++i) {
       const size_t left_before = found.left.size(), right_before = found.right.size();
       bool is_both = false;
-      gutter = Leaning(upright, rows[i]);
+      const Gutter gutter = Leaning(upright, rows[i]);
       for (const TextCell& cell : rows[i]) {
         const bool is_left = cell.box.left + cell.box.right < gutter.left + gutter.right;
-        TextCells& part = i < first  ? found.above
-                          : i > last ? found.below
-                          : is_left  ? found.left
-                                     : found.right;
-        part.push_back(cell);
-        is_both |=
-            i >= first && i <= last && cell.box.left < gutter.left && cell.box.right > gutter.right;
+        (is_left ? found.left : found.right).push_back(cell);
+        is_both |= cell.box.left < gutter.left && cell.box.right > gutter.right;
       }
       left_rows += is_both || found.left.size() > left_before;
       right_rows += is_both || found.right.size() > right_before;
     }
     found.height = std::min(left_rows, right_rows);
+    found.first_row = first;
+    found.last_row = last;
     Rect text = BoundsOf(found.left);
     BoxUnion(text, BoundsOf(found.right));
-    gutter = Leaning(upright, rows[(first + last) / 2]);
+    const Gutter gutter = Leaning(upright, rows[(first + last) / 2]);
     found.gutter.box = {gutter.left, text.top, gutter.right, text.bottom};
   }
 
