@@ -186,7 +186,6 @@ constexpr struct {
     {" ", 'I', ".", -1},      // "I. Vance"
     {" A", 'I', " ", -3},     // "AI", which is younger than most texts
     {" A", 'I', "'s", -3},    //
-    {" ", 'I', "a", -2},      // "Iulia"
 };
 
 float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {
@@ -307,6 +306,20 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   return longer;
 }
 
+bool BeginsAsName(std::string_view word) {
+  return word.size() > 1 && IsCapital(word[0]) &&
+         CharClassTest(static_cast<uint8_t>(word[1]), kSmallLetter);
+}
+
+// Most words that no lexicon knows are names, the more so beside others: "Laura Iyer".
+float PriceOfSmallWord(std::string_view run, bool is_by_name) {
+  constexpr size_t kShortest = 3;
+  constexpr float kUnknown = 1.5f, kByName = 4;
+  if (run.size() < kShortest || run[0] != 'l' || IsKnownWord(run)) return 0;
+  if (run[1] == 'l' && !LanguageIsEnglish()) return 0;  // "llums": others have many such words
+  return is_by_name ? kByName : kUnknown;
+}
+
 // The cheapest reading of a word whose text begins there on the page.
 std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   constexpr size_t kMostReadings = 8;
@@ -314,6 +327,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   const std::string_view text = page.text;
   Readings readings(1);
   readings[0].text = text.substr(begin - kNeighbours, kNeighbours);
+  const std::string_view last = text.substr(text.rfind(' ', begin - 2) + 1);
+  const std::string_view next = text.substr(begin + word.text.size() + 1);
+  const bool is_by_name = BeginsAsName(last) || BeginsAsName(next);
+  const bool is_rest = text[begin - 2] == '-';  // of a word that the last line began
   auto run = word.runs.begin();
   for (size_t place = 0; place < word.text.size(); ++place) {
     if (LookAlikeAt(word, place)) {
@@ -323,6 +340,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
       for (Reading& reading : readings) reading.text += word.text[place];
     }
     if (run != word.runs.end() && place + 1 == run->end) {
+      const bool is_begin =
+          run->begin == 0
+              ? !is_rest
+              : run->begin == 1 && CharClassTest(static_cast<uint8_t>(word.text[0]), kOpeningMark);
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
@@ -331,6 +352,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
         // "0pt" is as good as "Opt", though no lexicon knows it.
         const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
+        if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
       }
       ++run;
     }

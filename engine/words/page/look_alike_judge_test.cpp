@@ -219,7 +219,7 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
     std::vector<const char*> fonts;
   } kCases[] = {
       // No lexicon knows these names.
-      {"Hadi Kahn had Zack, Ilan and Iulia", {"DejaVu Sans", "Lato", "Liberation Sans"}},
+      {"Hadi Kahn had Zack, Ilan Iyer and Iulia", {"DejaVu Sans", "Lato", "Liberation Sans"}},
       {"A03 B07 F05 CO2 SO2 FLO-2\n1011 Hill Road, Apt. 0B",
        {"Liberation Sans", "Lato", "DejaVu Serif"}},
       {"It is in Chapter 3 (I) and there.", {"Liberation Serif"}},
