@@ -61,7 +61,9 @@ Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
 class Crowding {
  public:
   explicit Crowding(const Letters& letters)
-      : letters_(letters), counts_(2 * static_cast<size_t>(letters.reach) + 4) {}
+      : letters_(letters),
+        lines_(letters.some.size()),
+        counts_(2 * static_cast<size_t>(letters.reach) + 4) {}
 
   // The lines may also run across the slope: then the page lies on its side.
   int64_t At(double angle) {
@@ -74,16 +76,19 @@ class Crowding {
   int64_t Crowd(float x_share, float y_share) {
     std::ranges::fill(counts_, 0);
     const float middle = letters_.reach + 1;
-    for (const auto& [x, y] : letters_.some) {
-      ++counts_[static_cast<size_t>(middle + x_share * x + y_share * y)];
-    }
-    int64_t crowd = 0;
-    for (const int64_t count : counts_) crowd += count * count;
+    // Apart from the counting, processors take several letters at a time.
+    std::ranges::transform(letters_.some, lines_.begin(), [=](const Middle& letter) {
+      return static_cast<int32_t>(middle + x_share * letter.x + y_share * letter.y);
+    });
+    for (const int32_t line : lines_) ++counts_[static_cast<size_t>(line)];
+    int32_t crowd = 0;  // fits, as some letters are few
+    for (const int32_t count : counts_) crowd += count * count;
     return crowd;
   }
 
   const Letters& letters_;
-  std::vector<int32_t> counts_;
+  std::vector<int32_t> lines_;   // the one that each letter is on
+  std::vector<int32_t> counts_;  // of letters on each line
 };
 
 // Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as

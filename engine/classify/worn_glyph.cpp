@@ -107,7 +107,7 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
 }
 
 void SettleWornLetter(Letter& letter) {
-  constexpr int kWellRead = 900;
+  constexpr int kWellRead = 900, kClearLead = 600;
   constexpr float kSure = 0.9f, kHardlyAny = 0.05f;
   constexpr int kBoth = kFromLearnt | kFromClassifier;
   Guess* const first = letter.guesses;
@@ -116,6 +116,9 @@ void SettleWornLetter(Letter& letter) {
       first->FirstCode() < 'A') {
     return;
   }
+  // What leads so clearly is next to never wrong, as most letters of a clean page.
+  const int rival = first->next != nullptr ? first->next->confidence : 0;
+  if (first->confidence - rival >= kClearLead) return;
   const size_t own = WornLetterOf(first->FirstCode());
   if (own == kWornLetters.npos || kWornLetters[own] == 'l') return;
   ByteMap scratch;
