@@ -368,6 +368,17 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
        {"2009 -\n2016", "Ferryman at night\nPort Office, Hull\nRepairs of all boats", 30},
        {"2005 - 2009", "Boatman\nNorthquay", 72},
        {"2001 -\n2005", "School of seamen", 102}},
+      // Little more white stands between these than between their lines. A heading has none beside
+      // it.
+      {{"2016 - 2019",
+        "Senior ferryman\nHe trained four young men, and had both of the landings repaired.", 0},
+       {"2009 - 2016",
+        "Ferryman at night\nHe kept the timetable of the upper river, and mended all the ropes.",
+        26.6},
+       {"2005 - 2009", "Boatman, Northquay", 53.2},
+       {"Learning\n\n2001 - 2005",
+        "\n\nSchool of seamen\nHe learnt all the ropes and knots, and two of the languages spoken.",
+        74}},
       // A panel at the side is read as a whole.
       {{"Skills\nRopes and knots\nTwo languages\nCooking\nRowing\n\nProfile\nA ferryman\nall his "
         "life",

@@ -146,7 +146,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
       continue;
     }
     // The lines of a column of its own stand beside any line of the text.
-    if (GoesOn(text, start, pitch)) return {};
+    if (goes_on(text.lines[start])) return {};
     ptrdiff_t end = start + 1;
     while (end < text.size() && goes_on(text.lines[end])) ++end;
     // The rows of a table have as many cells in each column, and these are of one kind.
