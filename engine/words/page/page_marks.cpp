@@ -156,7 +156,9 @@ void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number,
   const Rect box = line.references.level.OnPage(letter.box);
   const bool has_ink = PageHasPixels() && RectIntersection(box, CurrentPage().Box()) == box;
   Rect dot = has_ink && IsDouble(reading) ? LowerDot(box) : box;
-  if (has_ink) dot = WithBrokenTail(dot, line.references.x_height);
+  // Below decimal points and colons, specks are more often dirt.
+  const bool may_be_comma = in_number == InNumber::kNone && !IsDouble(reading);
+  if (has_ink && may_be_comma) dot = WithBrokenTail(dot, line.references.x_height);
   depth += (dot.bottom - box.bottom) / x_height;
   // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
   constexpr double kEdge = 0.1;  // as edges fall between rows
