@@ -30,7 +30,8 @@ struct PageMark {
   Rect box = {};
   char reading = 0;
   double depth = 0;  // below the baseline, in heights of small letters
-  double odds = 0;   // by everything
+  bool has_broken_tail = false;
+  double odds = 0;  // by everything
 };
 
 EngineVector<PageMark> g_marks;  // of the lines so far
@@ -104,31 +105,69 @@ bool HasInk(int32_t left, int32_t right, int32_t y) {
   return left <= right;
 }
 
-// Of the two dots of a colon or a semicolon only the lower one may have a tail.
+// Of the two dots of a colon or a semicolon only the lower one may have a tail. The widest gap
+// parts them, as a worn tail has gaps, too.
 Rect LowerDot(Rect box) {
-  int32_t top = box.bottom;
-  while (top > box.top && HasInk(box.left, box.right, top - 1)) --top;
-  box.top = top;
+  int32_t above = box.top, widest = 0;
+  for (int32_t y = box.top; y <= box.bottom; ++y) {
+    if (!HasInk(box.left, box.right, y)) continue;
+    if (y - above > widest) {
+      widest = y - above;
+      box.top = y;
+    }
+    above = y;
+  }
+  box.bottom = above;
   return box;
+}
+
+// Thin tails break, and what is left of them lies below the mark as specks that belong to no
+// letter. Ink that goes on beside the mark is none of them.
+Rect WithBrokenTail(Rect dot, int32_t x_height) {
+  const Rect page = CurrentPage().Box();
+  const int32_t lowest = std::min(dot.bottom + x_height / 3, page.bottom);
+  const int32_t left = std::max(dot.left - dot.Width() / 2, page.left);
+  const int32_t beside = std::min(dot.right + 1, page.right);
+  for (int32_t y = dot.bottom + 1; y <= lowest; ++y) {
+    if (!HasInk(left, dot.right, y)) continue;
+    if (HasInk(left, left, y) || HasInk(beside, beside, y)) break;
+    dot.bottom = y;
+  }
+  return dot;
+}
+
+bool HasGap(const Rect& mark) {
+  bool is_white = false;
+  for (int32_t y = mark.top; y <= mark.bottom; ++y) {
+    const bool has_ink = HasInk(mark.left, mark.right, y);
+    if (has_ink && is_white) return true;
+    is_white = !has_ink;
+  }
+  return false;
 }
 
 void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number, double odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
   const double x_height = line.references.x_height;
-  const double depth = (letter.box.bottom - *baseline) / x_height;
+  double depth = (letter.box.bottom - *baseline) / x_height;
   if (8 * depth < -1) return;  // a raised dot, or dirt
   const char reading = letter.Text()[0];
   const Rect box = line.references.level.OnPage(letter.box);
   const bool has_ink = PageHasPixels() && RectIntersection(box, CurrentPage().Box()) == box;
-  const Rect dot = has_ink && IsDouble(reading) ? LowerDot(box) : box;
+  Rect dot = has_ink && IsDouble(reading) ? LowerDot(box) : box;
+  // Below decimal points and colons, specks are more often dirt.
+  const bool may_be_comma = in_number == InNumber::kNone && !IsDouble(reading);
+  if (has_ink && may_be_comma) dot = WithBrokenTail(dot, line.references.x_height);
+  depth += (dot.bottom - box.bottom) / x_height;
   // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
   constexpr double kEdge = 0.1;  // as edges fall between rows
   g_marks.push_back({.in_number = in_number,
                      .odds_around = odds,
                      .box = box,
                      .reading = reading,
-                     .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge)});
+                     .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge),
+                     .has_broken_tail = has_ink && HasGap(dot)});
 }
 
 // --- What the page tells ---
@@ -155,13 +194,14 @@ class Tails {
     constexpr double kOfMost = 3;  // counts like so many marks
     const double least_depth = LeastDepth();
     const int64_t full_stop = FullStopSize(marks);
-    double count = kOfMost, sum = kOfMost * depth_, lost = 0, sentences = 0;
+    double count = kOfMost, sum = kOfMost * depth_, lost = 0, broken = 0, sentences = 0;
     for (const PageMark& mark : marks) {
       const double share = Share(mark.odds);
       if (mark.depth > least_depth) {
         kept_ += share;
         count += share;
         sum += share * mark.depth;
+        if (mark.has_broken_tail) broken += share;
       } else {
         if (Size(mark) > full_stop) lost += share;  // worn heads of commas are no neat dots
         sentences += 1 - Share(mark.odds_around);
@@ -169,6 +209,7 @@ class Tails {
     }
     depth_ = sum / count;
     lost_ += std::min(lost, sentences);  // a list of abbreviations has none
+    lost_ = std::max(lost_, broken);     // where many break, some go
   }
 
   double Odds(double depth) const {

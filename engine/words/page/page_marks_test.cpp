@@ -35,8 +35,9 @@ class PageMarks : public testing::Test {
 
   // Reads a line in which each mark behind a ~ has lost its tail, but for `rest` rows, or reads as
   // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
-  // it should, and colons twice as many.
-  static std::string Read(std::string text, int rest, int stray = 0) {
+  // it should, and colons twice as many. The tails may have only so many rows of `gap`, and go on
+  // below it.
+  static std::string Read(std::string text, int rest, int stray = 0, int gap = 0) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -62,6 +63,10 @@ class PageMarks : public testing::Test {
         letter->box.top += lower;
         letter->box.bottom += lower;
         if (std::ranges::find(worn, place++) == worn.end()) continue;
+        Rect tail = letter->box;
+        tail.top = record.references.baseline + rest + 1;
+        if (gap > 0) tail.bottom = tail.top + gap - 1;
+        page.image.Fill(tail, false);
         letter->box.bottom = record.references.baseline + rest;
         const char printed = letter->Text()[0];
         if (printed == ',') --letter->box.top;  // its head is larger than a full stop
@@ -127,6 +132,11 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
       {"Harris~, J. S. Wind. London~, 1887~, pp. 4. Rain 34 (5)~, 17",
        "Harris, J. S. Wind. London, 1887, pp. 4. Rain 34 (5), 17", 3}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+// No letter has what is left of it, but the page does.
+TEST_F(PageMarks, ATailMayBeBroken) {
+  EXPECT_EQ(Read("Leeds~, York. Mr. Lee saw hail", 0, 0, 2), "Leeds, York. Mr. Lee saw hail");
 }
 
 // Typists strike the bar twice behind a sentence.
