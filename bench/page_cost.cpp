@@ -5,9 +5,9 @@
 //
 // Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
-// Page faults tell how much fresh memory a page needs. No drawn page should take more than five
-// times as long as the first one, but for that full of frames, which takes up to fifteen times, and
-// those without text, as noise is, up to twenty.
+// Page faults tell how much fresh memory a page needs. No drawn page should take more than six
+// times as long as the first one, but for that full of frames and those without text, as noise is,
+// which take up to twenty times. Blots still take more: many of them are read as letters.
 #include <fcntl.h>
 #include <leptonica/allheaders.h>
 #include <spawn.h>

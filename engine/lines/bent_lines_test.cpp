@@ -124,18 +124,24 @@ TEST(OrientationVote, KeepsAllInk) {
 
 // Whatever its lines would be, reading them would take longer than a page of text.
 TEST(OrientationVote, FindsNoLinesInNoise) {
-  constexpr int kSide = 2000, kDot = 4;
-  testkit::PageImage noise(kSide, kSide);
-  std::mt19937 random(1);
-  for (int y = 0; y < kSide; y += kDot) {
-    for (int x = 0; x < kSide; x += kDot) {
-      if (random() % 3 == 0) noise.Fill({x, y, x + kDot - 1, y + kDot - 1});
+  constexpr int kSide = 2000;
+  constexpr struct {
+    int dot;
+    unsigned one_in;
+  } kCases[] = {{4, 3}, {3, 5}};
+  for (const auto& [dot, one_in] : kCases) {
+    testkit::PageImage noise(kSide, kSide);
+    std::mt19937 random(1);
+    for (int y = 0; y < kSide; y += dot) {
+      for (int x = 0; x < kSide; x += dot) {
+        if (random() % one_in == 0) noise.Fill({x, y, x + dot - 1, y + dot - 1});
+      }
     }
+    Ballot ballot(testkit::BitmapFromPage(noise));
+    EXPECT_TRUE(OrientationVoteBuildLines(ballot.vote)) << dot;
+    EXPECT_TRUE(ballot.fragments.empty()) << dot;
+    EXPECT_TRUE(ballot.lines.empty()) << dot;
   }
-  Ballot ballot(testkit::BitmapFromPage(noise));
-  EXPECT_TRUE(OrientationVoteBuildLines(ballot.vote));
-  EXPECT_TRUE(ballot.fragments.empty());
-  EXPECT_TRUE(ballot.lines.empty());
 }
 
 TEST(OrientationVote, LeavesOtherZonesToTheLineBuilder) {

@@ -247,7 +247,7 @@ float Continuity(const OrientationVote& vote) {
 // Noise, hatching and patterns of dots have bands, too, but others in each strip.
 bool HoldsNoLines(const OrientationVote& vote) {
   constexpr size_t kManyFragments = 500, kManyStrips = 6;
-  constexpr float kNotStraight = 0.7f, kBroken = 0.9f;
+  constexpr float kNotStraight = 0.7f, kBroken = 0.94f;
   return vote.fragments.size() >= kManyFragments && vote.strips.size() >= kManyStrips &&
          vote.coherence < kNotStraight && Continuity(vote) < kBroken;
 }
