@@ -482,16 +482,24 @@ bool IsAddress(const EngineVector<ResegChunk*>& chunks) {
                              [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
 }
 
+// Lexicons know few of them: "Professor Whitlow" is no "Window".
+bool MayBeName(const WordChunk& word, const EngineVector<ResegChunk*>& chunks) {
+  return word.previous != nullptr && chunks.size() > 1 &&
+         FirstReadingIs(chunks.back()->letter, kCapital) &&
+         FirstReadingIs(chunks[chunks.size() - 2]->letter, kSmallLetter);
+}
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
-  constexpr int kClear = 800, kLeastPercent = 91;
+  constexpr int kClear = 800, kLeastPercent = 91, kLeastOfName = 94;
   if (mode_ != kFinalRun || is_half_ || best.lowest >= kClear || !context_.places.IsNone() ||
       HasNumber(best) || !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
   }
   ReadAll();
-  const KnownRow row = FindKnownRow(context_, best.chunks, best.average * kLeastPercent / 100);
+  const int least_percent = MayBeName(context_.word, best.chunks) ? kLeastOfName : kLeastPercent;
+  const KnownRow row = FindKnownRow(context_, best.chunks, best.average * least_percent / 100);
   if (row.chunks.empty()) return false;
   for (size_t i = 0; i < row.chunks.size(); ++i) {
     LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);
