@@ -79,26 +79,28 @@ l_uint32 OrdinaryPaper(const Tiles& paper) {
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
-// What lies in the dark behind an edge was printed so. True when much of the paper lies in the
-// shade.
-bool RemovePrintedGround(Pix* map) {
+// What lies in the dark behind an edge was printed so.
+void RemovePrintedGround(PaperLight* light) {
   constexpr l_int32 kMuch = 30;  // a part of the page
+  Pix* const map = light->map.get();
   const Tiles paper(map);
   const l_uint32 ordinary = OrdinaryPaper(paper);
   const PixPointer lit = LitTiles(paper, ordinary);
   const PixRows lit_rows(lit.get());
-  l_int32 in_shade = 0;
+  l_int32 in_shade = 0, printed = 0;
   for (l_int32 y = 0; y < paper.height; ++y) {
     for (l_int32 x = 0; x < paper.width; ++x) {
       if (paper.At(x, y) >= ordinary * kDark / 100) continue;
       if (GET_DATA_BIT(lit_rows[y], x)) {
         ++in_shade;
       } else {
+        ++printed;
         SET_DATA_BYTE(paper.rows[y], x, 0);
       }
     }
   }
-  return kMuch * in_shade > paper.width * paper.height;
+  light->is_uneven = kMuch * in_shade > paper.width * paper.height;
+  light->has_dark_ground = kMuch * printed > paper.width * paper.height;
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
@@ -186,7 +188,7 @@ PixPointer WellExposed(PixPointer grey) {
 PaperLight LightOf(Pix* grey) {
   PaperLight light = {.map = PaperMap(grey)};
   if (!light.map) return light;
-  light.is_uneven = RemovePrintedGround(light.map.get());
+  RemovePrintedGround(&light);
   // Where no paper can be seen, it has the light around it.
   Pix* const map = light.map.get();
   if (pixFillMapHoles(map, pixGetWidth(map), pixGetHeight(map), L_FILL_BLACK) != 0) {

@@ -44,6 +44,9 @@ struct Row {
     bottom = std::max(bottom, foot);
   }
 
+  int32_t MiddleX() const { return (left + right) / 2; }
+  int32_t MiddleY() const { return (top + bottom) / 2; }
+
   Row Grown(int32_t across, int32_t down, Pix* page) const {
     return {letters, std::max(left - across, 0), std::max(top - down, 0),
             std::min(right + across, pixGetWidth(page)),
@@ -108,7 +111,152 @@ void Darken(const Row& row, Pix* even) {
   });
 }
 
+// How bright the ground is at each tile of a picture, be it paper, a panel or the table. Letters
+// are too small to count.
+class Ground {
+ public:
+  static constexpr int32_t kTile = 16;   // pixels to each side
+  static constexpr int32_t kFewest = 9;  // tiles to each side
+
+  explicit Ground(Pix* grey)
+      : map_(Checked(pixScaleGrayRankCascade(grey, 2, 3, 2, 3))),  // nearly the middle of all
+        width_(pixGetWidth(map_.get())),
+        height_(pixGetHeight(map_.get())) {
+    constexpr l_int32 kAcross = 9, kDown = 7;  // tiles
+    map_ = Checked(pixMedianFilter(map_.get(), kAcross, kDown));
+  }
+
+  int32_t At(int32_t x, int32_t y) const { return OfTile(TileAt(x, y)); }
+
+  // The tiles that have the same ground as this pixel: light changes little from one to the next.
+  std::vector<bool> Around(int32_t x, int32_t y) const {
+    constexpr int32_t kMostApart = 12;  // percent
+    std::vector<bool> reached(static_cast<size_t>(width_ * height_));
+    std::vector<int32_t> pending;
+    const auto reach = [&](int32_t tile) {
+      if (!reached[static_cast<size_t>(tile)]) pending.push_back(tile);
+      reached[static_cast<size_t>(tile)] = true;
+    };
+    reach(TileAt(x, y));
+    while (!pending.empty()) {
+      const int32_t tile = pending.back(), grey = OfTile(tile), column = tile % width_;
+      pending.pop_back();
+      const auto go_on = [&](bool is_inside, int32_t to) {
+        if (is_inside && 100 * std::abs(OfTile(to) - grey) <= kMostApart * grey + 100) reach(to);
+      };
+      go_on(column > 0, tile - 1);
+      go_on(column < width_ - 1, tile + 1);
+      go_on(tile >= width_, tile - width_);
+      go_on(tile < width_ * (height_ - 1), tile + width_);
+    }
+    return reached;
+  }
+
+  // Pixels beyond the last whole tile belong to that.
+  int32_t TileAt(int32_t x, int32_t y) const {
+    return std::min(y / kTile, height_ - 1) * width_ + std::min(x / kTile, width_ - 1);
+  }
+
+ private:
+  int32_t OfTile(int32_t tile) const {
+    return std::max<int32_t>(GET_DATA_BYTE(PixRow(map_.get(), tile / width_), tile % width_), 1);
+  }
+
+  PixPointer map_;
+  int32_t width_, height_;
+};
+
+PixPointer LighterThan(const Ground& ground, Pix* grey) {
+  constexpr int32_t kLeastContrast = 24;
+  const int32_t width = pixGetWidth(grey);
+  PixPointer lighter = Checked(pixCreate(width, pixGetHeight(grey), 1));
+  const PixRows from(grey), to(lighter.get());
+  for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
+    for (int32_t left = 0; left < width; left += Ground::kTile) {
+      const int32_t least = ground.At(left, y) + kLeastContrast;
+      for (int32_t x = left; x < std::min(left + Ground::kTile, width); ++x) {
+        if (static_cast<int32_t>(GET_DATA_BYTE(from[y], x)) > least) SET_DATA_BIT(to[y], x);
+      }
+    }
+  }
+  return lighter;
+}
+
+// Whether the letters are far darker than what is around them.
+bool IsDarkPrint(const Row& row, Pix* letters, Pix* even) {
+  constexpr int64_t kLeastContrast = 60;
+  int64_t print = 0, print_pixels = 0, others = 0, other_pixels = 0;
+  for (int32_t y = row.top; y < row.bottom; ++y) {
+    const l_uint32 *const mask = PixRow(letters, y), *const greys = PixRow(even, y);
+    for (int32_t x = row.left; x < row.right; ++x) {
+      const bool is_print = GET_DATA_BIT(mask, x);
+      (is_print ? print : others) += GET_DATA_BYTE(greys, x);
+      ++(is_print ? print_pixels : other_pixels);
+    }
+  }
+  return print_pixels > 0 && other_pixels > 0 &&
+         print / print_pixels + kLeastContrast < others / other_pixels;
+}
+
+// How many times as light as its ground the print of a row is, which is the same in any light.
+double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
+  constexpr size_t kLighter = 20;  // a part of the pixels; the edges of letters are darker
+  std::vector<int32_t> greys;
+  ForEachPixel(row, grey, [&](l_uint32*, int32_t, int32_t pixel) { greys.push_back(pixel); });
+  const auto print = greys.begin() + std::ssize(greys) - 1 - std::ssize(greys) / kLighter;
+  std::ranges::nth_element(greys, print);
+  return 1.0 * *print / ground.At(row.MiddleX(), row.MiddleY());
+}
+
+// The ground becomes paper. What is lighter gets darker than that, and what is darker stays so.
+void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double lightness,
+                    Pix* grey, Pix* even) {
+  const PixRows from(grey), to(even);
+  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
+      if (!tiles[static_cast<size_t>(ground.TileAt(x, y))]) continue;
+      const double times = 1.0 * GET_DATA_BYTE(from[y], x) / ground.At(x, y);
+      const double share = times > 1 ? (lightness - times) / (lightness - 1) : times;
+      SET_DATA_BYTE(to[y], x, static_cast<int32_t>(kPaper * std::max(share, 0.0)));
+    }
+  }
+}
+
+// Those on even paper, with their marks, which stand a little beside the letters.
+std::vector<Row> RowsOnEvenPaper(Pix* letters, Pix* paper) {
+  std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters)));
+  for (Row& row : rows) {
+    const int32_t marks = (row.bottom - row.top) / 3;
+    row = row.Grown(marks, marks, paper);
+  }
+  std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, paper); });
+  return rows;
+}
+
 }  // namespace
+
+void DarkenPrintOnPanels(Pix* grey, Pix* even) {
+  constexpr double kLeastLightness = 1.1;
+  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < Ground::kFewest * Ground::kTile) return;
+  const Ground ground(grey);
+  const PixPointer letters = LighterThan(ground, grey);
+  std::vector<Row> rows = RowsOnEvenPaper(letters.get(), grey);
+  std::erase_if(rows, [&](const Row& row) { return IsDarkPrint(row, letters.get(), even); });
+  while (!rows.empty()) {
+    const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
+    const auto others = std::ranges::partition(rows, [&](const Row& row) {
+      return tiles[static_cast<size_t>(ground.TileAt(row.MiddleX(), row.MiddleY()))];
+    });
+    std::vector<double> lightness;
+    for (auto row = rows.begin(); row != others.begin(); ++row) {
+      lightness.push_back(LightnessOf(*row, ground, grey));
+    }
+    rows.erase(rows.begin(), others.begin());
+    const auto middle = lightness.begin() + std::ssize(lightness) / 2;
+    std::ranges::nth_element(lightness, middle);
+    TurnLightPrint(ground, tiles, std::max(*middle, kLeastLightness), grey, even);
+  }
+}
 
 void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even) {
   constexpr int32_t kAcross = 30, kDown = 45;  // pixels; so far letters change the light
@@ -116,12 +264,7 @@ void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even) {
   const PixPointer behind = EvenlyLit(grey, BehindLetters(light));
   const PixPointer others = DarkerThan(behind.get(), kLight);
   const PixPointer letters = Checked(pixInvert(nullptr, others.get()));
-  std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters.get())));
-  for (Row& row : rows) {
-    const int32_t marks = (row.bottom - row.top) / 3;  // they stand a little beside the letters
-    row = row.Grown(marks, marks, even);
-  }
-  std::erase_if(rows, [&](const Row& row) { return !IsOnEvenPaper(row, behind.get()); });
+  const std::vector<Row> rows = RowsOnEvenPaper(letters.get(), behind.get());
   for (const Row& row : rows) Darken(row, behind.get());
   for (const Row& row : rows) {
     const auto& [count, left, top, right, bottom] = row.Grown(kAcross, kDown, even);

@@ -14,6 +14,11 @@ namespace dorvane {
 // letters become as dark as others.
 void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even);
 
+// The same for panels in uneven light, which may be as bright as paper in the shade, and have no
+// edge to the table that a sheet lies on. `even` is what became of `grey`. Lines of light letters
+// that aren't dark there yet become so, on a ground that is paper as far as it reaches.
+void DarkenPrintOnPanels(Pix* grey, Pix* even);
+
 }  // namespace dorvane
 
 #pragma GCC visibility pop

@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <utility>
 
 #include "pagescan/page_scan.h"
+#include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
@@ -36,6 +38,40 @@ TEST(LightLetters, OnColouredPaperAreInkAsDarkOnes) {
   const int64_t dark = InkOfPoster(20);
   ASSERT_GT(dark, 1000);
   EXPECT_NEAR(InkOfPoster(255), dark, dark / 10);
+}
+
+int64_t DarkPixels(Pix* page, int32_t top, int32_t bottom) {
+  int64_t dark = 0;
+  for (int32_t y = top; y < bottom; ++y) {
+    for (int32_t x = 0; x < pixGetWidth(page); ++x) dark += GET_DATA_BYTE(PixRow(page, y), x) < 100;
+  }
+  return dark;
+}
+
+// A panel gets lighter at its foot until it's the paper below, with light words above, and dark
+// ones there.
+TEST(LightLetters, OnPanelWithoutEdgeAreInkAsDarkOnesBeside) {
+  constexpr int32_t kMargin = 150, kPanel = 80, kPaperBelow = 180;
+  const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
+  const int32_t middle = words.height + 2 * kMargin;
+  const PixPointer page = Checked(pixCreate(words.width + 2 * kMargin, 2 * middle, 8));
+  const auto print_at = [&](int32_t x, int32_t y) {
+    x -= kMargin;
+    y -= kMargin;
+    return x >= 0 && y >= 0 && x < words.width && y < words.height && words.Get(x, y);
+  };
+  for (int32_t y = 0; y < 2 * middle; ++y) {
+    const int32_t ground = std::clamp(kPanel + (y - middle + kMargin / 2) / 2, kPanel, kPaperBelow);
+    for (int32_t x = 0; x < pixGetWidth(page.get()); ++x) {
+      const int32_t grey = print_at(x, y) ? 2 * kPanel : print_at(x, y - middle) ? 20 : ground;
+      pixSetPixel(page.get(), x, y, static_cast<l_uint32>(grey));
+    }
+  }
+  const PixPointer even = Checked(pixCopy(nullptr, page.get()));
+  DarkenPrintOnPanels(page.get(), even.get());
+  const int64_t dark = DarkPixels(even.get(), middle, 2 * middle);
+  ASSERT_GT(dark, 1000);
+  EXPECT_NEAR(DarkPixels(even.get(), 0, middle), dark, dark / 10);
 }
 
 }  // namespace
