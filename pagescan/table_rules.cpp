@@ -215,7 +215,9 @@ class Rule {
     std::optional<Stretch> dashes = Dashes(marks);
     if (!dashes && AreFineDots(marks) && !IsOfGround())
       dashes = {0, static_cast<float>(marks.size()), 0};
-    return dashes && !IsLeader(*dashes) && !MeetsUpright();
+    if (!dashes) return false;
+    const Uprights uprights = UprightsThatMeetIt();
+    return uprights == Uprights::kWithin || (uprights == Uprights::kNone && !IsLeader(*dashes));
   }
 
   // Black ones stay whole in black and white, where they tell frames and columns.
@@ -225,8 +227,10 @@ class Rule {
   // The blanks of a form begin behind a word, at its foot.
   bool IsBehindWord() const {
     constexpr int32_t kNear = 40;  // pixels
+    constexpr int32_t kLeans = 4;  // pixels; the upright that a rule begins at goes on below
     const int32_t first = FirstPixel(), beside = Reach() + 1;
-    return Print(first - kNear, first, -beside) > 0 && Print(first - kNear, first, beside) == 0;
+    return Print(first - kNear, first, -beside) > 0 &&
+           Print(first - kNear, first + kLeans, beside) == 0;
   }
 
   // Letters stand on a table's rules, but not on a line to be signed.
@@ -333,13 +337,16 @@ class Rule {
     float period;       // from one to the next
   };
 
-  // Dots and dashes come at even distances. Letters of a line, which may look like dashes where
-  // it's cut through, don't: a few of them are longer or shorter than the next few. Decimal points
-  // do on a page that lies on its side, but they stand as far apart as its lines.
+  // Dots and dashes come at even distances, if not quite the same ones in each cell, and where two
+  // cells meet, two dashes may join. Letters of a line, which may look like dashes where it's cut
+  // through, are less even: a few of them are longer or shorter than the next few. Decimal points
+  // are as even on a page that lies on its side, but they stand as far apart as its lines.
   static std::optional<Stretch> Dashes(const std::vector<Mark>& marks) {
     constexpr size_t kFew = 4, kFewestLengths = 8;
-    constexpr float kUneven = 1.5f;     // pixels
-    constexpr ptrdiff_t kFarthest = 4;  // from one to the next, in their own lengths
+    constexpr float kUneven = 1.5f;        // pixels, for a few
+    constexpr float kCellsDiffer = 0.05f;  // for one of the distance
+    constexpr float kFewestEven = 0.69f;   // for one of all; small letters have fewer
+    constexpr ptrdiff_t kFarthest = 4;     // from one to the next, in their own lengths
     const auto ink = std::ranges::count(marks, Mark::kInk);
     if (kFarthest * ink < ink + std::ranges::count(marks, Mark::kGap)) return std::nullopt;
     std::vector<float> starts;  // of the dashes since a letter
@@ -357,11 +364,11 @@ class Rule {
     std::vector<float> periods;
     for (const Stretch& stretch : few) periods.push_back(stretch.period);
     const float usual = Median(std::move(periods));
-    std::erase_if(few, [=](const Stretch& stretch) {
-      return std::abs(stretch.period - usual) * kFew > kUneven;
-    });
+    const float most = std::max(kUneven / kFew, kCellsDiffer * usual);
+    std::erase_if(few,
+                  [=](const Stretch& stretch) { return std::abs(stretch.period - usual) > most; });
     const auto even = static_cast<float>(few.size());
-    if (4 * even <= 3 * all || 2 * even * usual <= static_cast<float>(marks.size())) {
+    if (even <= kFewestEven * all || 2 * even * usual <= static_cast<float>(marks.size())) {
       return std::nullopt;
     }
     return Stretch{few.front().first, few.back().last, usual};
@@ -412,16 +419,29 @@ class Rule {
     return holds_letters(first - kNear, first) || holds_letters(next, next + kNear);
   }
 
-  // Whether a dark line crosses or ends it. Dashes that run from the axis of a chart tell that it
-  // is one.
-  bool MeetsUpright() const {
+  // Dark lines that cross or end it. Dashes that run from the axis of a chart tell that it is one;
+  // thin lines within are those between the columns of a table.
+  enum class Uprights : uint8_t { kNone, kAtEnds, kWithin };
+  Uprights UprightsThatMeetIt() const {
     constexpr int32_t kLength = 32, kStep = 2;  // pixels to both sides
-    for (int32_t at = FirstPixel() - 2 * kStrip; at < EndPixel() + 2 * kStrip; ++at) {
+    constexpr int32_t kThickest = 12;           // others are the bars of a chart
+    const int32_t near = 2 * kStrip;
+    Uprights found = Uprights::kNone;
+    int32_t thickness = 0;
+    for (int32_t at = FirstPixel() - near; at <= EndPixel() + near; ++at) {
       int32_t beside = -kLength;
       while (beside <= kLength && Print(at, at + 1, beside) > 0) beside += kStep;
-      if (beside > kLength) return true;
+      if (beside > kLength) {
+        ++thickness;
+        continue;
+      }
+      if (thickness == 0) continue;
+      const bool is_within = at - thickness > FirstPixel() + near && at < EndPixel() - near;
+      if (is_within && thickness <= kThickest) return Uprights::kWithin;
+      found = Uprights::kAtEnds;
+      thickness = 0;
     }
-    return false;
+    return found;
   }
 
   // How many dark pixels there are `beside` it, from one place along it to another.

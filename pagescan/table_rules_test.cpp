@@ -19,16 +19,17 @@ constexpr int32_t kPaper = 240;
 constexpr double kSlope = 0.006;
 
 // Dashes with gaps between them, or a solid line without any. In every other stretch of so many
-// pixels, the dashes are joined.
+// pixels, the dashes are joined; and every cell begins with one anew.
 struct Line {
-  int32_t grey, dash = 1, gap = 0, joined = 0;
+  int32_t grey, dash = 1, gap = 0, joined = 0, cell = 10000;
 };
 
 void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
   constexpr int32_t kThickness = 2;
   for (int32_t x = first; x < end; ++x) {
     const bool is_joined = line.joined > 0 && (x - first) / line.joined % 2 == 1;
-    if (!is_joined && (x - first) % (line.dash + line.gap) >= line.dash) continue;
+    const int32_t in_cell = (x - first) % line.cell;
+    if (!is_joined && in_cell % (line.dash + line.gap) >= line.dash) continue;
     const double from = top + kSlope * (x - first);
     for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
       const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
@@ -48,14 +49,14 @@ struct Page {
 };
 
 Page PageOf(const std::string& text, const std::string& text_beside = "",
-            const testkit::TextStyle& style = {}, double line_spacing = 2) {
+            const testkit::TextStyle& style = {}, double line_spacing = 2, int32_t dpi = 200) {
   std::vector<testkit::TextBlock> blocks = {
       {.runs = {{text, style}}, .line_spacing = line_spacing}};
   if (!text_beside.empty()) {
     blocks.push_back({.runs = {{text_beside}}, .left = 60, .line_spacing = 2});
   }
   const testkit::TextPage drawn =
-      testkit::DrawPage({.width = 400, .margin = 20, .dpi = 200}, blocks);
+      testkit::DrawPage({.width = 400, .margin = 20, .dpi = dpi}, blocks);
   Page page = {Checked(pixCreate(drawn.ink.width, drawn.ink.height, 8)), {}, 0};
   for (int32_t y = 0; y < drawn.ink.height; ++y) {
     for (int32_t x = 0; x < drawn.ink.width; ++x) {
@@ -81,30 +82,42 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
     const char* name;
     Line line;
     bool goes;
+    bool has_columns = false;
   } kCases[] = {
       {"pale", {190}, true},
       {"grey", {140}, true},
       {"dashes", {90, 9, 9}, true},
+      {"dashes of cells", {90, 10, 6, 0, 234}, true},
+      {"dashes between columns", {90, 9, 9}, true, true},
       {"dots", {90, 3, 3}, true},
       {"fine dots", {130, 2, 1, 16}, true},
       {"black", {10}, false},
   };
   const Page words =
       PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
-  for (const auto& [name, line, goes] : kCases) {
+  for (const auto& [name, line, goes, has_columns] : kCases) {
     SCOPED_TRACE(name);
-    const PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
+    const PixPointer without = Checked(pixCopy(nullptr, words.picture.get()));
+    for (int32_t x = 49; has_columns && x < 1100; x += 500) {
+      pixRasterop(without.get(), x, 0, 2, pixGetHeight(without.get()), PIX_CLR, nullptr, 0, 0);
+    }
+    const PixPointer page = Checked(pixCopy(nullptr, without.get()));
     for (const int32_t baseline : words.baselines) Draw(line, 50, 1050, baseline + 10, page.get());
-    const int32_t drawn = DifferentPixels(page.get(), words.picture.get());
+    const int32_t drawn = DifferentPixels(page.get(), without.get());
     ASSERT_GT(drawn, 3000);
     RemoveTableRules(page.get());
-    const int32_t left = DifferentPixels(page.get(), words.picture.get());
+    const int32_t left = DifferentPixels(page.get(), without.get());
     EXPECT_LE(left, goes ? drawn / 50 : drawn);
     EXPECT_GE(left, goes ? 0 : drawn);
   }
 }
 
-TEST(TableRules, BlanksLeadersAndChartsStay) {
+TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
+  const Page even = PageOf("minimum aluminium illumination until illuminated", "", {}, 2, 90);
+  const PixPointer letters = Checked(pixCopy(nullptr, even.picture.get()));
+  RemoveTableRules(letters.get());
+  EXPECT_EQ(DifferentPixels(letters.get(), even.picture.get()), 0);
+
   constexpr int32_t kEnd = 900;
   const Page words = PageOf("Name:");
   for (const Line& line : {Line{150}, Line{90, 3, 6}}) {
@@ -127,6 +140,7 @@ TEST(TableRules, BlanksLeadersAndChartsStay) {
   const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));
   const int32_t height = pixGetHeight(chart.get());
   pixRasterop(chart.get(), 60, 10, 2, height - 20, PIX_CLR, nullptr, 0, 0);
+  pixRasterop(chart.get(), 400, 100, 60, height - 110, PIX_CLR, nullptr, 0, 0);
   for (int32_t y = 60; y < height - 60; y += 50) Draw({90, 3, 3}, 62, kEnd, y, chart.get());
   const PixPointer before = Checked(pixCopy(nullptr, chart.get()));
   RemoveTableRules(chart.get());
