@@ -156,6 +156,27 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
          (left.holds_entries || right.holds_entries);
 }
 
+// Whether these are dates or other figures, each level with a line of the text. Headings among them
+// have nothing beside them.
+bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestDates = 4;
+  ptrdiff_t level = 0;
+  for (const TextCell& date : dates.lines) {
+    const auto is_beside = [&date](const TextCell& line) {
+      return line.box.top < date.box.bottom && line.box.bottom > date.box.top;
+    };
+    const auto is_level = [&date](const TextCell& line) {
+      return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
+    };
+    if (date.is_figure && std::ranges::any_of(text.lines, is_level)) {
+      ++level;
+    } else if (std::ranges::any_of(text.lines, is_beside)) {
+      return false;
+    }
+  }
+  return level >= kFewestDates;
+}
+
 // Whether each line of the text says something of the entry beside it. Prose would fill its lines.
 bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
@@ -279,6 +300,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
+    if (AreDatesOf(heads, text)) return Table("dates beside their entries");
     const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
                            (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
                             (heads.holds_figures && heads.size() == text.size()) ||

@@ -122,6 +122,20 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
                                      "kept under the bench of the larger boat"}},
                            .left = 100}}),
        true},
+      {"years beside their entries",
+       testkit::DrawPage(
+           {.width = 480, .height = 220, .margin = 10, .dpi = 300},
+           {{.runs = {{"1991\n1992\n1994\n1997\n\n\nDegrees\n1988"}}},
+            {.runs = {{"Ferryman, Northquay\n"
+                       "Keeper of the keys, York\n"
+                       "Night porter, Whitby\n"
+                       "Head of the landing, Hull\n"
+                       "He trained four young men, and had both of the landings repaired\n"
+                       "before the summer. People walked across with their shoes in hand.\n\n"
+                       "School of seamen, Hull\n"
+                       "He learnt all the ropes and knots, and two of the languages spoken"}},
+             .left = 100}}),
+       true},
       {"clauses with high brackets",
        testkit::DrawPage(
            {.width = 480, .height = 220, .margin = 10, .dpi = 300},
