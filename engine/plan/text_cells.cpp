@@ -293,6 +293,32 @@ TextCells LinesOf(TextCells cells) {
   return lines;
 }
 
+bool AreSideBySide(const TextCell& a, const TextCell& b) {
+  return (a.box.right < b.box.left || b.box.right < a.box.left) &&
+         8 * std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) <= std::min(a.size, b.size);
+}
+
+// Justified prose may have gaps so wide that parts of a line are in zones of their own. False if
+// there are none.
+bool JoinParts(const TextCells& lines, TextCells& cells) {
+  EngineVector<std::pair<int32_t, int32_t>> joined;  // numbers of parts, and of their beginnings
+  int32_t start = lines.empty() ? 0 : lines.front().line;
+  for (size_t i = 1; i < lines.size(); ++i) {
+    if (AreSideBySide(lines[i - 1], lines[i])) {
+      joined.emplace_back(lines[i].line, start);
+    } else {
+      start = lines[i].line;
+    }
+  }
+  std::ranges::sort(joined);
+  for (TextCell& cell : cells) {
+    const auto part =
+        std::ranges::lower_bound(joined, cell.line, {}, &std::pair<int32_t, int32_t>::first);
+    if (part != joined.end() && part->first == cell.line) cell.line = part->second;
+  }
+  return !joined.empty();
+}
+
 // Long cells tell how their zone runs, or the page if it has none. The course of a zone's lines
 // doesn't, where lines of different texts stand side by side in it.
 void ShareSlopes(TextCells& cells) {
@@ -484,6 +510,7 @@ TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
   constexpr double kLongLine = 15, kShortestProse = 9, kShortestVerse = 8;
   constexpr ptrdiff_t kFewestNarrow = 6;
+  if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
   ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0,

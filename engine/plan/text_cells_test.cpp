@@ -81,7 +81,7 @@ TEST(TextCells, RowsHalfALineApartAreTwo) {
   EXPECT_EQ(counts, (std::vector<int>{1, 1, 1, 2}));
 }
 
-// Those of a table stand below one another.
+// Those of a table stand below one another. What a gap parts may be in zones of its own.
 TEST(TextCells, JustifiedProseHasWideGaps) {
   const struct {
     const char* name;
@@ -110,10 +110,18 @@ TEST(TextCells, JustifiedProseHasWideGaps) {
       blocks.push_back(
           {.runs = {{end}}, .top = top, .width = kWidth, .alignment = testkit::Alignment::kRight});
     }
-    const testkit::ZonedPage page(
-        testkit::DrawPage({.width = 200, .height = 100, .margin = 10, .dpi = 300}, blocks).image);
-    page.AddPageZone();
-    EXPECT_EQ(TextColumn(FindTextCells()).is_running, is_running) << name;
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 200, .height = 100, .margin = 10, .dpi = 300}, blocks);
+    for (const bool are_apart : {false, true}) {
+      const testkit::ZonedPage page(text.image);
+      if (are_apart) {
+        for (const Rect& part : text.Boxes(&testkit::TrueChar::block)) page.AddZone(part);
+      } else {
+        page.AddPageZone();
+      }
+      EXPECT_EQ(TextColumn(FindTextCells()).is_running, is_running)
+          << name << (are_apart ? ", in parts" : "");
+    }
   }
 }
 
