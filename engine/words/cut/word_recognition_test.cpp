@@ -190,17 +190,22 @@ TEST_F(WordRecognition, PartsOfABrokenLetterAreOneAgain) {
   }
 }
 
+// Too short a word tells its line too little.
+std::string ReadWithHeights(const TextPage& page, const Rect& tall, const Rect& small) {
+  DrawnLine line(page);
+  LineReferences& references = line.record().references;
+  references.x_height = small.Height();
+  references.top = references.baseline - tall.Height();
+  SegmentWord(*line.word(0), kFirstRun);
+  return DrawnLine::TextOf(*line.word(0));
+}
+
 TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
   TextPage page = DrawText("of", {.font = testkit::InstalledFont("C059", "Roman"), .points = 12});
   const Rect& f = page.chars[1].box;
   page.image.Fill({f.MiddleX(), f.top, f.MiddleX() + 3, f.bottom}, false);
   page.image.Fill({f.MiddleX(), f.MiddleY() - 4, f.right, f.bottom}, false);
-  DrawnLine line(page);
-  LineReferences& references = line.record().references;
-  references.x_height = page.chars[0].box.Height();
-  references.top = references.baseline - f.Height();
-  SegmentWord(*line.word(0), kFirstRun);
-  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "of");
+  EXPECT_EQ(ReadWithHeights(page, f, page.chars[0].box), "of");
 }
 
 // It hangs over the o, which looks like a b with it.
@@ -208,12 +213,7 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoPartOfTheNextLetter) {
   TextPage page = DrawText("for", {.font = testkit::InstalledFont("C059", "Roman"), .points = 11});
   const Rect& f = page.chars[0].box;
   page.image.Fill({f.MiddleX(), f.top, f.MiddleX() + 2, f.bottom}, false);
-  DrawnLine line(page);
-  LineReferences& references = line.record().references;
-  references.x_height = page.chars[1].box.Height();
-  references.top = references.baseline - f.Height();
-  SegmentWord(*line.word(0), kFirstRun);
-  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), "for");
+  EXPECT_EQ(ReadWithHeights(page, f, page.chars[1].box), "for");
 }
 
 // The arm breaks off straight or aslant.

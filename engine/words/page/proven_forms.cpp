@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <limits>
 #include <string>
 #include <string_view>
@@ -161,10 +160,6 @@ ProvenForms::Border ProvenForms::BorderBetween(std::span<const Strangeness> of_f
   }
   const float spread = kLeastSpread + squares / count;
   return {(means[0] + means[1]) / 2, std::clamp((means[1] - means[0]) / spread, 0.0f, 1.0f)};
-}
-
-bool ProvenForms::Has(size_t family) const {
-  return std::ranges::any_of(families_[family].counts, std::identity());
 }
 
 ProvenForms::Prices ProvenForms::PricesOf(const LookAlike& read, const StrokeProfile& profile,

@@ -36,9 +36,6 @@ class ProvenForms {
   // The words' x-heights and profiles must be settled.
   explicit ProvenForms(const EngineVector<PageWord>& words);
 
-  // Whether known words have any of them.
-  bool Has(size_t family) const;
-
   // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
   // only an i without a dot is strange where all others have theirs.
   struct Prices {
