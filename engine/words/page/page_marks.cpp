@@ -29,7 +29,7 @@ struct PageMark {
 
   Rect box = {};
   char reading = 0;
-  double depth = 0;  // below the baseline, in heights of small letters
+  double depth = 0;  // of its tail below the baseline, in heights of small letters
   bool has_broken_tail = false;
   double odds = 0;  // by everything
 };
@@ -160,13 +160,15 @@ void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number,
   const bool may_be_comma = in_number == InNumber::kNone && !IsDouble(reading);
   if (has_ink && may_be_comma) dot = WithBrokenTail(dot, line.references.x_height);
   depth += (dot.bottom - box.bottom) / x_height;
-  // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
+  // A tail also makes the mark higher than wide. What is only lower has none, as in many captions
+  // and on typewriters.
   constexpr double kEdge = 0.1;  // as edges fall between rows
+  const double excess = (dot.Height() - dot.Width()) / x_height;
   g_marks.push_back({.in_number = in_number,
                      .odds_around = odds,
                      .box = box,
                      .reading = reading,
-                     .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge),
+                     .depth = std::min({depth, (depth + excess) / 2, excess + kEdge}),
                      .has_broken_tail = has_ink && HasGap(dot)});
 }
 

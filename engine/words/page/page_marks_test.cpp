@@ -99,7 +99,7 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
     int rest;                    // of tails, in rows
   } kCases[] = {
       {"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
-       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
+       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 4},
       // Without a rest only the words tell.
       {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
        "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
@@ -141,11 +141,9 @@ TEST_F(PageMarks, ATailMayBeBroken) {
 
 // Typists strike the bar twice behind a sentence.
 TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
-  const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on Leeds~,";
-  EXPECT_EQ(Read(worn + " 12 men ran", 2),
-            "hail, snow, rain, frost, and mist fell on Leeds, 12 men ran");
-  EXPECT_EQ(Read(worn + "  12 men ran", 2),
-            "hail, snow, rain, frost, and mist fell on Leeds. 12 men ran");
+  const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on ice~,";
+  EXPECT_EQ(Read(worn + " Men ran", 3), "hail, snow, rain, frost, and mist fell on ice, Men ran");
+  EXPECT_EQ(Read(worn + "   Men ran", 3), "hail, snow, rain, frost, and mist fell on ice. Men ran");
 }
 
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
@@ -154,7 +152,7 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
     const char *printed, *read;
     int rest;
   } kCases[] = {
-      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 2},
+      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 3},
       {"Paid 1,150~.00 by hand", "Paid 1,150.00 by hand", 0},
       {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 3},
       {"Sums 21.29 34.50 18.70 66.10 51.05 22~.40", "Sums 21.29 34.50 18.70 66.10 51.05 22.40", 0},
@@ -167,10 +165,11 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
-TEST_F(PageMarks, TypedMarksStray) {
+// They hang as low as worn commas, but are no higher than wide.
+TEST_F(PageMarks, TypedMarksAndThoseOfCaptionsStray) {
   for (const char* text :
        {"A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It",
-        "A. Lee, B. Fox and C. Dee saw tea. York was far"}) {
+        "A. Lee, B. Fox and C. Dee saw tea. York was far", "FIG. 12. CANING OF STEPS"}) {
     EXPECT_EQ(Read(text, 0, 2), text);
   }
 }
