@@ -125,7 +125,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   const auto goes_on = [&](const TextCell& line) {
     const auto is_close = [&](const TextCell& above) {
       const double distance = line.baseline - above.BaselineAt(line.box.MiddleX());
-      return 2 * distance > text.letter_size && 8 * distance < 9 * pitch;
+      return 2 * distance > text.letter_size && 8 * distance < 9.0 * pitch;
     };
     return std::ranges::any_of(notes.lines, is_close) || std::ranges::any_of(text.lines, is_close);
   };
