@@ -31,7 +31,15 @@ struct Limits {
 
 struct Step {
   int32_t right, down;
+
+  Step operator-() const { return {-right, -down}; }
+  Step operator+(Step other) const { return {right + other.right, down + other.down}; }
+  Step operator-(Step other) const { return *this + -other; }
 };
+
+int32_t SquareOf(Step step) {
+  return step.right * step.right + step.down * step.down;
+}
 
 int32_t SizeOf(const ShapeBox& shape) {
   return std::max(shape.width, shape.height);
@@ -53,15 +61,20 @@ class Dots {
   const std::vector<ShapeBox>& shapes() const { return shapes_; }
 
   // The steps to its neighbours when it has like ones on all four sides, as far away as the
-  // nearest.
+  // nearest, or six around it, as where each row stands between the dots of the last.
   std::optional<std::array<Step, 4>> StepsInGrid(const ShapeBox& dot) const {
-    const auto [right, down] = ToNearest(dot);
-    if (right * right + down * down < kShortestStep * kShortestStep) return {};
-    const std::array<Step, 4> steps = {
-        {{right, down}, {-right, -down}, {-down, right}, {down, -right}}};
-    const auto leads_to_like = [&](Step step) { return HasLikeNear(dot, step); };
-    if (!std::all_of(steps.begin() + 1, steps.end(), leads_to_like)) return {};
-    return steps;
+    const Step step = ToNearest(dot);
+    if (SquareOf(step) < kShortestStep * kShortestStep || !HasLikeNear(dot, -step)) return {};
+    const auto has_both = [&](Step other) {
+      return HasLikeNear(dot, other) && HasLikeNear(dot, -other);
+    };
+    const Step turned = {-step.down, step.right};
+    if (has_both(turned)) return {{step, -step, turned, -turned}};
+    const Step beside = ToNearestBeside(dot, step);
+    const Step between =
+        step.right * beside.right + step.down * beside.down > 0 ? beside - step : beside + step;
+    if (SquareOf(beside) == 0 || !has_both(beside) || !has_both(between)) return {};
+    return {{step, -step, beside, -beside}};
   }
 
   bool HaveGrid() const {
@@ -105,16 +118,31 @@ class Dots {
     }
   }
 
-  // Of those below it or to its right; no step when there is none.
+  // To the nearest like it; no step when there is none.
   Step ToNearest(const ShapeBox& dot) const {
+    return ToNearest(dot, longest_step_ * longest_step_, [](Step) { return true; });
+  }
+
+  // The same for those beside the line through both that are hardly farther away. Between rows of
+  // leaders there is more paper than between their dots.
+  Step ToNearestBeside(const ShapeBox& dot, Step step) const {
+    const int32_t square = SquareOf(step);
+    return ToNearest(dot, 2 * square, [=](Step other) {
+      return 2 * std::abs(step.right * other.down - step.down * other.right) >= square;
+    });
+  }
+
+  // Looks below it and to its right.
+  template <typename Fits>
+  Step ToNearest(const ShapeBox& dot, int32_t longest_square, Fits fits) const {
     Step nearest = {0, 0};
-    int32_t least = longest_step_ * longest_step_ + 1;
+    int32_t least = longest_square + 1;
     for (int32_t down = 0; down * down < least; ++down) {
       ForEachLike(dot, down, down == 0 ? 1 : -longest_step_, longest_step_, [&](int32_t right) {
-        const int32_t distance = right * right + down * down;
-        if (distance >= least) return;
-        least = distance;
-        nearest = {right, down};
+        const Step step = {right, down};
+        if (SquareOf(step) >= least || !fits(step)) return;
+        least = SquareOf(step);
+        nearest = step;
       });
     }
     return nearest;

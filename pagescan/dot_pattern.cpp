@@ -137,21 +137,31 @@ PixPointer WholeGround(const DotSquare& dots, PixPointer cells, int32_t cell, Pi
 
 // How much of the ground is left at a pixel, from 0 to 255. A white pixel tells that by itself, one
 // on a black dot tells nothing: there its neighbours answer.
-int32_t GroundLeft(int32_t x, int32_t y, Pix* grey, const DotSquare& dots) {
-  constexpr int64_t kOwnShare = 16;
-  int64_t seen = 0, whole = 0;
-  for (int32_t at_y = std::max(y - 1, 0); at_y <= std::min(y + 1, pixGetHeight(grey) - 1); ++at_y) {
-    const l_uint32* row = PixRow(grey, at_y);
-    for (int32_t at_x = std::max(x - 1, 0); at_x <= std::min(x + 1, pixGetWidth(grey) - 1);
-         ++at_x) {
-      const int64_t ground = dots.GreyAt(at_x, at_y);
-      const int64_t weight = at_x == x && at_y == y ? kOwnShare * ground : ground;
-      seen += weight * GET_DATA_BYTE(row, at_x);
-      whole += weight * ground;
+class GroundLeft {
+ public:
+  GroundLeft(Pix* grey, const DotSquare& dots)
+      : rows_(grey), right_(pixGetWidth(grey) - 1), bottom_(pixGetHeight(grey) - 1), dots_(dots) {}
+
+  int32_t At(int32_t x, int32_t y) const {
+    constexpr int32_t kOwnShare = 16;
+    int32_t seen = 0, whole = 0;  // 255 times all of them fit
+    for (int32_t at_y = std::max(y - 1, 0); at_y <= std::min(y + 1, bottom_); ++at_y) {
+      const l_uint32* row = rows_[at_y];
+      for (int32_t at_x = std::max(x - 1, 0); at_x <= std::min(x + 1, right_); ++at_x) {
+        const int32_t ground = dots_.GreyAt(at_x, at_y);
+        const int32_t weight = at_x == x && at_y == y ? kOwnShare * ground : ground;
+        seen += weight * GET_DATA_BYTE(row, at_x);
+        whole += weight * ground;
+      }
     }
+    return std::min(255 * seen / std::max(whole, 1), 255);
   }
-  return static_cast<int32_t>(std::min<int64_t>(255 * seen / std::max<int64_t>(whole, 1), 255));
-}
+
+ private:
+  PixRows rows_;
+  int32_t right_, bottom_;
+  const DotSquare& dots_;
+};
 
 }  // namespace
 
@@ -171,11 +181,12 @@ bool RemoveDotPattern(Pix* plain, int32_t cell, int32_t left, int32_t top, Pix* 
               PIX_SRC, plain, 0, 0);
   cells = WholeGround(dots, std::move(cells), cell, grey);
   const PixPointer before = Checked(pixCopy(nullptr, grey));
+  const GroundLeft ground_left(before.get(), dots);
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
     const l_uint32* ground = PixRow(cells.get(), y / cell);
     for (int32_t x = 0; x < pixGetWidth(grey); ++x) {
       if (!GET_DATA_BIT(ground, x / cell)) continue;
-      SET_DATA_BYTE(PixRow(grey, y), x, GroundLeft(x, y, before.get(), dots));
+      SET_DATA_BYTE(PixRow(grey, y), x, ground_left.At(x, y));
     }
   }
   return true;

@@ -69,16 +69,17 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
     return Clipped(smooth, area.left - left, area.top - top, width, height);
   };
   // As little as it takes: thin letters run together.
-  for (const auto& [reach, times] : {std::pair(1, 1), {1, 2}, {2, 1}, {2, 2}, {3, 1}, {3, 2}}) {
-    PixPointer smooth = times == 2 ? Smoothed(part.get(), reach)
-                                   : Checked(pixBlockconvGray(part.get(), nullptr, reach, reach));
-    if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
-    const Pix* const with_panels = smooth.get();
-    smooth = WithoutPanels(std::move(smooth), PanelPrint::kLight);
-    if (smooth.get() == with_panels) continue;
-    pixCombineMaskedGeneral(grey, within_area(smooth.get()).get(), area.mask.get(), area.left,
-                            area.top);
-    return true;
+  for (const int32_t reach : {1, 2, 3}) {
+    PixPointer smooth = Checked(pixClone(part.get()));
+    for (int32_t times = 1; times <= 2; ++times) {
+      smooth = Checked(pixBlockconvGray(smooth.get(), nullptr, reach, reach));
+      if (GroundOf(within_area(smooth.get()).get(), area) > kPalestGround) return false;
+      const PixPointer turned = WithoutPanels(Checked(pixClone(smooth.get())), PanelPrint::kLight);
+      if (turned.get() == smooth.get()) continue;
+      pixCombineMaskedGeneral(grey, within_area(turned.get()).get(), area.mask.get(), area.left,
+                              area.top);
+      return true;
+    }
   }
   return false;
 }

@@ -11,6 +11,7 @@
 #include <limits>
 #include <numbers>
 #include <optional>
+#include <random>
 #include <utility>
 
 #include "pagescan/even_light.h"
@@ -32,7 +33,8 @@ struct Letters {
 // letter can be is dust.
 Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
   constexpr int32_t kLeastSide = 6;
-  constexpr size_t kFewest = 40, kEnough = 1500;
+  constexpr size_t kFewest = 40;
+  constexpr ptrdiff_t kEnough = 1500;
   const auto side = [](const ShapeBox& shape) { return std::max(shape.width, shape.height); };
   std::vector<int32_t> sides;
   for (const ShapeBox& shape : shapes) {
@@ -51,8 +53,8 @@ Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
          scale * (static_cast<float>(shape.top) + 0.5f * static_cast<float>(shape.height))});
     letters.reach = std::max(letters.reach, letters.all.back().x + letters.all.back().y);
   }
-  const size_t step = letters.all.size() / kEnough + 1;
-  for (size_t i = 0; i < letters.all.size(); i += step) letters.some.push_back(letters.all[i]);
+  // Every so many letters of an even page would make slanted rows of their own.
+  std::ranges::sample(letters.all, std::back_inserter(letters.some), kEnough, std::minstd_rand());
   std::ranges::sort(letters.all, {}, &Middle::x);
   return letters;
 }

@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "pagescan/page_scan.h"
 #include "testkit/text_page.h"
@@ -82,6 +83,16 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
       EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
     }
   }
+}
+
+// Every seventh bar stands in rows that slope, too.
+TEST(SteepPage, EvenRowsTurnNoPage) {
+  constexpr int kAcross = 156, kDown = 64;
+  PixPointer ink(pixCreate(8 * kAcross, 28 * kDown, 1));
+  for (int i = 0; i < kAcross * kDown; ++i) {
+    pixRasterop(ink.get(), 7 * (i % kAcross), 25 * (i / kAcross), 2, 15, PIX_SET, nullptr, 0, 0);
+  }
+  EXPECT_EQ(TurnOf(MakePageScan(std::move(ink))), 0);
 }
 
 // The dots of a printed picture stand in rows that slope.

@@ -143,12 +143,18 @@ TEST(WornScan, DotsOfAGreyGroundGo) {
   constexpr int kTop = 650, kBelowText = 850;
   const PageImage clean = DrawLetter({.points = 11}).image;
   const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
-  for (const auto& [step, fewest] : {std::pair(8.0, 0.97), {8.3, 0.8}, {20, 0.97}}) {
+  struct Case {
+    double step;
+    int shift = 0;  // of every other row
+    double fewest = 0.97;
+  };
+  for (const auto& [step, shift, fewest] :
+       {Case{.step = 8}, {.step = 8.3, .fewest = 0.8}, {.step = 20}, {.step = 12, .shift = 6}}) {
     SCOPED_TRACE(step);
     PageImage page = clean;
     for (int row = 0; row < 240 / step; ++row) {
       for (int column = 0; column < 960 / step; ++column) {
-        const int x = 100 + static_cast<int>(column * step),
+        const int x = 100 + static_cast<int>(column * step) + row % 2 * shift,
                   y = kTop + static_cast<int>(row * step);
         page.Fill({x, y, x + 4, y + 4});
       }
