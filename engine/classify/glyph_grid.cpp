@@ -29,27 +29,18 @@ struct HalfSide {
   int cells;
 };
 
-// Adds the quarter's grid to the template and returns its ink. `column_ink` has room for a row.
-int64_t AddQuarter(const ByteMap& glyph, const HalfSide& across, const HalfSide& down,
-                   EngineVector<uint16_t>& column_ink, MpdGrid& grid, MpdTemplate& learnt) {
-  grid = {across.cells, down.cells, static_cast<int>(learnt.cells.size())};
+// Writes one row of a quarter's cells, and returns their ink.
+int64_t FillCells(const EngineVector<uint16_t>& column_ink, const HalfSide& across,
+                  uint8_t* cells) {
   int64_t total = 0;
-  const int left = std::min(across.edge, across.edge + across.step * (across.pixels - 1));
-  for (int first_row = 0; first_row < down.pixels; first_row += down.cell) {
-    std::fill_n(column_ink.begin(), across.pixels, 0);
-    const int end_row = std::min(first_row + down.cell, down.pixels);
-    for (int y = first_row; y < end_row; ++y) {
-      const uint8_t* row = glyph.Row(down.edge + y * down.step) + left;
-      for (int x = 0; x < across.pixels; ++x) column_ink[static_cast<size_t>(x)] += row[x] != 0;
+  int column = across.edge;
+  for (int left = across.pixels; left > 0; left -= across.cell) {
+    int ink = 0;
+    for (int i = std::min(left, across.cell); i > 0; --i, column += across.step) {
+      ink += column_ink[static_cast<size_t>(column)];
     }
-    for (int first = 0; first < across.pixels; first += across.cell) {
-      int ink = 0;
-      for (int i = first; i < std::min(first + across.cell, across.pixels); ++i) {
-        ink += column_ink[static_cast<size_t>(across.edge + i * across.step - left)];
-      }
-      total += ink;
-      learnt.cells.push_back(static_cast<uint8_t>(std::min(ink, 255)));
-    }
+    total += ink;
+    *cells++ = static_cast<uint8_t>(std::min(ink, 255));
   }
   return total;
 }
@@ -78,13 +69,29 @@ MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSiz
                              HalfSide(glyph.width, true, cell.width)};
   const std::array down = {HalfSide(glyph.height, false, cell.height),
                            HalfSide(glyph.height, true, cell.height)};
-  learnt.cells.reserve(
-      static_cast<size_t>((across[0].cells + across[1].cells) * (down[0].cells + down[1].cells)));
+  int cells = 0;
+  for (size_t quarter = 0; quarter < learnt.grids.size(); ++quarter) {
+    MpdGrid& grid = learnt.grids[quarter];
+    grid = {across[quarter % 2].cells, down[quarter / 2].cells, cells};
+    cells += grid.CellCount();
+  }
+  learnt.cells.resize(static_cast<size_t>(cells));
   EngineVector<uint16_t> column_ink(static_cast<size_t>(glyph.width));
   int64_t ink = 0;
-  for (size_t quarter = 0; quarter < learnt.grids.size(); ++quarter) {
-    ink += AddQuarter(glyph, across[quarter % 2], down[quarter / 2], column_ink,
-                      learnt.grids[quarter], learnt);
+  for (size_t half = 0; half < down.size(); ++half) {
+    const HalfSide& rows = down[half];
+    for (int first = 0, cell_row = 0; first < rows.pixels; first += rows.cell, ++cell_row) {
+      std::ranges::fill(column_ink, 0);
+      for (int y = first; y < std::min(first + rows.cell, rows.pixels); ++y) {
+        const uint8_t* row = glyph.Row(rows.edge + y * rows.step);
+        for (size_t x = 0; x < column_ink.size(); ++x) column_ink[x] += row[x] != 0;
+      }
+      for (size_t side = 0; side < across.size(); ++side) {
+        const MpdGrid& grid = learnt.grids[2 * half + side];
+        ink += FillCells(column_ink, across[side],
+                         learnt.cells.data() + grid.start + cell_row * grid.columns);
+      }
+    }
   }
   const int64_t area = static_cast<int64_t>(learnt.cells.size()) * cell.Area();
   learnt.density = static_cast<uint16_t>((ink * kSolidDensity + area / 2) / area);

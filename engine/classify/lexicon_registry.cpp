@@ -1,7 +1,15 @@
 #include "engine/classify/lexicon_registry.h"
 
 #include <algorithm>
+#include <array>
+#include <cstddef>
+#include <cstdint>
 #include <cstdlib>
+#include <functional>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <utility>
 
 #include "engine/classify/data_reader.h"
 #include "engine/classify/languages.h"
@@ -18,8 +26,42 @@ struct LexiconEntry {
   Lexicon lexicon;
 };
 
+bool AnyLexiconHas(std::string_view text);
+
+// Whether lexicons have a word. Judges ask for the same few again and again, so an answer is kept
+// until another one takes its place.
+class Answers {
+ public:
+  bool Of(std::string_view text) {
+    if (text.empty() || text.size() > kLongest) return AnyLexiconHas(text);
+    Answer& answer = answers_[std::hash<std::string_view>()(text) % answers_.size()];
+    if (std::string_view(answer.text.data(), answer.length) != text) {
+      answer = {{}, static_cast<uint8_t>(text.size()), AnyLexiconHas(text)};
+      std::ranges::copy(text, answer.text.begin());
+      has_any_ = true;
+    }
+    return answer.is_yes;
+  }
+
+  void Forget() {
+    if (std::exchange(has_any_, false)) answers_ = {};
+  }
+
+ private:
+  static constexpr size_t kLongest = 14;
+  struct Answer {
+    std::array<char, kLongest> text = {};
+    uint8_t length = 0;
+    bool is_yes = false;
+  };
+
+  std::array<Answer, 1024> answers_;
+  bool has_any_ = false;
+};
+
 struct RegistryState {
   EngineVector<LexiconEntry> lexicons;  // ordered by id
+  Answers answers;                      // of these lexicons
   ZoneLexicons selected;
   bool has_selected = false;
   LexiconHeaderTable header;
@@ -29,6 +71,12 @@ constinit RegistryState g_registry;
 void ForgetSelection() {
   g_registry.selected = {};
   g_registry.has_selected = false;
+}
+
+bool AnyLexiconHas(std::string_view text) {
+  return std::any_of(
+      g_registry.lexicons.begin(), g_registry.lexicons.end(),
+      [text](const LexiconEntry& entry) { return LexiconFind(entry.lexicon, text) != 0; });
 }
 
 Lexicon* Find(int id) {
@@ -42,6 +90,7 @@ int LexiconRegister(EngineStream& stream, int id) {
   std::optional<Lexicon> lexicon = LexiconLoad(stream);
   if (!lexicon || lexicon->classes.empty()) return Result(EngineError::kBadDataFile);
   ForgetSelection();
+  g_registry.answers.Forget();
   if (Lexicon* old = Find(id)) {
     *old = std::move(*lexicon);
   } else {
@@ -112,26 +161,27 @@ bool LexiconsLoaded() {
 }
 
 bool LexiconsAcceptString(std::string_view text) {
-  return std::any_of(
-      g_registry.lexicons.begin(), g_registry.lexicons.end(),
-      [text](const LexiconEntry& entry) { return LexiconFind(entry.lexicon, text) != 0; });
+  return g_registry.answers.Of(text);
 }
 
 int AddLexiconWord(std::string_view text, uint32_t classes) {
   if (const int refused = ApiStateCheck(ApiCall::kAddUserWord)) return refused;
   Lexicon* lexicon = Find(kUserLexicon);
   if (lexicon == nullptr) return Result(EngineError::kNoTable);
+  g_registry.answers.Forget();
   if (const int result = LexiconInsertWord(*lexicon, text, classes)) return result;
   StatusSet(StatusWord::kLexiconsLoaded, 1);
   return 0;
 }
 
 void UserLexiconCommit() {
+  g_registry.answers.Forget();
   if (Lexicon* lexicon = Find(kUserLexicon)) LexiconCommit(*lexicon);
 }
 
 void LexiconStateFree() {
   ForgetSelection();
+  g_registry.answers.Forget();
   VectorFree(g_registry.lexicons);
   g_registry.header = {};
   WordListFree();

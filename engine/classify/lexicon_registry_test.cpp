@@ -84,7 +84,7 @@ TEST_F(LexiconRegistry, TheUserLexiconTakesWords) {
   ASSERT_EQ(Load(Section({{kUserLexicon, {"internet"}}}), false), 0);
   EXPECT_FALSE(AreLoaded()) << "one word is no lexicon";
   EXPECT_EQ(AddLexiconWord("c a", 1), Result(EngineError::kOutOfMemory));
-  EXPECT_FALSE(AreLoaded());
+  EXPECT_FALSE(AreLoaded() || LexiconsAcceptString("casa"));
   EXPECT_EQ(AddLexiconWord("casa", 4), 0);
   EXPECT_TRUE(AreLoaded() && LexiconsAcceptString("casa"));
   UserLexiconCommit();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/building/gap_list.h"
@@ -155,10 +156,9 @@ WordLimit LineGaps::Measure(const LineReferences& line, double& known_blank) {
     spacing_.word_gap = std::min(gaps_.largest, CurrentResolution().x / 58);
     return {spacing_.word_gap, std::nullopt};
   }
-  const WordWhite white(neighbours_, std::max(CurrentResolution().Columns(tallest), 1),
-                        known_blank);
+  WordWhite white(neighbours_, std::max(CurrentResolution().Columns(tallest), 1), known_blank);
   SetWordGap(white);
-  return {spacing_.word_gap, white};
+  return {spacing_.word_gap, std::move(white)};
 }
 
 // Between characters in neighbouring places, there is never as much white as a place is wide.

@@ -110,6 +110,14 @@ bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
   return false;
 }
 
+// As few words have. Where nobody knows how large dots are, each may.
+bool HasLessThanADot(const WordChunk& word) {
+  const int64_t dot = word.line->references.dot_ink;
+  const Blob* blob = word.blobs;
+  while (blob != nullptr && dot > 0 && blob->pixel_count >= dot) blob = blob->next;
+  return blob != nullptr;
+}
+
 // Whether the ink is too small for any mark in print of such strokes.
 bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
@@ -200,7 +208,7 @@ bool IsDotOfPair(const WordChunk& word, const Rect& dot) {
 
 void DropSpecks(WordChunk& word) {
   assert(word.letters == nullptr);
-  const int64_t stroke = StrokeWidth(word);
+  const int64_t stroke = HasLessThanADot(word) ? StrokeWidth(word) : 0;
   const auto is_speck = [&](const Blob& blob) { return IsSpeck(word, blob, stroke); };
   const Blob* ink = word.blobs;
   while (ink != nullptr && is_speck(*ink)) ink = ink->next;

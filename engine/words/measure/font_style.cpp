@@ -64,20 +64,45 @@ void TakeRuns(const Letter& letter, int shift, EngineVector<StrokeRun>& runs) {
   }
 }
 
+// Heights are those of the word's font, in the pixels that are measured.
 struct Measuring {
-  StrokeStyle strokes;
-  FontVotes marks;  // of slant, from letters whose serifs are unknown
-  int decided = 0;  // letters that need no measuring
-  bool has_measures = false;
+  int shift;
+  int x_height, capital_height;
+  EngineVector<const Letter*> letters = {};  // whose strokes must tell
+  FontVotes marks = {};                      // of slant, from letters whose serifs are unknown
+  int decided = 0;                           // letters that need no measuring
 };
 
-void AddMeasures(const Measuring& measuring, int letters, int shift, FontRecord& measured) {
+int StyleOf(const Guess& guess) {
+  constexpr int kSeveralCharacters = kUprightStrokes | kTopSerifs | kBottomSerifs;
+  return guess.IsSingleChar() ? CharStyleWord(guess.FirstCode()) : kSeveralCharacters;
+}
+
+void MeasureStrokes(const Measuring& measuring, StrokeStyle& strokes) {
+  EngineVector<StrokeRun> runs;
+  for (const Letter* letter : measuring.letters) {
+    TakeRuns(*letter, measuring.shift, runs);
+    if (runs.empty()) continue;
+    const Guess& guess = *letter->guesses;
+    const bool is_several = !guess.IsSingleChar();
+    strokes.Add({.runs = runs,
+                 .height = runs.back().row + 1,
+                 .x_height = measuring.x_height,
+                 .capital_height = measuring.capital_height,
+                 .style = StyleOf(guess),
+                 .care = is_several ? 0 : CharStyleCareWord(guess.FirstCode()),
+                 .is_several = is_several});
+  }
+}
+
+void AddMeasures(const Measuring& measuring, int letters, FontRecord& measured) {
   constexpr int kHeaviest = 35 * kOne;
+  StrokeStyle strokes;
+  MeasureStrokes(measuring, strokes);
   const auto count = static_cast<uint32_t>(std::max(letters - measuring.decided, 0));
-  const int stroke_width = measured.stroke_weight.mean >> shift;
-  const StyleVote italic = measuring.strokes.Italic();
-  const StyleVote serif =
-      measuring.strokes.Serif(stroke_width > kHeaviest ? 0 : stroke_width, italic);
+  const int stroke_width = measured.stroke_weight.mean >> measuring.shift;
+  const StyleVote italic = strokes.Italic();
+  const StyleVote serif = strokes.Serif(stroke_width > kHeaviest ? 0 : stroke_width, italic);
   const auto add = [count](StyleVote vote, FontVotes& votes) {
     votes.Add({vote == StyleVote::kYes ? count : 0, vote == StyleVote::kNo ? count : 0, count});
   };
@@ -93,7 +118,6 @@ void AddMeasures(const Measuring& measuring, int letters, int shift, FontRecord&
 
 void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontRecord& measured) {
   constexpr int kLowestMeasured = 10;
-  constexpr int kSeveralCharacters = kUprightStrokes | kTopSerifs | kBottomSerifs;
   const int shift = ScaleShift(tallest);
   int x_height = measured.third_height.mean >> shift;
   int capital_height = measured.big_height.mean >> shift;
@@ -101,8 +125,7 @@ void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontReco
   if (capital_height <= 0) capital_height = x_height * 15 / 10;
   if (x_height <= 0) x_height = capital_height * 7 / 10;
 
-  Measuring measuring;
-  EngineVector<StrokeRun> runs;
+  Measuring measuring{shift, x_height, capital_height};
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Guess* guess = letter->guesses;
     if (guess == nullptr || guess->confidence < kConfidentForFont ||
@@ -124,22 +147,12 @@ void FontStyleEstimate(const WordChunk& word, int letters, int tallest, FontReco
       continue;
     }
     AddStrokeWidth(*letter, measured);
-    const bool is_several = !guess->IsSingleChar();
-    if (!is_several) AddMark(guess->style.italic, measuring.marks);
-    const int style = is_several ? kSeveralCharacters : CharStyleWord(guess->FirstCode());
-    if (style == 0 || letter->box.Height() < kLowestMeasured) continue;
-    measuring.has_measures = true;
-    TakeRuns(*letter, shift, runs);
-    if (runs.empty()) continue;
-    measuring.strokes.Add({.runs = runs,
-                           .height = runs.back().row + 1,
-                           .x_height = x_height,
-                           .capital_height = capital_height,
-                           .style = style,
-                           .care = is_several ? 0 : CharStyleCareWord(guess->FirstCode()),
-                           .is_several = is_several});
+    if (guess->IsSingleChar()) AddMark(guess->style.italic, measuring.marks);
+    if (StyleOf(*guess) != 0 && letter->box.Height() >= kLowestMeasured) {
+      measuring.letters.push_back(letter);
+    }
   }
-  if (measuring.has_measures) AddMeasures(measuring, letters, shift, measured);
+  if (!measuring.letters.empty()) AddMeasures(measuring, letters, measured);
 }
 
 }  // namespace dorvane

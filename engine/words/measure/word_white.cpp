@@ -248,7 +248,8 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
     : height_(height), lean_(line) {
   EngineVector<double> whites;
   for (const Neighbours& neighbours : line) {
-    whites.push_back(White(neighbours));
+    line_.push_back({neighbours, Measure(neighbours)});
+    whites.push_back(line_.back().white);
     whites.insert(whites.end(), static_cast<size_t>(TouchingPairs(neighbours.left->box, height)),
                   kWhiteWhereLettersTouch);
   }
@@ -278,6 +279,16 @@ double WordWhite::Blank(const Neighbours& neighbours) const {
 }
 
 double WordWhite::White(const Neighbours& neighbours) const {
+  const auto [left, right] = neighbours;
+  const auto known = std::ranges::lower_bound(
+      line_, right->box.left, {},
+      [](const Measured& measured) { return measured.neighbours.right->box.left; });
+  const bool is_known =
+      known != line_.end() && known->neighbours.left == left && known->neighbours.right == right;
+  return is_known ? known->white : Measure(neighbours);
+}
+
+double WordWhite::Measure(const Neighbours& neighbours) const {
   const Blob &left = *neighbours.left, &right = *neighbours.right;
   return MeanWhiteBetween(left, right, height_, lean_.At(right.box.left));
 }

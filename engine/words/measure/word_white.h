@@ -50,11 +50,18 @@ class WordWhite {
   double Blank(const Neighbours& neighbours) const;
 
  private:
+  struct Measured {
+    Neighbours neighbours;
+    double white;
+  };
+
   double White(const Neighbours& neighbours) const;
+  double Measure(const Neighbours& neighbours) const;
 
   double widest_ = 0;  // within a word, as a part of the height
   double height_;
   LineLean lean_;
+  EngineVector<Measured> line_;  // from left to right, as each is asked for several times
 };
 
 }  // namespace dorvane

@@ -23,29 +23,36 @@ struct ShadePlace {
 }  // namespace
 
 LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
-  constexpr float kSolid = 100;
-  const float pixel = kSolid / (cell_size * cell_size);
   EngineVector<ShadePlace> columns;
   for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
   std::array<float, kColumns * kRows> ink{};
   for (int y = 0; y < glyph.height; ++y) {
+    std::array<float, kColumns> of_row{};
+    const uint8_t* const pixels = glyph.Row(y);
+    for (int x = 0; x < glyph.width; ++x) {
+      if (pixels[x] == 0) continue;
+      const ShadePlace& column = columns[static_cast<size_t>(x)];
+      float* at = of_row.data() + column.cell;
+      at[0] += 1 - column.of_next;
+      at[1] += column.of_next;
+    }
     const ShadePlace row(y, glyph.height, cell_size, kRows);
     float* upper = ink.data() + row.cell * kColumns;
-    for (int x = 0; x < glyph.width; ++x) {
-      if (glyph.Row(y)[x] == 0) continue;
-      const ShadePlace& column = columns[static_cast<size_t>(x)];
-      float* at = upper + column.cell;
-      const float right = pixel * column.of_next, left = pixel - right;
-      at[0] += left * (1 - row.of_next);
-      at[1] += right * (1 - row.of_next);
-      at[kColumns] += left * row.of_next;
-      at[kColumns + 1] += right * row.of_next;
+    float* lower = upper + kColumns;
+    for (size_t i = 0; i < of_row.size(); ++i) {
+      upper[i] += of_row[i] * (1 - row.of_next);
+      lower[i] += of_row[i] * row.of_next;
     }
   }
+  constexpr float kSolid = 100;
+  const float pixel = kSolid / (cell_size * cell_size);
+  int sum = 0;
   for (size_t i = 0; i < cells.size(); ++i) {
-    cells[i] = static_cast<uint8_t>(std::min(ink[i], 255.0f));
-    weight += cells[i] * cells[i];
+    const int cell = static_cast<int>(std::min(pixel * ink[i], 255.0f));
+    cells[i] = static_cast<uint8_t>(cell);
+    sum += cell * cell;
   }
+  weight = sum;
 }
 
 }  // namespace dorvane

@@ -19,13 +19,18 @@ struct LetterShade {
   // Where it's `enough` or more, any such number.
   int DifferenceFrom(const LetterShade& other, int enough) const {
     constexpr size_t kAtOnce = 3 * kColumns;
-    static_assert(kRows % 3 == 0);
+    // Letters differ most in the middle.
+    constexpr std::array<size_t, 6> kBands = {2, 3, 1, 4, 0, 5};
+    static_assert(kBands.size() * kAtOnce == kRows * kColumns);
     int sum = 0;
-    for (size_t first = 0; first < cells.size() && sum < enough; first += kAtOnce) {
-      for (size_t i = first; i < first + kAtOnce; ++i) {
-        const int difference = cells[i] - other.cells[i];
+    for (const size_t band : kBands) {
+      const uint8_t* const own = cells.data() + band * kAtOnce;
+      const uint8_t* const others = other.cells.data() + band * kAtOnce;
+      for (size_t i = 0; i < kAtOnce; ++i) {
+        const int difference = own[i] - others[i];
         sum += difference * difference;
       }
+      if (sum >= enough) break;
     }
     return sum;
   }
