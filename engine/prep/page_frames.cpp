@@ -36,6 +36,10 @@ struct Sizes {
     return box.Width() >= x_inch / 6 && box.Height() >= y_inch / 10 &&
            (2 * box.Width() >= 3 * box.Height() || box.Height() >= y_inch);
   }
+  // Some rows cross two strokes, unlike those of a slanted line, whose box may be the whole page.
+  bool MayHaveSides(const Rect& box, int32_t runs) const {
+    return 2 * (runs - box.Height()) >= std::min(y_inch / 3, 3 * box.Height() / 4);
+  }
   bool MayBeFrame(const Rect& box, int64_t ink) const {
     return 2 * ink < RectArea(box) && (MayBeTickBox(box) || MayBeBox(box));
   }
@@ -220,21 +224,22 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
     return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
                                        5 * RectCountInk(box, page) > 6 * ink);
   };
-  const auto may_be_frame = [&](const Rect& box, int64_t ink) {
+  const auto may_be_frame = [&](const Rect& box, int64_t ink, int32_t runs) {
+    if (!sizes.MayHaveSides(box, runs)) return false;
     // Most letters of that size have no strokes at all sides.
     if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
       return HasStrokeAtEachSide(page, box);
     return sizes.MayBeFrame(box, ink);
   };
   if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
-        return may_be_frame(piece.box, piece.pixel_count);
+        return may_be_frame(piece.box, piece.pixel_count, piece.run_count);
       })) {
     return frames;  // as on most pages
   }
   CcrOptions options = kPieces;
   options.with_shapes = true;
   for (CcrObject& object : CcrExtract(page, options, [&](const IpFoundComponent& found) {
-         return may_be_frame(BoxOf(found), found.pixel_count);
+         return may_be_frame(BoxOf(found), found.pixel_count, found.run_count);
        })) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs

@@ -131,15 +131,16 @@ class RingSearch {
   RingSearch(const Bitmap& page, const PageRecord& record)
       : page_(page), x_inch_(record.x_resolution), y_inch_(record.y_resolution) {}
 
-  // Rings are looked for in components that are large and sparse enough to have one.
+  // Rings are looked for in components that are large and sparse enough to have one, and have two
+  // runs or more on as many rows. Slanted lines have one, and boxes that may be the whole page.
   Rings FindRings(const CcrResult& pieces) const {
     Rings rings;
-    const auto may_have_ring = [this](const Rect& box, int64_t ink) {
-      return box.Width() >= LeastWidth() && box.Height() >= LeastHeight() &&
+    const auto may_have_ring = [this](const Rect& box, int64_t ink, int32_t runs) {
+      return box.Width() >= LeastWidth() && runs - box.Height() >= LeastHeight() &&
              3 * ink < RectArea(box) && !ReachesHostZone(box);
     };
     if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
-          return may_have_ring(piece.box, piece.pixel_count);
+          return may_have_ring(piece.box, piece.pixel_count, piece.run_count);
         })) {
       return rings;  // as on most pages
     }
@@ -147,7 +148,7 @@ class RingSearch {
         .with_shapes = true, .least_width = LeastWidth(), .least_height = LeastHeight()};
     ExtractComponents(page_, options, [&](const IpFoundComponent& found) {
       const Rect box = BoxOf(found);
-      if (may_have_ring(box, found.pixel_count)) {
+      if (may_have_ring(box, found.pixel_count, found.run_count)) {
         Bitmap drawing = BitmapForBox(box);
         RunRecordsDraw(found, drawing, {.x0 = box.left, .y0 = box.top});
         AddRings(drawing, box, rings);
