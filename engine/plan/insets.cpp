@@ -61,7 +61,7 @@ EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
     for (const TextCell& cell : *row) {
       for (const WordSpace& space : SpacesIn(cell)) {
         const Gutter& gap = space.gap;
-        const bool is_wide = 2 * (gap.right - gap.left) >= size;
+        const bool is_wide = 2 * (gap.right - gap.left) >= std::max(size, cell.size);
         if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right) ||
                         IsBeforeCaption(space, cell, pictures, size))) {
           starts.push_back(space.next_letter);
@@ -120,19 +120,16 @@ class InsetFinder {
     return IsApart(inset, left) && IsApart(inset, right) ? inset : TextCells();
   }
 
-  // In a narrow space even justified lines hold too few words to tell whether the next one fits.
+  // In a narrow space lines hold too few words to tell whether the next one fits, unless there are
+  // many lines.
   static bool MakesWay(const Side& side) {
-    constexpr ptrdiff_t kFewestLines = 3, kFewestJustified = 4;
-    constexpr double kShortestLine = 5;
+    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
+    constexpr double kShortestLine = 5, kShortestNarrow = 3;
     if (!side.top && !side.bottom) return false;
     const TextColumn column(side.lines);
-    if (column.length < kShortestLine || column.holds_blanks) return false;
-    const auto is_justified = [&column](const TextCell& line) {
-      return 4 * (column.box.Width() - line.box.Width()) <= column.letter_size;
-    };
-    const ptrdiff_t justified = std::ranges::count_if(column.lines, is_justified);
-    return (column.size() >= kFewestLines && column.runs_on) ||
-           (justified >= kFewestJustified && 2 * justified > column.size());
+    if (column.holds_blanks || column.length < kShortestNarrow) return false;
+    return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
+           (column.size() >= kFewestNarrow && 5 * column.CountLinesOfProse() >= 4 * column.size());
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes

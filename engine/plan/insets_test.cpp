@@ -59,6 +59,13 @@ TEST(Insets, AreReadByThemselves) {
         Text("The landing in August", 156, 6 * kLine + 2, 8)},
        true,
        true},
+      {"a caption beside lines of a word or two",
+       {Prose(0, 0, 180, 3),
+        Text("and he\nnever told\nanyone\nhow many\npeople he\nhad seen\nthere until\nthe "
+             "water\ncame back",
+             0, 3 * kLine),
+        Prose(0, 12, 180, 3), Text("The landing in\nAugust", 75, 6 * kLine, 8)},
+       true},
       {"a caption behind the end of a paragraph",
        {Prose(0, 0, 220, 3), Prose(0, 3, 150, 3),
         Text("People crossed it with dry feet, and I", 0, 6 * kLine), Prose(0, 7, 150, 2),
@@ -77,7 +84,7 @@ TEST(Insets, AreReadByThemselves) {
   for (const auto& [name, blocks, is_inset, is_one_zone, picture] : kCases) {
     SCOPED_TRACE(name);
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 420, .height = 180, .margin = kMargin, .dpi = kDpi}, blocks);
+        testkit::DrawPage({.width = 420, .height = 210, .margin = kMargin, .dpi = kDpi}, blocks);
     const testkit::ZonedPage page(text.image);
     if (is_one_zone) {
       page.AddPageZone();

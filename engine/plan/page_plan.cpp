@@ -300,6 +300,7 @@ class Planner {
           rows.begin() + static_cast<ptrdiff_t>(std::min(i + kFarthestRow + 1, rows.size())));
       for (const TextCell& cell : rows[i]) {
         const EngineVector<WordSpace> spaces = SpacesIn(cell);
+        const int32_t size = std::max(size_, cell.size);  // headlines have wide spaces
         for (const WordSpace& space : spaces) {
           const auto width = [](const WordSpace& other) {
             return other.gap.right - other.gap.left;
@@ -307,8 +308,8 @@ class Planner {
           const auto is_narrow = [&](const WordSpace& other) {
             return 3 * width(other) <= 2 * width(space);
           };
-          if (width(space) < kNarrowestGap * size_ ||
-              (width(space) < kWide * size_ && std::ranges::none_of(spaces, is_narrow))) {
+          if (width(space) < kNarrowestGap * size ||
+              (width(space) < kWide * size && std::ranges::none_of(spaces, is_narrow))) {
             continue;
           }
           const auto begins_there = [&](const TextCells& row) {

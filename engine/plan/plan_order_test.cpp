@@ -27,6 +27,7 @@ class PlanOrder : public testing::Test {
 TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
   const char* const kText =
       "The river had been low\nall summer, and by the\nend of August the ferry";
+  constexpr double kTheOld = 107;  // as wide in the headline
   const struct {
     const char* name;
     std::vector<TextBlock> blocks;
@@ -59,6 +60,17 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
         {.runs = {{kText}}, .top = 80, .width = 150},
         {.runs = {{kText}}, .left = 200, .top = 80, .width = 150}},
        {3, 1, 2},
+       true},
+      {"a headline whose second word begins above a column",
+       {{.runs = {{kText}}, .width = 150},
+        {.runs = {{kText}}, .left = 200, .width = 150},
+        {.runs = {{"The old ferry", {.points = 32}}},
+         .left = 200 - kTheOld,
+         .top = 50,
+         .width = 200},
+        {.runs = {{kText}}, .top = 90, .width = 150},
+        {.runs = {{kText}}, .left = 200, .top = 90, .width = 150}},
+       {5, 1, 3, 2, 4},
        true},
       {"blocks that no blank space parts",
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},

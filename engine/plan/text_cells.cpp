@@ -190,6 +190,7 @@ class CellMaker {
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
     cell_.ends_in_colon = EndsInColon();
+    cell_.ends_in_stop = !cell_.ends_in_colon && EndsInStop();
     cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
     letters_.clear();
@@ -227,6 +228,15 @@ class CellMaker {
     if (!is_low || 2 * digit.Height() <= cell_.size) return false;
     EngineVector<int32_t> heights = HeightsOf(word);
     return IsFigure(heights);
+  }
+
+  // A dot on the baseline, perhaps before a quotation mark.
+  bool EndsInStop() const {
+    if (letters_.size() < 2) return false;
+    const auto is_stop = [this](const Rect& mark) {
+      return IsDot(mark, cell_.size) && 8 * std::abs(mark.bottom - cell_.baseline) <= cell_.size;
+    };
+    return is_stop(letters_.back()) || is_stop(letters_[letters_.size() - 2]);
   }
 
   // Two dots, one above the other.
@@ -285,6 +295,7 @@ TextCells LinesOf(TextCells cells) {
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
     line.ends_in_colon = cell.ends_in_colon;
+    line.ends_in_stop = cell.ends_in_stop;
     line.ends_in_reference = cell.ends_in_reference;
     line.ends_in_blank = cell.ends_in_blank;
     line.holds_leader |= cell.holds_leader;
@@ -508,13 +519,13 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestProse = 9, kShortestVerse = 8;
-  constexpr ptrdiff_t kFewestNarrow = 6;
+  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestVerse = 8;
+  constexpr ptrdiff_t kFewestOpen = 10;  // lines without an end
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
   ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0,
-            blanks = 0;
+            blanks = 0, stops = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure;
@@ -523,6 +534,7 @@ TextColumn::TextColumn(TextCells all)
     words += line->words;
     led += line->holds_leader;
     blanks += line->ends_in_blank;
+    stops += line->ends_in_stop && HasRoom(line - lines.begin());
     width += line->box.Width();
     justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
     const auto next = std::next(line);
@@ -538,14 +550,24 @@ TextColumn::TextColumn(TextCells all)
   holds_blanks = 2 * blanks > size();
   const bool is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
-  // Few lines of cells may be full by chance.
-  const bool is_narrow_prose =
-      size() >= kFewestNarrow && length >= kShortestProse && 3 * full >= 2 * size();
+  // Other short lines may be full by chance, but have no stops at their ends. A paragraph may be
+  // longer than its column.
+  const ptrdiff_t of_prose = CountLinesOfProse();
+  const bool is_prose =
+      words >= 2 * size() &&
+      (stops > 0 ? 10 * of_prose >= 7 * size()
+                 : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
-               (length >= kLongLine || (is_narrow_prose && !holds_figures));
+               (length >= kLongLine || is_prose);
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
+}
+
+ptrdiff_t TextColumn::CountLinesOfProse() const {
+  ptrdiff_t count = 0;
+  for (ptrdiff_t i = 0; i < size(); ++i) count += !HasRoom(i) || lines[i].ends_in_stop;
+  return count;
 }
 
 // As the rows of a table are, whose gaps stand below one another. Those of justified prose don't.
@@ -590,10 +612,15 @@ bool TextColumn::IsFlushRight() const {
   return is_ragged || StartsAlike();
 }
 
+// For the next word.
+bool TextColumn::HasRoom(ptrdiff_t line) const {
+  return line + 1 >= size() ||
+         lines[line].box.right + letter_size / 4 + lines[line + 1].first_word.Width() <= box.right;
+}
+
 bool TextColumn::IsFull(ptrdiff_t line) const {
   constexpr int32_t kFewestWords = 3;
-  if (line + 1 >= size() || lines[line].words < kFewestWords) return false;
-  return lines[line].box.right + letter_size / 4 + lines[line + 1].first_word.Width() > box.right;
+  return lines[line].words >= kFewestWords && !HasRoom(line);
 }
 
 // A word without tall letters looks smaller than it is.

@@ -28,6 +28,7 @@ struct TextCell {
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
   bool ends_in_colon = false;
+  bool ends_in_stop = false;
   bool ends_in_reference = false;  // "York, 12", as in an index
   bool ends_in_blank = false;      // to be filled in, before the line goes on
   bool holds_leader = false;       // to a page number
@@ -74,6 +75,9 @@ struct TextColumn {
   ptrdiff_t size() const { return std::ssize(lines); }
   // Whether the line ends where the next word doesn't fit.
   bool IsFull(ptrdiff_t line) const;
+  // How many of its lines are full, with however few words, or end in a full stop: nearly all of
+  // prose.
+  ptrdiff_t CountLinesOfProse() const;
   bool HasRowWith(const TextCell& line) const;
   // How many of its lines stand beside one of `other`.
   ptrdiff_t CountRowsWith(const TextColumn& other) const;
@@ -95,6 +99,7 @@ struct TextColumn {
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:
+  bool HasRoom(ptrdiff_t line) const;
   bool IsOfCells() const;
   bool StartsAlike() const;
   bool IsFlushRight() const;

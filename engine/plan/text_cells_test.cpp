@@ -125,5 +125,21 @@ TEST(TextCells, JustifiedProseHasWideGaps) {
   }
 }
 
+// However short they are. Names may all be about as long as one another.
+TEST(TextCells, LinesOfProseAreFullOrEndInAStop) {
+  const struct {
+    const char* text;
+    bool is_running;
+  } kCases[] = {
+      {"The old ferry was\nfull of salt and\ncrates that nobody\nhad paid for.\nIt never left.",
+       true},
+      {"Theodore Marsh\nAnn Wetherby\nTom Hollis\nMartha Berg\nJohn Winter", false}};
+  for (const auto& [text, is_running] : kCases) {
+    const testkit::ZonedPage page(testkit::DrawText(text).image);
+    page.AddPageZone();
+    EXPECT_EQ(TextColumn(FindTextCells()).is_running, is_running) << text;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
