@@ -100,7 +100,15 @@ void RemovePrintedGround(PaperLight* light) {
     }
   }
   light->is_uneven = kMuch * in_shade > paper.width * paper.height;
-  light->has_dark_ground = kMuch * printed > paper.width * paper.height;
+  light->has_grounds = kMuch * printed > paper.width * paper.height;
+}
+
+// Coloured paper, or panels that don't have to be dark.
+bool HasColouredPaper(Pix* map) {
+  constexpr l_int32 kNearlyWhite = 234;
+  constexpr int64_t kLeast = 20;  // a part of the page
+  const PixPointer coloured = DarkerThan(map, kNearlyWhite);
+  return kLeast * CountPixels(coloured.get()) >= int64_t{pixGetWidth(map)} * pixGetHeight(map);
 }
 
 constexpr int32_t kTileWidth = 10, kTileHeight = 15;  // smaller than a word
@@ -193,7 +201,9 @@ PaperLight LightOf(Pix* grey) {
   Pix* const map = light.map.get();
   if (pixFillMapHoles(map, pixGetWidth(map), pixGetHeight(map), L_FILL_BLACK) != 0) {
     light.map = nullptr;
+    return light;
   }
+  light.has_grounds |= HasColouredPaper(map);
   return light;
 }
 

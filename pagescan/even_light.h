@@ -18,8 +18,8 @@ PixPointer WellExposed(PixPointer grey);
 
 struct PaperLight {
   PixPointer map;  // how bright the paper is, a pixel for some of the page's; null without paper
-  bool is_uneven = false;        // shadows lie on the page
-  bool has_dark_ground = false;  // large parts of it are no paper
+  bool is_uneven = false;    // shadows lie on the page
+  bool has_grounds = false;  // large parts of it are darker than white paper
 };
 // Pale strokes don't count as paper. They do for pixBackgroundNorm(), which costs the small letters
 // of a screen a quarter more mistakes.

@@ -9,28 +9,12 @@
 #include <cstdlib>
 #include <vector>
 
+#include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
-
-constexpr int32_t kLight = 218;  // a grey, where paper has kPaper
-
-// Nothing stands out from paper that is nearly white.
-bool HasColouredPaper(Pix* map) {
-  constexpr l_int32 kNearlyWhite = 255 * kPaper / kLight;
-  constexpr int64_t kLeast = 20;  // a part of the page
-  const PixPointer coloured = DarkerThan(map, kNearlyWhite);
-  return kLeast * CountPixels(coloured.get()) >= int64_t{pixGetWidth(map)} * pixGetHeight(map);
-}
-
-// Heavy letters fill whole tiles of the map, and pass for paper there.
-PaperLight BehindLetters(const PaperLight& light) {
-  constexpr l_int32 kAcross = 9, kDown = 7;  // tiles
-  return {.map = Checked(pixOpenGray(light.map.get(), kAcross, kDown)),
-          .is_uneven = light.is_uneven};
-}
 
 struct Row {
   int32_t letters = 0;
@@ -98,17 +82,6 @@ bool IsOnEvenPaper(const Row& row, Pix* even) {
     (grey > usual ? lighter : darker) += count * std::abs(grey - usual);
   }
   return 2 * paper > pixels && 4 * darker < lighter;
-}
-
-// What is as light as the letters becomes black.
-void Darken(const Row& row, Pix* even) {
-  int32_t lightest = kLight;
-  ForEachPixel(row, even,
-               [&](l_uint32*, int32_t, int32_t grey) { lightest = std::max(lightest, grey); });
-  ForEachPixel(row, even, [&](l_uint32* pixels, int32_t x, int32_t grey) {
-    if (grey <= kPaper) return;
-    SET_DATA_BYTE(pixels, x, kPaper * (lightest - grey) / (lightest - kPaper));
-  });
 }
 
 // How bright the ground is at each tile of a picture, be it paper, a panel or the table. Letters
@@ -198,6 +171,25 @@ bool IsDarkPrint(const Row& row, Pix* letters, Pix* even) {
          print / print_pixels + kLeastContrast < others / other_pixels;
 }
 
+// Whether the ground is paper as far as it reaches. Where its light wasn't told well, it has grain
+// as dark as ink.
+bool IsEvenPaper(const Ground& ground, const std::vector<bool>& tiles, Pix* grey, Pix* even) {
+  constexpr int32_t kDark = kPaper * 3 / 4;  // a grey
+  constexpr int32_t kMostApart = 15;         // percent of the ground; other greys may be print
+  constexpr int64_t kMostGrain = 50;         // a part of its pixels
+  const PixRows from(grey), to(even);
+  int64_t pixels = 0, grain = 0;
+  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
+      if (!tiles[static_cast<size_t>(ground.TileAt(x, y))]) continue;
+      ++pixels;
+      const int32_t usual = ground.At(x, y), own = GET_DATA_BYTE(from[y], x);
+      grain += GET_DATA_BYTE(to[y], x) < kDark && 100 * std::abs(own - usual) <= kMostApart * usual;
+    }
+  }
+  return kMostGrain * grain <= pixels;
+}
+
 // How many times as light as its ground the print of a row is, which is the same in any light.
 double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
   constexpr size_t kLighter = 20;  // a part of the pixels; the edges of letters are darker
@@ -241,12 +233,24 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
   const Ground ground(grey);
   const PixPointer letters = LighterThan(ground, grey);
   std::vector<Row> rows = RowsOnEvenPaper(letters.get(), grey);
-  std::erase_if(rows, [&](const Row& row) { return IsDarkPrint(row, letters.get(), even); });
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
     const auto others = std::ranges::partition(rows, [&](const Row& row) {
       return tiles[static_cast<size_t>(ground.TileAt(row.MiddleX(), row.MiddleY()))];
     });
+    // A ground is larger than its print. Tiles at the edge of one have no ground around them.
+    int64_t print = 0;
+    for (auto row = rows.begin(); row != others.begin(); ++row) {
+      print += int64_t{row->right - row->left} * (row->bottom - row->top);
+    }
+    const bool is_edge = std::ranges::count(tiles, true) * Ground::kTile * Ground::kTile < print;
+    const bool is_dark = std::all_of(rows.begin(), others.begin(), [&](const Row& row) {
+      return IsDarkPrint(row, letters.get(), even);
+    });
+    if (is_edge || (is_dark && IsEvenPaper(ground, tiles, grey, even))) {
+      rows.erase(rows.begin(), others.begin());
+      continue;
+    }
     std::vector<double> lightness;
     for (auto row = rows.begin(); row != others.begin(); ++row) {
       lightness.push_back(LightnessOf(*row, ground, grey));
@@ -255,20 +259,6 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
     const auto middle = lightness.begin() + std::ssize(lightness) / 2;
     std::ranges::nth_element(lightness, middle);
     TurnLightPrint(ground, tiles, std::max(*middle, kLeastLightness), grey, even);
-  }
-}
-
-void DarkenLightLetters(Pix* grey, const PaperLight& light, Pix* even) {
-  constexpr int32_t kAcross = 30, kDown = 45;  // pixels; so far letters change the light
-  if (!light.map || !HasColouredPaper(light.map.get())) return;
-  const PixPointer behind = EvenlyLit(grey, BehindLetters(light));
-  const PixPointer others = DarkerThan(behind.get(), kLight);
-  const PixPointer letters = Checked(pixInvert(nullptr, others.get()));
-  const std::vector<Row> rows = RowsOnEvenPaper(letters.get(), behind.get());
-  for (const Row& row : rows) Darken(row, behind.get());
-  for (const Row& row : rows) {
-    const auto& [count, left, top, right, bottom] = row.Grown(kAcross, kDown, even);
-    pixRasterop(even, left, top, right - left, bottom - top, PIX_SRC, behind.get(), left, top);
   }
 }
 

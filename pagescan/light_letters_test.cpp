@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "pagescan/even_light.h"
 #include "pagescan/page_scan.h"
 #include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
@@ -72,6 +73,27 @@ TEST(LightLetters, OnPanelWithoutEdgeAreInkAsDarkOnesBeside) {
   const int64_t dark = DarkPixels(even.get(), middle, 2 * middle);
   ASSERT_GT(dark, 1000);
   EXPECT_NEAR(DarkPixels(even.get(), 0, middle), dark, dark / 10);
+}
+
+// Where a panel was taken for paper, its grain was lit up.
+TEST(LightLetters, StandOutFromGrain) {
+  constexpr int32_t kMargin = 150;
+  constexpr l_uint32 kPanel = 70, kPrint = 170;
+  const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
+  const PixPointer page =
+      Checked(pixCreate(words.width + 2 * kMargin, words.height + 2 * kMargin, 8));
+  const PixPointer even = Checked(pixCreateTemplate(page.get()));
+  for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(page.get()); ++x) {
+      const int32_t column = x - kMargin, row = y - kMargin;
+      const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
+                            words.Get(column, row);
+      pixSetPixel(page.get(), x, y, is_print ? kPrint : kPanel);
+      pixSetPixel(even.get(), x, y, is_print ? 0 : (x + y) % 4 == 0 ? 90 : kPaper);
+    }
+  }
+  DarkenPrintOnPanels(page.get(), even.get());
+  EXPECT_EQ(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount());
 }
 
 }  // namespace

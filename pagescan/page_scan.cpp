@@ -95,14 +95,13 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;
-  if (has_shadows || light.has_dark_ground) as_lit = Checked(pixClone(picture.get()));
+  if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) picture = EvenlyLit(picture.get(), light);
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   PixPointer even = EvenlyLit(picture.get(), light);
-  DarkenLightLetters(picture.get(), light, even.get());
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
   as_lit.reset();
   picture = std::move(even);

@@ -168,7 +168,7 @@ bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
 
 // Where letters stand out from a dark ground.
 PixPointer LightPrint(const Squares& small) {
-  constexpr int32_t kGround = 70;  // percent of its print, at most
+  constexpr int32_t kGround = 76;  // percent of its print, at most
   constexpr int32_t kLeast = 20, kWhite = 255;
   constexpr int32_t kWord = 3;  // squares; what is narrower may be a spark on the table
   PixPointer print = Checked(pixCreateTemplate(small.lightest.get()));
@@ -189,6 +189,7 @@ PixPointer LightPrint(const Squares& small) {
 std::optional<PictureCorners> WithDarkPanels(const Squares& small, const PictureCorners& corners) {
   constexpr double kWidest = 2;     // for one of the rest; farther off, its sides tell too little
   constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
+  constexpr int32_t kLeast = 1000;  // a part of what is outside; less print are sparks on the table
   Pix* const contrast = small.contrast.get();
   const PixPointer light_print = LightPrint(small);
   double left = 0, right = 1, top = 0, bottom = 1;
@@ -196,11 +197,14 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
     if (place < -kMargin) first = std::min(first, place - kMargin);
     if (place > 1 + kMargin) last = std::max(last, place + kMargin);
   };
-  ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
+  int32_t print = 0;
+  const int32_t outside = ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
     const auto [across, down] = place;
+    ++print;
     if (down > 0 && down < 1) reach(across, left, right);
     if (across > 0 && across < 1) reach(down, top, bottom);
   });
+  if (kLeast * print < outside) left = top = 0, right = bottom = 1;
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
   const PictureMap from_sheet = PictureMap::OfCorners(1, 1, corners);
   const PictureCorners all = {from_sheet({left, top}), from_sheet({right, top}),
@@ -357,11 +361,9 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
     points += sides[i]->points;
   }
   if (points < kSeenOfAll * around) return std::nullopt;
-  if (HasPrintOutside(small.contrast.get(), corners)) {
-    const std::optional<PictureCorners> all = WithDarkPanels(small, corners);
-    if (!all) return std::nullopt;
-    corners = *all;
-  }
+  const std::optional<PictureCorners> all = WithDarkPanels(small, corners);
+  if (!all) return std::nullopt;
+  corners = *all;
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {
     x += 0.5 + std::copysign(kWithinEdge, middle.x - x);

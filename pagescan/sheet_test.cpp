@@ -137,7 +137,7 @@ TEST(Sheet, MayGoOnBeyondThePicture) {
 TEST(Sheet, HasADarkPanelWithLightLetters) {
   constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
   constexpr uint32_t kPanelGrey = 70;
-  constexpr float kShade = 0.55f;
+  constexpr float kShade = 0.35f;
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
   const PixPointer sheet = SheetWithText();
   for (int32_t y = 0; y < kPanelHeight; ++y) {
