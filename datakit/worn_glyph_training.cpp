@@ -33,6 +33,7 @@ struct Task {
   int epochs;
   int examples;
   int of_books;  // in worn print
+  int old_style;
 };
 
 Task LetterTask() {
@@ -48,7 +49,8 @@ Task LetterTask() {
       .hidden = 120,
       .epochs = 12,
       .examples = 130'000,
-      .of_books = 170'000};
+      .of_books = 170'000,
+      .old_style = 0};
 }
 
 // Signs that stand in numbers must be left as they are.
@@ -68,7 +70,8 @@ Task DigitTask() {
           .hidden = 120,
           .epochs = 20,
           .examples = 250'000,
-          .of_books = 0};
+          .of_books = 0,
+          .old_style = 80'000};
 }
 
 // Many a typewriter's 3 has a flat top, as this letter.
@@ -90,16 +93,17 @@ ByteMap CutOut(const DrawnText& drawn, const PageImage& print) {
   return testkit::GlyphFromImage(print.Crop({left, core.top, right, core.bottom}));
 }
 
-// How far edges stray at most, and how much the ink's spread changes within a letter.
-struct Edges {
+struct Print {
+  // How far edges stray at most, and how much the ink's spread changes within a letter.
   double roughness = 0.28, unevenness = 0.4;
+  bool old_style = false;  // figures; see testkit::TextStyle
 };
 
 // Calls use(input, answer) for about `count` characters of the fonts, from small print at 150 dots
 // an inch to large type at 300, from broken to filled in.
 template <typename Use>
 void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts, int count, Use use,
-                  Edges edges = {}) {
+                  const Print& print = {}) {
   constexpr int kPerFont = 10, kMargin = 4;
   constexpr double kPointsPerInch = 72, kSmallestEm = 18, kLargestEm = 36;
   Random random(1);
@@ -109,7 +113,8 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
     Font font({.font = file,
                .points = kPointsPerInch,
                .stretch = random.Between(0.9, 1.4),
-               .weight = random.Between(-0.02, 0.05) * kPointsPerInch},
+               .weight = random.Between(-0.02, 0.05) * kPointsPerInch,
+               .old_style = print.old_style},
               em);
     for (int k = 0; k < kPerFont; ++k) {
       std::u32string text, printed;
@@ -125,8 +130,8 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
       const testkit::Wear wear = {
           .blur = random.Between(0.4, 0.9),
           .spread = random.Between(task.least_spread, task.most_spread) * em / 24,
-          .roughness = random.Between(0.08, edges.roughness),
-          .unevenness = random.Between(0, edges.unevenness),
+          .roughness = random.Between(0.08, print.roughness),
+          .unevenness = random.Between(0, print.unevenness),
           .patch = 15};
       const ByteMap glyph = CutOut(drawn, Worn(drawn.ink, wear, random.Below(1U << 31)));
       if (!glyph.IsEmpty()) use(WornGlyphInput(glyph), task.answer_for(text[1]));
@@ -151,12 +156,13 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
 }
 
 void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
-  constexpr Edges kWornEdges = {.roughness = 0.45, .unevenness = 0.9};
+  constexpr Print kWorn = {.roughness = 0.45, .unevenness = 0.9};
   const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
   Examples examples(kWornGlyphInputs);
   const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
   DrawExamples(task, fonts, task.examples, add);
-  DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWornEdges);
+  DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWorn);
+  DrawExamples(task, Upright(OldStyleFonts()), task.old_style, add, {.old_style = true});
   report << examples.size() << " examples" << std::endl;
 
   const testkit::Network network =

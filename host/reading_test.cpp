@@ -603,7 +603,6 @@ TEST(Reading, FormsKeepTheirBlanks) {
   DorvaneQuit();
 }
 
-// A long dash is thinner for its length than any other character.
 // Their 1 is as low as an x, their 0 is an o, and others reach below the line.
 TEST(Reading, OldStyleFiguresMakeNumbers) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -619,6 +618,7 @@ TEST(Reading, OldStyleFiguresMakeNumbers) {
   DorvaneQuit();
 }
 
+// A long dash is thinner for its length than any other character.
 TEST(Reading, DashesDoNotGetLost) {
   SetHostDataFolder(testkit::SourcePath("data"));
   for (const int dpi : {200, 300, 600}) {

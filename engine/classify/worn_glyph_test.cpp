@@ -9,10 +9,13 @@
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
+#include "testkit/page_image.h"
 #include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
+
+using testkit::PageImage;
 
 // As a ribbon prints them that fills narrow openings.
 ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
@@ -55,6 +58,42 @@ TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
     wrong += BestDigit(VoteForDigits(Typed(kFlatThree, "DejaVu Sans Mono", seed))) != 3;
   }
   EXPECT_LE(wrong, digits / 50);
+}
+
+// They are narrow and have long tails.
+TEST_F(WornGlyphs, FiguresThatHangBelowTheLineAreDigits) {
+  const PageImage three = PageImage::FromText({
+      "####.",
+      "#####",
+      "...##",
+      "...##",
+      "...##",
+      "..##.",
+      ".##..",
+      "####.",
+      ".###.",
+      "..##.",
+      "..##.",
+      "..##.",
+      ".###.",
+      "##...",
+  });
+  const PageImage five = PageImage::FromText({
+      ".......#",
+      "..#####.",
+      ".##..##.",
+      "###.....",
+      ".###....",
+      "..###...",
+      "...##...",
+      "...##...",
+      "...##...",
+      "..##....",
+      "..##....",
+      "##......",
+  });
+  EXPECT_EQ(BestDigit(VoteForDigits(testkit::GlyphFromImage(three))), 3);
+  EXPECT_EQ(BestDigit(VoteForDigits(testkit::GlyphFromImage(five))), 5);
 }
 
 TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
