@@ -8,6 +8,7 @@
 
 #include "pagescan/light_print.h"
 #include "pagescan/panels.h"
+#include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -23,16 +24,29 @@ l_int32 GroundOf(Pix* smooth, const PixPart& area) {
   return GreyOfInk(smooth, area.mask.get(), 0.5f);
 }
 
+// The pixels that differ from the one before them in their row.
+PixPointer ChangesIn(Pix* ink) {
+  PixPointer changes = Checked(pixCreateTemplateNoInit(ink));
+  const PixRows from(ink), to(changes.get());
+  const int32_t words = pixGetWpl(ink);
+  for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
+    const uint32_t* const row = from[y];
+    uint32_t* const into = to[y];
+    into[0] = row[0] ^ row[0] >> 1;
+    for (int32_t i = 1; i < words; ++i) {
+      into[i] = row[i] ^ (row[i] >> 1 | row[i - 1] << 31);
+    }
+  }
+  return changes;
+}
+
 // Where ink and paper change so often that no print could stand there, with the letters among that.
 // One pixel stands for a cell.
 constexpr int32_t kCell = 16;
 PixPointer DottedCells(Pix* ink) {
   constexpr int32_t kLeast = 2, kLetter = 9;  // cells
-  const PixPointer changes = Checked(pixCopy(nullptr, ink));
-  pixRasterop(changes.get(), 1, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC ^ PIX_DST, ink, 0,
-              0);
   // All blocks of 4 x 4 pixels in a cell have a change.
-  PixPointer cells = SolidCells(InkedCells(changes.get()).get());
+  PixPointer cells = SolidCells(InkedCells(ChangesIn(ink).get()).get());
   cells = Checked(pixOpenBrick(nullptr, cells.get(), kLeast, kLeast));
   return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
 }

@@ -3,11 +3,12 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <bit>
+#include <cstdint>
 #include <initializer_list>
 #include <iterator>
 #include <utility>
 
-#include "ipcore/ip_row_scan.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -52,16 +53,25 @@ double PiecesPerLetter(const std::vector<ShapeBox>& shapes, int32_t text_height)
 // How much of the ink stands in strokes of 1 or 2 pixels. Dust is as thin, but weighs little beside
 // letters.
 double ShareOfThinStrokes(Pix* ink) {
-  constexpr int32_t kThin = 2;
-  const IpRun columns = {0, pixGetWidth(ink) - 1};
-  int64_t pixels = 0, thin = 0;
+  pixSetPadBits(ink, 0);
+  const PixRows rows(ink);
+  const int32_t words = pixGetWpl(ink);
+  int64_t pixels = 0, thick = 0;
   for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
-    IpVisitRuns(PixRow(ink, y), columns, true, [&](IpRun run) {
-      pixels += run.Length();
-      thin += run.Length() <= kThin ? run.Length() : 0;
-    });
+    const uint32_t* const row = rows[y];
+    for (int32_t i = 0; i < words; ++i) {
+      if (row[i] == 0) continue;
+      // With two pixels on each side.
+      const uint64_t before = i > 0 ? row[i - 1] & 3 : 0;
+      const uint64_t behind = i + 1 < words ? row[i + 1] >> 30 : 0;
+      const uint64_t here = before << 34 | uint64_t{row[i]} << 2 | behind;
+      const uint64_t within = here & here << 1 & here >> 1;  // a stroke of 3 or more
+      const uint64_t of_thick = within | within << 1 | within >> 1;
+      pixels += std::popcount(row[i]);
+      thick += std::popcount(static_cast<uint32_t>(of_thick >> 2));
+    }
   }
-  return static_cast<double>(thin) / static_cast<double>(std::max<int64_t>(pixels, 1));
+  return static_cast<double>(pixels - thick) / static_cast<double>(std::max<int64_t>(pixels, 1));
 }
 
 // Draws the ink once more for each step, moved by it.

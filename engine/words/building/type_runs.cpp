@@ -256,8 +256,8 @@ struct PlaceStep {
   double reach;  // more than 0 where letters touch
   double off;    // how far the other one stands beside its place
 };
-PlaceStep StepInPlaces(const Character& from, const Character& to, double pitch) {
-  const double reach = ReachOf(from.box, pitch) + ReachOf(to.box, pitch);
+// `reach` is that of both, which the caller knows as it goes from one to the next.
+PlaceStep StepInPlaces(const Character& from, const Character& to, double reach, double pitch) {
   const double places = (CentreOf(to.box) - CentreOf(from.box)) / pitch - reach;
   const double whole = std::floor(places + 0.5);
   if (whole < 1) return {0, 0, 0};
@@ -282,7 +282,7 @@ class TypedWords {
   void MeasureHeight();
   std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
-  double MisfitInPlaces(size_t character, double pitch) const;
+  double MisfitInPlaces(size_t character, double reach, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
@@ -333,11 +333,12 @@ void TypedWords::MeasureHeight() {
 
 // Marks often stand to one side in their places. A comma of prose stands nearer to the letter
 // before it, though what follows may keep the pitch by chance. Both of "][" may.
-double TypedWords::MisfitInPlaces(size_t character, double pitch) const {
+double TypedWords::MisfitInPlaces(size_t character, double reach, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
   constexpr double kWidestAside = 0.18, kOfBracket = 0.09, kIsAside = 2.2;
   constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
-  const PlaceStep places = StepInPlaces(characters_[character - 1], characters_[character], pitch);
+  const PlaceStep places =
+      StepInPlaces(characters_[character - 1], characters_[character], reach, pitch);
   if (places.whole < 1) return kIsBroken;
   if (places.whole > 3) return kColumnsPart;
   const Step& step = steps_[character];
@@ -360,10 +361,14 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
   EngineVector<std::pair<bool, bool>> changes(steps_.size());
+  double reach_before = ReachOf(characters_[0].box, pitch);
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
-    const double placed = step.may_be_typed ? MisfitInPlaces(i, pitch) - rarely_by_chance
-                                            : std::numeric_limits<double>::infinity();
+    const double reach = ReachOf(characters_[i].box, pitch);
+    const double placed = step.may_be_typed
+                              ? MisfitInPlaces(i, reach_before + reach, pitch) - rarely_by_chance
+                              : std::numeric_limits<double>::infinity();
+    reach_before = reach;
     const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
     all_prose += step.in_prose;
     in_prose += step.in_prose;
@@ -426,8 +431,9 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type,
   double count = 0, place_sum = 0, centres = 0, place_squares = 0, products = 0;
   for (size_t i = first; i < end; ++i) {
     if (i > first) {
-      places.push_back(places.back() +
-                       StepInPlaces(characters_[i - 1], characters_[i], pitch).Places());
+      const Character &before = characters_[i - 1], &here = characters_[i];
+      const double reach = ReachOf(before.box, pitch) + ReachOf(here.box, pitch);
+      places.push_back(places.back() + StepInPlaces(before, here, reach, pitch).Places());
     }
     const double place = places.back(), centre = CentreOf(characters_[i].box);
     ++count;

@@ -41,14 +41,14 @@ std::string BarsAndDots(const Letter& letter) {
     } else if (reach > 0) {
       const bool is_central = 4 * std::abs(row.first + row.last - middle) <= width;
       if (5 * reach > 2 * width || !is_central) {
-        ++others;
+        if (8 * ++others > static_cast<int>(rows.size())) return "";
         continue;
       }
       part = '.';
     }
     if (!parts.ends_with(part)) parts += part;
   }
-  return 8 * others <= static_cast<int>(rows.size()) ? parts : "";
+  return parts;
 }
 
 // White beside its stem from the top down to where the bowl of a p is long closed. Further right,
