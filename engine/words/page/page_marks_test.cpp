@@ -37,14 +37,15 @@ class PageMarks : public testing::Test {
   // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
   // it should, and colons twice as many. The tails may have only so many rows of `gap`, and go on
   // below it.
-  static std::string Read(std::string text, int rest, int stray = 0, int gap = 0) {
+  static std::string Read(std::string text, int rest, int stray = 0, int gap = 0,
+                          int x_height = 20) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
     for (size_t i = 0; i < text.size(); ++i) {
       if (text[i] == '~') text.erase(i, 1), worn.push_back(count);
       count += text[i] != ' ';
     }
-    testkit::TextPage page = testkit::DrawText(text);
+    testkit::TextPage page = testkit::DrawText(text, {}, 15 * x_height);
     CurrentPage() = {.data = page.image.Row(0),
                      .stride = static_cast<int32_t>(page.image.stride),
                      .width = page.image.width,
@@ -52,7 +53,7 @@ class PageMarks : public testing::Test {
     DrawnLine line(page);
     line.ReadTruly(page);
     TextLineRec& record = line.record();
-    record.references.x_height = 20;
+    record.references.x_height = x_height;
     record.estimate = EstimateCreate();
     size_t place = 0, full_stops = 0;
     for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
@@ -173,6 +174,11 @@ TEST_F(PageMarks, TypedMarksStray) {
         "A. Lee, B. Fox and C. Dee saw tea. York was far"}) {
     EXPECT_EQ(Read(text, 0, 2), text);
   }
+}
+
+TEST_F(PageMarks, FullStopsOfSmallPrintMayHangARowOrTwo) {
+  const std::string text = "FIG. 12. CANING OF STEPS";
+  EXPECT_EQ(Read(text, 0, 2, 0, 13), text);
 }
 
 // The small letter behind it begins another paragraph, or an item of a list, however short that is.
