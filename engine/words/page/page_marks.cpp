@@ -29,7 +29,8 @@ struct PageMark {
 
   Rect box = {};
   char reading = 0;
-  double depth = 0;  // of its tail below the baseline, in heights of small letters
+  double x_height = 0;
+  double depth = 0;  // below the baseline, in heights of small letters
   bool has_broken_tail = false;
   double odds = 0;  // by everything
 };
@@ -160,15 +161,14 @@ void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number,
   const bool may_be_comma = in_number == InNumber::kNone && !IsDouble(reading);
   if (has_ink && may_be_comma) dot = WithBrokenTail(dot, line.references.x_height);
   depth += (dot.bottom - box.bottom) / x_height;
-  // A tail also makes the mark higher than wide. What is only lower has none, as in many captions
-  // and on typewriters.
+  // A tail makes the mark higher than wide. What is only lower has none, as on typewriters.
   constexpr double kEdge = 0.1;  // as edges fall between rows
-  const double excess = (dot.Height() - dot.Width()) / x_height;
   g_marks.push_back({.in_number = in_number,
                      .odds_around = odds,
                      .box = box,
                      .reading = reading,
-                     .depth = std::min({depth, (depth + excess) / 2, excess + kEdge}),
+                     .x_height = x_height,
+                     .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge),
                      .has_broken_tail = has_ink && HasGap(dot)});
 }
 
@@ -194,12 +194,11 @@ class Tails {
   Tails() = default;
   explicit Tails(std::span<const PageMark> marks) {
     constexpr double kOfMost = 3;  // counts like so many marks
-    const double least_depth = LeastDepth();
     const int64_t full_stop = FullStopSize(marks);
     double count = kOfMost, sum = kOfMost * depth_, lost = 0, broken = 0, sentences = 0;
     for (const PageMark& mark : marks) {
       const double share = Share(mark.odds);
-      if (mark.depth > least_depth) {
+      if (mark.depth > LeastDepth(mark)) {
         kept_ += share;
         count += share;
         sum += share * mark.depth;
@@ -214,14 +213,18 @@ class Tails {
     lost_ = std::max(lost_, broken);     // where many break, some go
   }
 
-  double Odds(double depth) const {
+  double Odds(const PageMark& mark) const {
     constexpr double kOfDepth = 88, kMost = 7;
     const double least = std::min(2 * std::log(lost_ / kept_), 0.0);
-    return std::clamp(kOfDepth * (depth - LeastDepth()), least, kMost);
+    return std::clamp(kOfDepth * (mark.depth - LeastDepth(mark)), least, kMost);
   }
 
  private:
-  double LeastDepth() const { return 0.3 * depth_; }
+  // In small print a full stop that lies a row or two too low has no tail, either.
+  double LeastDepth(const PageMark& mark) const {
+    constexpr double kPart = 0.3, kRows = 1.6;
+    return std::max(kPart * depth_, kRows / mark.x_height);
+  }
 
   double depth_ = 0.29;
   double lost_ = 0.5, kept_ = 8;
@@ -258,7 +261,7 @@ void FindTails(std::span<PageMark> marks) {
   constexpr int kRounds = 3;
   Tails tails;
   for (int round = 0; round < kRounds; ++round) {
-    for (PageMark& mark : marks) mark.odds = mark.odds_around + tails.Odds(mark.depth);
+    for (PageMark& mark : marks) mark.odds = mark.odds_around + tails.Odds(mark);
     const NumberHabit numbers(marks);
     for (PageMark& mark : marks) mark.odds += numbers.Odds(mark);
     tails = Tails(marks);

@@ -37,14 +37,15 @@ class PageMarks : public testing::Test {
   // if it had one. Returns it as it comes out. Every other full stop lies `stray` rows lower than
   // it should, and colons twice as many. The tails may have only so many rows of `gap`, and go on
   // below it.
-  static std::string Read(std::string text, int rest, int stray = 0, int gap = 0) {
+  static std::string Read(std::string text, int rest, int stray = 0, int gap = 0,
+                          int x_height = 20) {
     std::vector<size_t> worn;  // characters but for blanks
     size_t count = 0;
     for (size_t i = 0; i < text.size(); ++i) {
       if (text[i] == '~') text.erase(i, 1), worn.push_back(count);
       count += text[i] != ' ';
     }
-    testkit::TextPage page = testkit::DrawText(text);
+    testkit::TextPage page = testkit::DrawText(text, {}, 15 * x_height);
     CurrentPage() = {.data = page.image.Row(0),
                      .stride = static_cast<int32_t>(page.image.stride),
                      .width = page.image.width,
@@ -52,7 +53,7 @@ class PageMarks : public testing::Test {
     DrawnLine line(page);
     line.ReadTruly(page);
     TextLineRec& record = line.record();
-    record.references.x_height = 20;
+    record.references.x_height = x_height;
     record.estimate = EstimateCreate();
     size_t place = 0, full_stops = 0;
     for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
@@ -99,7 +100,7 @@ TEST_F(PageMarks, AWornTailHangsLowerThanAFullStop) {
     int rest;                    // of tails, in rows
   } kCases[] = {
       {"Leeds, York~, Bath. Mr. Lee saw hail~, snow; rain~; fog. No wind, no sun. So",
-       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 4},
+       "Leeds, York, Bath. Mr. Lee saw hail, snow; rain; fog. No wind, no sun. So", 3},
       // Without a rest only the words tell.
       {"Leeds~, York. Mr. Lee saw hail~, snow~, etc. and rain. No wind~, no sun",
        "Leeds. York. Mr. Lee saw hail, snow, etc. and rain. No wind, no sun", 0},
@@ -141,9 +142,11 @@ TEST_F(PageMarks, ATailMayBeBroken) {
 
 // Typists strike the bar twice behind a sentence.
 TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
-  const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on ice~,";
-  EXPECT_EQ(Read(worn + " Men ran", 3), "hail, snow, rain, frost, and mist fell on ice, Men ran");
-  EXPECT_EQ(Read(worn + "   Men ran", 3), "hail, snow, rain, frost, and mist fell on ice. Men ran");
+  const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on Leeds~,";
+  EXPECT_EQ(Read(worn + " 12 men ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds, 12 men ran");
+  EXPECT_EQ(Read(worn + "  12 men ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds. 12 men ran");
 }
 
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
@@ -152,7 +155,7 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
     const char *printed, *read;
     int rest;
   } kCases[] = {
-      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 3},
+      {"Paid 1~,150.00 by hand", "Paid 1,150.00 by hand", 2},
       {"Paid 1,150~.00 by hand", "Paid 1,150.00 by hand", 0},
       {"Paid 1.150~,00 by hand", "Paid 1.150,00 by hand", 3},
       {"Sums 21.29 34.50 18.70 66.10 51.05 22~.40", "Sums 21.29 34.50 18.70 66.10 51.05 22.40", 0},
@@ -165,13 +168,17 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 
-// They hang as low as worn commas, but are no higher than wide.
-TEST_F(PageMarks, TypedMarksAndThoseOfCaptionsStray) {
+TEST_F(PageMarks, TypedMarksStray) {
   for (const char* text :
        {"A. Lee, B. Fox, C. Dee, D. May and E. Roe saw: tea. York was far. So. It",
-        "A. Lee, B. Fox and C. Dee saw tea. York was far", "FIG. 12. CANING OF STEPS"}) {
+        "A. Lee, B. Fox and C. Dee saw tea. York was far"}) {
     EXPECT_EQ(Read(text, 0, 2), text);
   }
+}
+
+TEST_F(PageMarks, FullStopsOfSmallPrintMayHangARowOrTwo) {
+  const std::string text = "FIG. 12. CANING OF STEPS";
+  EXPECT_EQ(Read(text, 0, 2, 0, 13), text);
 }
 
 // The small letter behind it begins another paragraph, or an item of a list, however short that is.
