@@ -195,18 +195,18 @@ bool AreInRows(const TextColumn& heads, const TextColumn& text,
          });
 }
 
-// Whether lines begin, end or have their middles below one another, as those of a column do. What
-// goes on behind a blank stands anywhere.
+// Whether lines begin, end or have their middles at a place or two, as those of a column do: some
+// may be indented. What goes on behind a blank stands anywhere.
 bool IsAligned(const TextColumn& column) {
   constexpr ptrdiff_t kFewestLines = 3;  // fewer may be ragged by chance
   if (column.size() < kFewestLines) return true;
   const auto agree = [&column](auto place) {
-    const auto has_like = [&](const TextCell& line) {
-      return std::ranges::any_of(column.lines, [&](const TextCell& other) {
-        return &other != &line && 4 * std::abs(place(line) - place(other)) <= column.letter_size;
-      });
+    const auto is_aligned = [&](const TextCell& line) {
+      return std::ranges::count_if(column.lines, [&](const TextCell& other) {
+               return 4 * std::abs(place(line) - place(other)) <= column.letter_size;
+             }) >= kFewestLines;
     };
-    return 2 * std::ranges::count_if(column.lines, has_like) >= column.size();
+    return AreMost(std::ranges::count_if(column.lines, is_aligned), column.size());
   };
   return agree([](const TextCell& line) { return line.box.left; }) ||
          agree([](const TextCell& line) { return line.box.right; }) ||
