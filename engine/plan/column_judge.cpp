@@ -201,12 +201,16 @@ bool IsAligned(const TextColumn& column) {
   constexpr ptrdiff_t kFewestLines = 3;  // fewer may be ragged by chance
   if (column.size() < kFewestLines) return true;
   const auto agree = [&column](auto place) {
-    const auto is_aligned = [&](const TextCell& line) {
-      return std::ranges::count_if(column.lines, [&](const TextCell& other) {
-               return 4 * std::abs(place(line) - place(other)) <= column.letter_size;
-             }) >= kFewestLines;
-    };
-    return AreMost(std::ranges::count_if(column.lines, is_aligned), column.size());
+    EngineVector<int32_t> places;
+    for (const TextCell& line : column.lines) places.push_back(place(line));
+    std::ranges::sort(places);
+    ptrdiff_t aligned = 0;
+    for (auto first = places.begin(); first != places.end();) {
+      const auto end = std::upper_bound(first, places.end(), *first + column.letter_size / 2);
+      if (end - first >= kFewestLines) aligned += end - first;
+      first = end;
+    }
+    return AreMost(aligned, column.size());
   };
   return agree([](const TextCell& line) { return line.box.left; }) ||
          agree([](const TextCell& line) { return line.box.right; }) ||
@@ -273,9 +277,11 @@ bool ColumnJudge::AreOnSlip(const TextColumn& left, const TextColumn& right) con
 }
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
-// columns that belong to it: where `a` has an empty cell, another of them has the row.
+// columns that belong to it, and `other_table` is `b` with its own: where one has an empty cell,
+// another of them has the row.
 ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
-                                   const TextColumn& b, const EngineVector<TextColumn>& columns,
+                                   const TextColumn& b, const TextColumn& other_table,
+                                   const EngineVector<TextColumn>& columns,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
@@ -287,7 +293,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b)) {
+  if (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table)) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
                                               : Columns("lines that don't agree");
   }
@@ -360,13 +366,13 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
   }
   const TextColumn& a = *nearest;
-  const ColumnVerdict verdict = Compare(table, a, *b, columns, is_of_lists);
+  const ColumnVerdict verdict = Compare(table, a, *b, other_side, columns, is_of_lists);
   if (verdict.reason != kAlike) return verdict;
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (size_t i = 1; i < columns.size(); ++i) {
     if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;
     const ColumnVerdict other =
-        Compare(columns[i - 1], columns[i - 1], columns[i], columns, is_of_lists);
+        Compare(columns[i - 1], columns[i - 1], columns[i], columns[i], columns, is_of_lists);
     if (!other.are_columns) return other;
   }
   return verdict;
