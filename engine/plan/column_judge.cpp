@@ -157,9 +157,10 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
 }
 
 // Whether these are dates or other figures, each level with a line of the text. Headings among them
-// have nothing beside them.
+// have nothing beside them. Dates with names of months stand beside entries, which are no prose.
 bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   constexpr ptrdiff_t kFewestDates = 4;
+  const bool are_entries = 2 * text.CountLinesOfProse() <= text.size();
   ptrdiff_t level = 0;
   for (const TextCell& date : dates.lines) {
     const auto is_beside = [&date](const TextCell& line) {
@@ -168,7 +169,7 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
     const auto is_level = [&date](const TextCell& line) {
       return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
     };
-    if (date.is_figure && std::ranges::any_of(text.lines, is_level)) {
+    if ((date.is_figure || are_entries) && std::ranges::any_of(text.lines, is_level)) {
       ++level;
     } else if (std::ranges::any_of(text.lines, is_beside)) {
       return false;
