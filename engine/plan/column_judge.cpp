@@ -157,9 +157,10 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
 }
 
 // Whether these are dates or other figures, each level with a line of the text. Headings among them
-// have nothing beside them.
+// have nothing beside them. Dates with names of months stand beside entries, which are no prose.
 bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   constexpr ptrdiff_t kFewestDates = 4;
+  const bool are_entries = 2 * text.CountLinesOfProse() <= text.size();
   ptrdiff_t level = 0;
   for (const TextCell& date : dates.lines) {
     const auto is_beside = [&date](const TextCell& line) {
@@ -168,7 +169,7 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
     const auto is_level = [&date](const TextCell& line) {
       return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
     };
-    if (date.is_figure && std::ranges::any_of(text.lines, is_level)) {
+    if ((date.is_figure || are_entries) && std::ranges::any_of(text.lines, is_level)) {
       ++level;
     } else if (std::ranges::any_of(text.lines, is_beside)) {
       return false;
@@ -195,18 +196,22 @@ bool AreInRows(const TextColumn& heads, const TextColumn& text,
          });
 }
 
-// Whether lines begin, end or have their middles below one another, as those of a column do. What
-// goes on behind a blank stands anywhere.
+// Whether lines begin, end or have their middles at a place or two, as those of a column do: some
+// may be indented. What goes on behind a blank stands anywhere.
 bool IsAligned(const TextColumn& column) {
   constexpr ptrdiff_t kFewestLines = 3;  // fewer may be ragged by chance
   if (column.size() < kFewestLines) return true;
   const auto agree = [&column](auto place) {
-    const auto has_like = [&](const TextCell& line) {
-      return std::ranges::any_of(column.lines, [&](const TextCell& other) {
-        return &other != &line && 4 * std::abs(place(line) - place(other)) <= column.letter_size;
-      });
-    };
-    return 2 * std::ranges::count_if(column.lines, has_like) >= column.size();
+    EngineVector<int32_t> places;
+    for (const TextCell& line : column.lines) places.push_back(place(line));
+    std::ranges::sort(places);
+    ptrdiff_t aligned = 0;
+    for (auto first = places.begin(); first != places.end();) {
+      const auto end = std::upper_bound(first, places.end(), *first + column.letter_size / 2);
+      if (end - first >= kFewestLines) aligned += end - first;
+      first = end;
+    }
+    return AreMost(aligned, column.size());
   };
   return agree([](const TextCell& line) { return line.box.left; }) ||
          agree([](const TextCell& line) { return line.box.right; }) ||
@@ -273,9 +278,11 @@ bool ColumnJudge::AreOnSlip(const TextColumn& left, const TextColumn& right) con
 }
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
-// columns that belong to it: where `a` has an empty cell, another of them has the row.
+// columns that belong to it, and `other_table` is `b` with its own: where one has an empty cell,
+// another of them has the row.
 ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
-                                   const TextColumn& b, const EngineVector<TextColumn>& columns,
+                                   const TextColumn& b, const TextColumn& other_table,
+                                   const EngineVector<TextColumn>& columns,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
@@ -287,7 +294,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b)) {
+  if (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table)) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
                                               : Columns("lines that don't agree");
   }
@@ -360,13 +367,13 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
   }
   const TextColumn& a = *nearest;
-  const ColumnVerdict verdict = Compare(table, a, *b, columns, is_of_lists);
+  const ColumnVerdict verdict = Compare(table, a, *b, other_side, columns, is_of_lists);
   if (verdict.reason != kAlike) return verdict;
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (size_t i = 1; i < columns.size(); ++i) {
     if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;
     const ColumnVerdict other =
-        Compare(columns[i - 1], columns[i - 1], columns[i], columns, is_of_lists);
+        Compare(columns[i - 1], columns[i - 1], columns[i], columns[i], columns, is_of_lists);
     if (!other.are_columns) return other;
   }
   return verdict;

@@ -30,7 +30,8 @@ class ColumnJudge {
 
  private:
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
-                        const EngineVector<TextColumn>& columns, bool is_of_lists) const;
+                        const TextColumn& other_table, const EngineVector<TextColumn>& columns,
+                        bool is_of_lists) const;
   bool AreOnSlip(const TextColumn& left, const TextColumn& right) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 

@@ -107,6 +107,7 @@ class InsetFinder {
         }
       }
     }
+    std::erase_if(insets, [this](const TextCells& inset) { return AreRows(inset); });
     return insets;
   }
 
@@ -138,7 +139,6 @@ class InsetFinder {
     constexpr int32_t kFewestWords = 2, kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
-    if (AreRows(TextColumn(inset), TextColumn(side.lines))) return false;
     int32_t words = 0;
     for (const TextCell& cell : inset) words += cell.words;
     const int32_t above = side.top ? box.top - lines.top : 0;
@@ -151,13 +151,21 @@ class InsetFinder {
 
   // Whether lines go on behind wide white, as those of a form do behind a blank. An inset stands
   // close to the lines that make way for it, and seldom level with all of them.
-  bool AreRows(const TextColumn& inset, const TextColumn& lines) const {
+  bool AreRows(const TextCells& inset) const {
     constexpr ptrdiff_t kFewestRows = 4;
-    constexpr int32_t kFarthest = 5;  // in letter sizes
-    const int32_t white =
-        std::max(inset.box.left - lines.box.right, lines.box.left - inset.box.right);
-    return white > kFarthest * size_ && inset.size() >= kFewestRows &&
-           inset.CountRowsWith(lines) == inset.size();
+    constexpr int32_t kFarthest = 3;  // in letter sizes
+    const TextColumn block(inset);
+    const auto goes_on = [&](const TextCell& line) {
+      return std::ranges::any_of(rows_, [&](const TextCells& row) {
+        const auto next = std::ranges::find_if(
+            row, [&line](const TextCell& cell) { return cell.box.right >= line.box.left; });
+        if (next == row.begin()) return false;
+        const TextCell& before = *std::prev(next);
+        return 8 * std::abs(before.BaselineAt(line.box.MiddleX()) - line.baseline) <= size_ &&
+               line.box.left - before.box.right > kFarthest * size_;
+      });
+    };
+    return block.size() >= kFewestRows && std::ranges::all_of(block.lines, goes_on);
   }
 
   // Goes up and down beside the cell.

@@ -240,6 +240,12 @@ TEST(PagePlan, LinesGoOnBehindBlanks) {
   const std::string white(30, ' ');
   std::string alike = prose;
   for (int i = 0; i < 6; ++i) alike += "Name of the river" + white + "and of the ferry\n";
+  const auto form = [&prose](const std::string& blank) {
+    return prose + "Name of the owner" + blank + "of this town\nSigned this" + blank +
+           "day of the month\nPaid on the" + blank + "by the owner\nDate of arrival" + blank +
+           "and of departure\nBorn in" + blank + "on the day\nLiving at" + blank +
+           "in the county of\n";
+  };
   const struct {
     const char* what;
     std::string text;
@@ -249,7 +255,9 @@ TEST(PagePlan, LinesGoOnBehindBlanks) {
                      "for the sum of\nReceived from" + white + "with thanks\nLength in feet" +
                      white + "and in inches\nPassport number" + white + "issued by\n",
                  true},
-                {"below a line that reaches over them", alike, false}};
+                {"below a line that reaches over them", alike, false},
+                {"of wide white", form(white), false},
+                {"of less white", form(std::string(16, ' ')), false}};
   for (const auto& [what, lines, has_bars] : kCases) {
     testkit::TextPage text =
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 300},
