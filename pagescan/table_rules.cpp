@@ -214,7 +214,7 @@ class Rule {
   // A row of dots or dashes may lead from a word to its number.
   enum class Kind { kNone, kLeader, kLine };
   Kind KindOfLine() const {
-    if (course_.size() < kFewest) return Kind::kNone;
+    if (course_.size() < kFewest || IsBlack()) return Kind::kNone;
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
     if (IsSolid(marks)) return Kind::kLine;
     if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
@@ -624,7 +624,7 @@ void RemoveTableRules(Pix* grey) {
         Course course = Follow(strips, dip);
         if (course.size() < kFewest) continue;
         Rule rule(ways, std::move(course));
-        const Rule::Kind kind = rule.IsBlack() ? Rule::Kind::kNone : rule.KindOfLine();
+        const Rule::Kind kind = rule.KindOfLine();
         if (kind == Rule::Kind::kNone || (are_rows && rule.IsBehindWord())) continue;
         (kind == Rule::Kind::kLeader ? leaders : rules).push_back(std::move(rule));
       }
