@@ -147,11 +147,11 @@ std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
 
 using Course = std::vector<Dip>;
 constexpr size_t kFewest = 8;  // of a rule; no letter is as long
+constexpr size_t kBack = 24;   // its slope is that of so many
 
 // Follows a rule from its first dip on. Letters that touch it may hide some.
 Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
   constexpr size_t kKnown = 6;  // dips that tell the slope
-  constexpr size_t kBack = 24;  // the slope is that of so many
   constexpr int32_t kFewHidden = 2, kMostHidden = 24;
   constexpr float kSteepest = 0.035f;  // pixels
   Course course = {first};
@@ -203,21 +203,29 @@ class Rule {
       depths.push_back(dip.depth);
     }
     depth_ = Median(depths);
-    std::erase_if(course_,
-                  [this](const Dip& dip) { return std::abs(dip.depth - depth_) > depth_ / 4; });
+    const Course all = course_;
+    course_ = Untouched(all, std::vector<float>(all.size(), depth_));
+    // The dots of one cell may stand closer than those of the next.
+    if (course_.size() >= kFewest && !IsSolid(Marks(FirstPixel(), EndPixel()))) {
+      course_ = Untouched(all, DepthsAround(depths));
+    }
   }
 
-  bool IsLine() const {
-    if (course_.size() < kFewest) return false;
+  // A row of dots or dashes may lead from a word to its number.
+  enum class Kind { kNone, kLeader, kLine };
+  Kind KindOfLine() const {
+    if (course_.size() < kFewest || IsBlack()) return Kind::kNone;
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
-    if (IsSolid(marks)) return true;
-    if (!ways_.are_rows()) return false;  // figures may stand below one another like dashes
+    if (IsSolid(marks)) return Kind::kLine;
+    if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
     std::optional<Stretch> dashes = Dashes(marks);
     if (!dashes && AreFineDots(marks) && !IsOfGround())
       dashes = {0, static_cast<float>(marks.size()), 0};
-    if (!dashes) return false;
+    if (!dashes) return Kind::kNone;
     const Uprights uprights = UprightsThatMeetIt();
-    return uprights == Uprights::kWithin || (uprights == Uprights::kNone && !IsLeader(*dashes));
+    if (uprights == Uprights::kWithin) return Kind::kLine;
+    if (uprights == Uprights::kAtEnds) return Kind::kNone;
+    return IsLeader(*dashes) ? Kind::kLeader : Kind::kLine;
   }
 
   // Black ones stay whole in black and white, where they tell frames and columns.
@@ -253,8 +261,9 @@ class Rule {
            std::abs(course_.back().strip - other.course_.back().strip) <= kNear;
   }
 
-  void Remove() const {
+  void Remove() {
     const std::vector<float> profile = Profile();
+    GoOnBetweenLetters();
     const int32_t first = std::max(FirstPixel() - kStrip, 0);
     const int32_t end = std::min(EndPixel() + kStrip, ways_.along());
     const int32_t reach = Reach();
@@ -288,6 +297,59 @@ class Rule {
  private:
   static constexpr float kPrint = 0.15f;  // for one of the ground's grey
   static constexpr int32_t kParts = 4;    // of a pixel
+
+  // Without the dips that letters made darker than is usual there.
+  static Course Untouched(const Course& course, const std::vector<float>& usual) {
+    Course untouched;
+    for (size_t i = 0; i < course.size(); ++i) {
+      if (std::abs(course[i].depth - usual[i]) <= usual[i] / 4) untouched.push_back(course[i]);
+    }
+    return untouched;
+  }
+
+  // The usual depth near each dip.
+  std::vector<float> DepthsAround(const std::vector<float>& depths) const {
+    constexpr ptrdiff_t kNear = 6;  // dips to both sides
+    constexpr float kMost = 1.6f;   // for one of the rule's depth; the rest are letters
+    const std::ptrdiff_t size = std::ssize(depths);
+    std::vector<float> around;
+    for (ptrdiff_t i = 0; i < size; ++i) {
+      const ptrdiff_t first =
+          std::clamp<ptrdiff_t>(i - kNear, 0, std::max(size - 2 * kNear, ptrdiff_t{0}));
+      const auto near = depths.begin() + first;
+      around.push_back(
+          std::min(Median({near, near + std::min(2 * kNear, size - first)}), kMost * depth_));
+    }
+    return around;
+  }
+
+  // Letters close beside its end hide it from the means of strips, but not where it shows between
+  // them.
+  void GoOnBetweenLetters() {
+    constexpr int32_t kFarthest = 24;        // strips
+    constexpr int32_t kWidest = 2 * kStrip;  // pixels without print; behind them is another column
+    const Dip last = course_.back(),
+              &back = course_[course_.size() - std::min(course_.size(), kBack)];
+    const float slope = (last.way - back.way) / static_cast<float>(last.strip - back.strip);
+    const auto go_on_by = [&](int32_t strips) {
+      course_.push_back(last);
+      course_.back().strip += strips;
+      course_.back().way += slope * static_cast<float>(strips);
+    };
+    const int32_t beyond = EndPixel();
+    const int32_t strips = std::min(kFarthest, ways_.along() / kStrip - 1 - last.strip);
+    if (strips <= 0) return;
+    go_on_by(strips);
+    const std::vector<Mark> marks = Marks(beyond, EndPixel());
+    course_.pop_back();
+    int32_t end = 0, gap = 0;
+    for (int32_t at = 0; at < std::ssize(marks) && gap <= kWidest; ++at) {
+      const Mark mark = marks[static_cast<size_t>(at)];
+      gap = mark == Mark::kGap ? gap + 1 : 0;
+      if (mark == Mark::kInk) end = at + 1;
+    }
+    if (end > 0) go_on_by((end + kStrip - 1) / kStrip);
+  }
 
   int32_t FirstPixel() const { return course_.front().strip * kStrip; }
   int32_t EndPixel() const { return (course_.back().strip + 1) * kStrip; }
@@ -532,16 +594,18 @@ class Rule {
   float depth_ = 0;
 };
 
+constexpr int32_t kFew = 3;  // of the rules of a table
+
 // Tables and charts have several that end alike, some of them darker, and some with nothing on
 // them.
 bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) {
-  constexpr size_t kFew = 3;
   std::vector<const Rule*> alike;
   for (const Rule& other : rules) {
     if (rule.EndsLike(other)) alike.push_back(&other);
   }
   return std::ranges::any_of(alike, &Rule::IsPale) &&
-         (!are_rows || alike.size() >= kFew || std::ranges::any_of(alike, &Rule::IsUnderPrint));
+         (!are_rows || std::ssize(alike) >= kFew ||
+          std::ranges::any_of(alike, &Rule::IsUnderPrint));
 }
 
 }  // namespace
@@ -553,18 +617,24 @@ void RemoveTableRules(Pix* grey) {
     for (const std::vector<uint16_t>& sums : ways.StripSums()) {
       strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
     }
-    std::vector<Rule> rules;
+    std::vector<Rule> rules, leaders;
     for (auto& strip : strips) {
       for (Dip& dip : strip) {
         if (dip.is_taken) continue;
         Course course = Follow(strips, dip);
         if (course.size() < kFewest) continue;
         Rule rule(ways, std::move(course));
-        if (rule.IsBlack() || !rule.IsLine() || (are_rows && rule.IsBehindWord())) continue;
-        rules.push_back(std::move(rule));
+        const Rule::Kind kind = rule.KindOfLine();
+        if (kind == Rule::Kind::kNone || (are_rows && rule.IsBehindWord())) continue;
+        (kind == Rule::Kind::kLeader ? leaders : rules).push_back(std::move(rule));
       }
     }
-    for (const Rule& rule : rules) {
+    // Letters may stand on a rule as they do before leaders, but not on all rules of a table.
+    for (Rule& leader : leaders) {
+      const auto is_alike = [&leader](const Rule& rule) { return rule.EndsLike(leader); };
+      if (std::ranges::count_if(rules, is_alike) >= kFew) rules.push_back(std::move(leader));
+    }
+    for (Rule& rule : rules) {
       if (IsOfTable(rule, rules, are_rows)) rule.Remove();
     }
   }

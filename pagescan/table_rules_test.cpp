@@ -19,9 +19,10 @@ constexpr int32_t kPaper = 240;
 constexpr double kSlope = 0.006;
 
 // Dashes with gaps between them, or a solid line without any. In every other stretch of so many
-// pixels, the dashes are joined; and every cell begins with one anew.
+// pixels, the dashes are joined; and every cell begins with one anew. From some pixel on, they are
+// heavier.
 struct Line {
-  int32_t grey, dash = 1, gap = 0, joined = 0, cell = 10000;
+  int32_t grey, dash = 1, gap = 0, joined = 0, cell = 10000, heavy_from = 10000;
 };
 
 void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
@@ -29,7 +30,8 @@ void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
   for (int32_t x = first; x < end; ++x) {
     const bool is_joined = line.joined > 0 && (x - first) / line.joined % 2 == 1;
     const int32_t in_cell = (x - first) % line.cell;
-    if (!is_joined && in_cell % (line.dash + line.gap) >= line.dash) continue;
+    const int32_t dash = line.dash + (x - first >= line.heavy_from);
+    if (!is_joined && in_cell % (line.dash + line.gap) >= dash) continue;
     const double from = top + kSlope * (x - first);
     for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
       const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
@@ -90,6 +92,7 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
       {"dashes of cells", {90, 10, 6, 0, 234}, true},
       {"dashes between columns", {90, 9, 9}, true, true},
       {"dots", {90, 3, 3}, true},
+      {"dots, some heavier", {90, 2, 5, 0, 10000, 700}, true},
       {"fine dots", {130, 2, 1, 16}, true},
       {"black", {10}, false},
   };
