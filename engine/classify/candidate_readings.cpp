@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
+#include "engine/classify/touching_tops.h"
 #include "engine/lines/recognition_resolution.h"
 
 namespace dorvane {
@@ -98,6 +100,16 @@ class CandidateReadings {
     }
   }
 
+  // The templates of touching letters are those of several texts.
+  void OfferTouching(int code, int& confidence) {
+    if (!tops_) tops_.emplace(letter_);
+    CharSpellings spellings(code, kReadingSpelling);
+    while (spellings.Next()) {
+      confidence -= 2;
+      if (tops_->MayBe(spellings.text)) Offer(spellings.text, spellings.weight, confidence);
+    }
+  }
+
   void AddPiece(const SignatureCandidate& candidate);
   void AddCharacter(int code, int confidence);
   bool IsOffered(int code) const;
@@ -114,6 +126,7 @@ class CandidateReadings {
   int floor_;  // rises with the halves of broken characters
   bool has_split_piece_ = false;
   int best_ = 0;
+  std::optional<TouchingTops> tops_;  // measured for touching letters alone
 
   // Of the candidate in work.
   StyleMarks style_;
@@ -179,7 +192,7 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   if (code < kFirstMultiLetterCode) {
     AddCharacter(code, confidence);
   } else if (letter_.widest_inner_gap == 0 && !IsBar(letter_)) {
-    OfferSpellings(code, kReadingSpelling, confidence);
+    OfferTouching(code, confidence);
     // Ones touch like the letters that they look like.
     if (LetterFindGuess(letter_, "ll") != nullptr) Offer("11", 2, confidence - 2);
   }

@@ -49,6 +49,15 @@ void ForEachPixelUnder(int cell, int cells, int length, Use use) {
   }
 }
 
+// Whether wear alone makes the letter read so. It takes thin strokes, as the bars of a t and an e,
+// the tail of a y and the foot of a b, and adds spots, as one over an o.
+bool MayBeWorn(char read, char meant) {
+  constexpr std::string_view kWorn[] = {"rt", "ct", "Lt", "ft", "tf", "ce",
+                                        "ec", "vy", "hb", "bh", "bo"};
+  return std::ranges::any_of(
+      kWorn, [=](std::string_view pair) { return pair[0] == read && pair[1] == meant; });
+}
+
 void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor) {
   for (SignatureCandidate& candidate : candidates) {
     candidate.confidence = static_cast<uint16_t>(static_cast<float>(candidate.confidence) * factor);
@@ -133,6 +142,24 @@ void SettleWornLetter(Letter& letter) {
     seen = seen->next;
   }
   LetterPreferGuess(letter, seen, first, seen != nullptr ? seen->FirstCode() : shown);
+}
+
+bool InkRefutes(const Guess& reading, const Letter& letter) {
+  constexpr float kTimesMore = 150, kAny = 0.001f;
+  const auto is_letter = [](const Guess& guess) {
+    return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kLetterClass);
+  };
+  const Guess& first = *letter.guesses;
+  if (!is_letter(first) || !is_letter(reading) || first.style.italic == kMarkYes) return false;
+  const size_t own = WornLetterOf(first.FirstCode()), other = WornLetterOf(reading.FirstCode());
+  if (own == kWornLetters.npos || other == kWornLetters.npos || own == other) return false;
+  const char read = kWornLetters[own], meant = kWornLetters[other];
+  if (read == 'l' || meant == 'l' || MayBeWorn(read, meant)) return false;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (glyph.IsEmpty()) return false;
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  return kTimesMore * (votes[other] + kAny) < votes[own];
 }
 
 size_t BestDigit(const DigitVotes& votes) {

@@ -35,6 +35,10 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
 // templates agree on stands. It knows no italics, nor whether a stem is an l or an I.
 void SettleWornLetter(Letter& letter);
 
+// Whether the letter's ink shows what it reads as first, and next to nothing of another reading.
+// Wear takes thin strokes, so that an r may be a t, but an o is no a.
+bool InkRefutes(const Guess& reading, const Letter& letter);
+
 // --- Digits ---
 
 // What speaks for each digit, and last for a sign that is none: 1 in all.

@@ -31,6 +31,9 @@ class WornGlyphs : public testing::Test {
     std::vector<testkit::CharacterRow> rows;
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     rows.push_back({.code = 'S', .char_class = kCapital});
+    for (const int code : {'a', 'o', 'r', 't'}) {
+      rows.push_back({.code = code, .char_class = kSmallLetter});
+    }
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
   void TearDown() override {
@@ -130,6 +133,24 @@ TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
     WeighWornLetter(list, Typed(printed, "DejaVu Serif", 1));
     EXPECT_EQ(list.candidates.front().Code(), best);
     EXPECT_NEAR(list.candidates.front().confidence, confidence, 1);
+  }
+}
+
+TEST_F(WornGlyphs, InkRefutesWhatItShowsNothingOf) {
+  const struct {
+    char32_t printed;
+    int first, other;
+    bool is_refuted;
+  } cases[] = {{U'o', 'o', 'a', true},
+               {U'a', 'o', 'a', false},
+               {U'r', 'r', 't', false},   // its bar may have gone
+               {U'S', 'S', '5', false}};  // a number has other ways to tell
+  for (const auto& [printed, first, other, is_refuted] : cases) {
+    LetterFreeGuesses(letter_);
+    letter_.glyph = Typed(printed, "DejaVu Serif", 1);
+    GuessInsertCode(letter_, first, 600, kFromClassifier);
+    GuessInsertCode(letter_, other, 400, kFromClassifier);
+    EXPECT_EQ(InkRefutes(*letter_.guesses->next, letter_), is_refuted) << char(first);
   }
 }
 

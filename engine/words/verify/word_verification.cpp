@@ -11,6 +11,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/records/letter_choice.h"
@@ -177,8 +178,8 @@ void KeepBrackets(const WordChunk& word) {
   }
 }
 
-// "20]3" is no number: within one, a stroke that looks like a bracket is a 1, unless another bracket
-// was opened.
+// "20]3" is no number: within one, a stroke that looks like a bracket is a 1, unless another
+// bracket was opened.
 void DropBracketsInNumber(const WordChunk& word) {
   bool has_opening = false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -350,6 +351,27 @@ class LexiconPasses {
   VerifyCandidate& work_;
   bool found_ = false;
 };
+
+// Lexicons know few names, and most short ones have a known word beside them. So the ink of each
+// letter must bear the word out: takes those readings out of the search that it refutes. True when
+// there was one.
+bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
+  constexpr int kLongName = 9;
+  constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
+  if (found.length >= kLongName) return false;
+  bool has_dropped = false;
+  size_t i = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess& guess = *found.guesses[i++];
+    if (&guess == letter->guesses || (guess.sources & kOfItsInk) == 0 ||
+        !InkRefutes(guess, *letter)) {
+      continue;
+    }
+    guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
+    has_dropped = true;
+  }
+  return has_dropped;
+}
 
 // --- The verdict ---
 
@@ -591,7 +613,12 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   GuessSetText(wildcard, kRejected);
   std::optional<CompoundLetter> compound;
   if (mode == kFinalRun) compound.emplace(word);
-  const bool has_reading = LexiconPasses(word, wildcard, work).Run(*lexicons, mode, has_at_sign);
+  const VerifyCandidate unread = work;
+  bool has_reading = false;
+  do {
+    work = unread;
+    has_reading = LexiconPasses(word, wildcard, work).Run(*lexicons, mode, has_at_sign);
+  } while (has_reading && DropRefutedReadings(word, work));
 
   if (store && mode == kFirstRun) {
     NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnprovenWord) != 0);

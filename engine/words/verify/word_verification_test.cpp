@@ -5,7 +5,10 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -126,6 +129,17 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
 }
 
 // An i whose dot has run into its stem looks like a capital.
+TEST_F(WordVerification, TheInkBearsTheWordOut) {
+  testkit::Font font({.font = testkit::InstalledFont("Liberation Serif"), .points = 11}, 300);
+  for (const auto& [printed, text] : {std::pair(U"o", "Hohn"), {U"a", "Hahn"}}) {
+    MadeWord word({"H 900", "o 680 a 480", "h 900", "n 900"});
+    word.letter(1).glyph =
+        testkit::GlyphFromImage(Worn(font.Draw(printed, 3).ink, testkit::kCleanScan, 1));
+    VerifyWord(word.get(), kFirstRun);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
   MadeWord word({"h 900", "O 800", "u 700", "s 500", "e 600"});
   VerifyWord(word.get(), kFinalRun);

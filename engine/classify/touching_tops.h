@@ -1,0 +1,28 @@
+// Letters that touch are read as one glyph, and the templates offer every text that looks much like
+// it: "hi" may as well be "in" or "th". Which of them it is, the strokes tell that rise above small
+// letters: at the end of "hi" there is one, at the end of "in" none.
+#ifndef DORVANE_ENGINE_CLASSIFY_TOUCHING_TOPS_H_
+#define DORVANE_ENGINE_CLASSIFY_TOUCHING_TOPS_H_
+
+#include <string_view>
+
+#include "engine/classify/letter.h"
+
+namespace dorvane {
+
+// How far the ink at the top of a glyph stands from its sides.
+class TouchingTops {
+ public:
+  explicit TouchingTops(const Letter& letter);
+
+  // False when a stroke rises at one end of the text, and none of the ink there, or the other way
+  // round. Always true for a text without such strokes.
+  bool MayBe(std::string_view text) const;
+
+ private:
+  int left_ = 0, right_ = 0;  // in percent of the width
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_CLASSIFY_TOUCHING_TOPS_H_
