@@ -128,7 +128,6 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
   }
 }
 
-// An i whose dot has run into its stem looks like a capital.
 TEST_F(WordVerification, TheInkBearsTheWordOut) {
   testkit::Font font({.font = testkit::InstalledFont("Liberation Serif"), .points = 11}, 300);
   for (const auto& [printed, text] : {std::pair(U"o", "Hohn"), {U"a", "Hahn"}}) {
@@ -140,6 +139,7 @@ TEST_F(WordVerification, TheInkBearsTheWordOut) {
   }
 }
 
+// An i whose dot has run into its stem looks like a capital.
 TEST_F(WordVerification, ACapitalBetweenSmallLettersIsNone) {
   MadeWord word({"h 900", "O 800", "u 700", "s 500", "e 600"});
   VerifyWord(word.get(), kFinalRun);
