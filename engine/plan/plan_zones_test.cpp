@@ -157,6 +157,16 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "319  361  375  445  459  472  405\n515  425  404  488  563  518  485\n"
             "277  299  342  389  477  514  441\n271  295  348  373  371  412  341"),
        true},
+      {"a column with few entries above the names of sums",
+       testkit::DrawPage(
+           {.width = 480, .height = 220, .margin = 10, .dpi = 300},
+           {{.runs = {{"Card payment\nCheque\nRent of the landing\nInterest\nFee\n"
+                       "Salary\nRefund\nRopes"}}},
+            {.runs = {{"\n626.78\n\n399.87\n\n\n\n\nSubtotal\nBalance"}}, .left = 220},
+            {.runs = {{"3010.67\n2276.00\n5980.91\n81.60\n1480.19\n2119.75\n"
+                       "4785.86\n4646.89\n5180.00\n6963.97"}},
+             .left = 330}}),
+       true},
       {"other kinds at the right edge",
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Phrase in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
