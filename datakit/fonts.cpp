@@ -77,10 +77,17 @@ constexpr std::string_view kStyles[] = {
     "Demi Italic",  "Demi Oblique", "12 Regular",  "12 Italic",    "12 Bold",
 };
 
+// Faces for small print, with heavier hairlines.
+constexpr std::string_view kSmallStyles[] = {"08 Regular", "08 Italic", "8pt", "8pt Italic"};
+
 bool IsTextStyle(const FontFile& font) {
   // What these two call light is their regular weight; the second calls every face so.
   if (font.family == "URW Bookman" || font.family == "Courier Prime") return true;
   return std::find(std::begin(kStyles), std::end(kStyles), font.style) != std::end(kStyles);
+}
+
+bool IsTextOrSmallStyle(const FontFile& font) {
+  return IsTextStyle(font) || std::ranges::find(kSmallStyles, font.style) != std::end(kSmallStyles);
 }
 
 // Some files say nothing of their style but in their names.
@@ -96,12 +103,13 @@ std::string_view Format(const FontFile& font) {
 }
 
 std::vector<FontFile> FacesOf(std::span<const std::string_view> families,
-                              bool must_be_installed = true) {
+                              bool must_be_installed = true,
+                              bool (*is_wanted)(const FontFile&) = IsTextStyle) {
   std::vector<FontFile> faces;
   for (const std::string_view family : families) {
     const size_t first = faces.size();
     for (const FontFile& font : testkit::InstalledFonts()) {
-      if (font.family != family || !IsTextStyle(font)) continue;
+      if (font.family != family || !is_wanted(font)) continue;
       // Some packages bring every face in several formats.
       if (faces.size() > first && Format(font) != Format(faces[first])) continue;
       faces.push_back(WithStyle(font));
@@ -126,7 +134,7 @@ std::vector<FontFile> ProgramTextFonts() {
   return FacesOf(kProgramText);
 }
 std::vector<FontFile> OldStyleFonts() {
-  return FacesOf(kOldStyle);
+  return FacesOf(kOldStyle, true, IsTextOrSmallStyle);
 }
 std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();

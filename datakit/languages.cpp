@@ -31,6 +31,14 @@ constexpr std::string_view kEnglishAbbreviations =
     "a.m. adj. adv. cf. cit. conj. e.g. eds. esp. fr. i.e. ibid. n. n.pl. obs. op. orig. p. "
     "p.m. pl. prep. pron. q.v. v. v.i. v.t. viz. vol. vols.";
 
+// Without them, a manual's "const" becomes "coast", and its "struct" a "street".
+constexpr std::string_view kTechnicalEnglish =
+    "allowlist argc args argv async backend boolean config const datetime def endpoint endpoints "
+    "enum errno fallback filename filenames filesystem func hostname http https init json "
+    "localhost malloc metadata namespace namespaces param params pathname printf regex runtime "
+    "sizeof stderr stdin stdout struct structs sudo symlink timeout typedef unistd whitespace xml "
+    "yaml";
+
 constexpr std::string_view kRareEnglish =
     "aver ell fer foo hes hew hod hos ifs lefter lire meh rime tho throe tike tittle toke tong tor";
 
@@ -51,7 +59,8 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
      .left_out = kRareEnglish,
      .short_words = kShortEnglish,
-     .abbreviations = kEnglishAbbreviations},
+     .abbreviations = kEnglishAbbreviations,
+     .technical = kTechnicalEnglish},
     // For pages whose other languages need another code page: nothing but ASCII.
     {.id = 47,
      .name = "Plain English",
@@ -64,7 +73,8 @@ const std::vector<Language> kLanguages = {
      .word_lists = {"/usr/share/dict/american-english", "/usr/share/dict/british-english"},
      .left_out = kRareEnglish,
      .short_words = kShortEnglish,
-     .abbreviations = kEnglishAbbreviations},
+     .abbreviations = kEnglishAbbreviations,
+     .technical = kTechnicalEnglish},
     {.id = 2,
      .name = "German",
      .code_page = 1252,
