@@ -213,6 +213,8 @@ LineLean::LineLean(std::span<const Neighbours> line) {
   constexpr size_t kAround = 3;  // letters on each side, as an "o" leans neither way
   EngineVector<int32_t> changes;
   EngineVector<int64_t> upright, leaning;  // summed up from the line's start
+  upright.reserve(line.size() + 1);
+  leaning.reserve(line.size() + 1);
   upright.push_back(0);
   leaning.push_back(0);
   for (const Neighbours& neighbours : line) {
@@ -247,6 +249,8 @@ double LineLean::At(int32_t column) const {
 WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& known_blank)
     : height_(height), lean_(line) {
   EngineVector<double> whites;
+  whites.reserve(line.size());
+  line_.reserve(line.size());
   for (const Neighbours& neighbours : line) {
     line_.push_back({neighbours, Measure(neighbours)});
     whites.push_back(line_.back().white);

@@ -196,7 +196,10 @@ float SizeAround(const WordChunk& word) {
 // Of letters in this size.
 Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float size = 0,
                   const Letter* asked = nullptr) {
+  constexpr size_t kUsualLetters = 100;  // of a line
   EngineVector<float> small, capital;
+  small.reserve(kUsualLetters);
+  capital.reserve(kUsualLetters);
   ProvenCases proven;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     if (SpacingOf(*word).is_typed != is_typed ||

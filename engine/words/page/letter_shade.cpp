@@ -24,6 +24,7 @@ struct ShadePlace {
 
 LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
   EngineVector<ShadePlace> columns;
+  columns.reserve(static_cast<size_t>(glyph.width));
   for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
   std::array<float, kColumns * kRows> ink{};
   for (int y = 0; y < glyph.height; ++y) {
