@@ -4,7 +4,9 @@
 #include <leptonica/allheaders.h>
 
 #include <cmath>
+#include <random>
 #include <string>
+#include <utility>
 
 #include "pagescan/page_scan.h"
 #include "testkit/text_page.h"
@@ -82,6 +84,22 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
       EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
     }
   }
+}
+
+TEST(SteepPage, OnlyNoiseHasNoLines) {
+  constexpr int kWidth = 2400, kHeight = 3300, kLargest = 14, kSquares = 8000;
+  EXPECT_TRUE(MakePageScan(PageWithSquare()).has_lines);
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  PixPointer noise(pixCreate(kWidth, kHeight, 1));
+  pixSetResolution(noise.get(), 300, 300);
+  for (int i = 0; i < kSquares; ++i) {
+    const int size = kLargest - below(kLargest / 2);
+    pixRasterop(noise.get(), below(kWidth), below(kHeight), size, size, PIX_SET, nullptr, 0, 0);
+  }
+  EXPECT_FALSE(MakePageScan(std::move(noise)).has_lines);
 }
 
 // The dots of a printed picture stand in rows that slope.

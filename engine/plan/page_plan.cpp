@@ -509,9 +509,9 @@ class Planner {
   // A few lines in smaller print, below all columns.
   bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
+    if (rows.size() - first > kMostRows) return false;
     const int32_t size = LetterSize(rows[first]);
-    return rows.size() - first <= kMostRows && gap > size &&
-           6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
+    return gap > size && 6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.
