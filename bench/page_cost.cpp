@@ -7,7 +7,7 @@
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
 // Page faults tell how much fresh memory a page needs. No drawn page should take more than six
 // times as long as the first one, but for that full of frames and those without text, as noise is,
-// which take up to twenty times. Blots still take more: many of them are read as letters.
+// which take up to twenty times.
 #include <fcntl.h>
 #include <leptonica/allheaders.h>
 #include <spawn.h>

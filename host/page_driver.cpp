@@ -120,7 +120,9 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (job_.finds_zones) {
     const PageSteps steps = {.find_zones = [this](PrepOption turn) { return FindZones(turn); },
                              .recognise = [this] { return Recognise(); }};
-    if (const uint32_t stopped = ReadUpright(steps, job_.has_rows)) return stopped;
+    const uint32_t stopped =
+        job_.has_lines ? ReadUpright(steps, job_.has_rows) : ReadAsItLies(steps);
+    if (stopped != 0) return stopped;
   } else {
     result = SetRegionIntoDorvane(job_.page, page);
     if (result != HostResult::kOk) return Code(result);

@@ -41,6 +41,7 @@ struct PageJob {
   bool drops_noise = false;           // what was read where there's hardly any text
   bool is_level = false;              // then it isn't straightened, whatever slopes on it
   std::optional<bool> has_rows = {};  // false: it lies on its side; nothing: the engine looks
+  bool has_lines = true;              // false: nothing on it is worth being turned upright
   // Places on its image that are blank for reading. Text isn't looked for across them.
   std::vector<HostRect> photographs = {};
 };

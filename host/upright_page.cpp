@@ -99,4 +99,9 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
   return is_in_doubt && may_have_text ? ReadInDoubt(steps, was_turned) : 0;
 }
 
+uint32_t ReadAsItLies(const PageSteps& steps) {
+  const uint32_t stopped = steps.find_zones(PrepOption::kNone);
+  return stopped != 0 ? stopped : steps.recognise();
+}
+
 }  // namespace dorvane

@@ -22,6 +22,9 @@ struct PageSteps {
 // for itself otherwise. Answers as the steps do.
 uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows);
 
+// For pages without lines, which read no better the other way up.
+uint32_t ReadAsItLies(const PageSteps& steps);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_HOST_UPRIGHT_PAGE_H_

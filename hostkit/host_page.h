@@ -60,6 +60,7 @@ class HostPage final : public CPage {
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
   std::optional<bool> HasRows() const { return has_rows_; }
+  bool HasLines() const { return has_lines_; }
   bool IsCutOff() const { return is_cut_off_; }  // its file ends too early: the rest is white
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
@@ -84,6 +85,7 @@ class HostPage final : public CPage {
   double x_scale_, y_scale_, size_on_paper_;
   bool is_level_;
   std::optional<bool> has_rows_;
+  bool has_lines_;
   bool is_cut_off_;
   std::vector<HostRect> photographs_;
   std::string path_;

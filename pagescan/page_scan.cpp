@@ -144,6 +144,8 @@ class ScanMaker {
 
     const SheetSize sheet = LayLevel();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
+    // Words may lie on a ground of dots.
+    if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
     // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
@@ -177,7 +179,10 @@ class ScanMaker {
     const int32_t width = pixGetWidth(ink_.get()), height = pixGetHeight(ink_.get());
     const std::optional<LineDirection> lines =
         stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
-    if (!lines) return {width, height};
+    if (!lines) {
+      scan_.has_lines = stated_.x != stated_.y || !StandInNoLines(shapes_);
+      return {width, height};
+    }
     scan_.is_level = std::abs(lines->slope) < kLevel;
     scan_.has_rows = lines->are_upright;
     if (std::abs(lines->slope) <= kSteep || std::hypot(width, height) >= kLongestPageSide) {

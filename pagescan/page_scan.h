@@ -33,6 +33,7 @@ struct PageScan {
   double size_on_paper = 1.0;
   bool is_level = false;              // its letters stand in level lines, whatever else slopes
   std::optional<bool> has_rows = {};  // or its lines run from top to bottom, where that is known
+  bool has_lines = true;              // false for noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };

@@ -155,6 +155,12 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
   return LineDirection{slope + beside / weights * kStep, *are_along};
 }
 
+bool StandInNoLines(const std::vector<ShapeBox>& shapes) {
+  constexpr size_t kMany = 3000;
+  const Letters letters = LettersAmong(shapes);
+  return letters.all.size() >= kMany && !AreAlong(letters, 0);
+}
+
 SheetSize SheetWithin(Pix* picture, double slope) {
   const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
   const double sine = std::abs(std::sin(slope)), cosine = std::cos(slope);

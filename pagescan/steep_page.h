@@ -26,6 +26,10 @@ struct LineDirection {
 };
 std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shapes);
 
+// Whether there are thousands of shapes that stand in lines neither along the page nor across it:
+// those of noise, or of a pattern.
+bool StandInNoLines(const std::vector<ShapeBox>& shapes);
+
 // The largest sheet of paper that the picture has room for when its lines have this slope.
 struct SheetSize {
   int32_t width, height;

@@ -4,6 +4,7 @@
 #include <leptonica/allheaders.h>
 
 #include <cmath>
+#include <random>
 #include <string>
 #include <utility>
 
@@ -93,6 +94,22 @@ TEST(SteepPage, EvenRowsTurnNoPage) {
     pixRasterop(ink.get(), 7 * (i % kAcross), 25 * (i / kAcross), 2, 15, PIX_SET, nullptr, 0, 0);
   }
   EXPECT_EQ(TurnOf(MakePageScan(std::move(ink))), 0);
+}
+
+TEST(SteepPage, OnlyNoiseHasNoLines) {
+  constexpr int kWidth = 2400, kHeight = 3300, kLargest = 14, kSquares = 8000;
+  EXPECT_TRUE(MakePageScan(PageWithSquare()).has_lines);
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  PixPointer noise(pixCreate(kWidth, kHeight, 1));
+  pixSetResolution(noise.get(), 300, 300);
+  for (int i = 0; i < kSquares; ++i) {
+    const int size = kLargest - below(kLargest / 2);
+    pixRasterop(noise.get(), below(kWidth), below(kHeight), size, size, PIX_SET, nullptr, 0, 0);
+  }
+  EXPECT_FALSE(MakePageScan(std::move(noise)).has_lines);
 }
 
 // The dots of a printed picture stand in rows that slope.

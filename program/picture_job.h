@@ -22,6 +22,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .drops_noise = true,
           .is_level = page.IsLevel(),
           .has_rows = page.HasRows(),
+          .has_lines = page.HasLines(),
           .photographs = page.Photographs()};
 }
 

@@ -472,7 +472,8 @@ void EmitPageText() {
   g_emission.has_boxes_in_pixels = SettingGet(Setting::kBoxesInPixels) != 0;
   StartPage();
   EmitWords();
-  if (StateHasAny(EngineState::kCancelRequested)) return;
+  // While a page is prepared, zones are tried one by one. Nobody sees their text.
+  if (StateHasAny(EngineState::kCancelRequested | EngineState::kPreprocessing)) return;
   assert(IsAllTextThere());
   CorrectCharacters(ComparePageCharacters());
   MendReturningWords(CurrentDocument().page);  // a twin's letters have been judged, too

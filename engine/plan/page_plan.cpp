@@ -56,21 +56,21 @@ class Planner {
   }
 
  private:
-  // Dust is smaller than any type, or a thousand single marks, or more than a large newspaper page
-  // has lines or letters. A table of so many is read row by row, too.
+  // Dust is smaller than any type, or a thousand pieces of a few marks each, or more than a large
+  // newspaper page has lines or letters. A table of so many is read row by row, too.
   bool IsDust(const TextCells& cells) const {
     constexpr int32_t kSmallestTypes = 18;  // of four points, in an inch
-    constexpr ptrdiff_t kManyMarks = 1000, kManyCells = 3000, kManyLetters = 100'000;
-    const ptrdiff_t marks = std::ranges::count_if(
-        cells, [](const TextCell& cell) { return cell.box.Width() <= cell.size; });
+    constexpr ptrdiff_t kManyPieces = 1000, kFewMarks = 4, kManyCells = 3000,
+                        kManyLetters = 100'000;
+    const ptrdiff_t pieces = std::ssize(cells);
     ptrdiff_t letters = 0;
     const LineRecord* line = nullptr;
     for (const TextCell& cell : cells) {
       if (cell.source != line) letters += std::ssize(cell.source->main);
       line = cell.source;
     }
-    return size_ * kSmallestTypes < CurrentPage().y_resolution || std::ssize(cells) > kManyCells ||
-           letters > kManyLetters || (marks > kManyMarks && 2 * marks > std::ssize(cells));
+    return size_ * kSmallestTypes < CurrentPage().y_resolution || pieces > kManyCells ||
+           letters > kManyLetters || (pieces > kManyPieces && letters < kFewMarks * pieces);
   }
 
   // The columns that a part stands in: none of a group, or one of them. Where further gutters part
@@ -510,9 +510,9 @@ class Planner {
   // A few lines in smaller print, below all columns.
   bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
+    if (rows.size() - first > kMostRows) return false;
     const int32_t size = LetterSize(rows[first]);
-    return rows.size() - first <= kMostRows && gap > size &&
-           6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
+    return gap > size && 6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.

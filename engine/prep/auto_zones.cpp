@@ -9,6 +9,7 @@
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/mask_zones.h"
+#include "engine/prep/zone_image_stats.h"
 #include "engine/prep/zone_joins.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
@@ -341,9 +342,10 @@ void ZonesTypeSettle() {
   }
 }
 
-void ZonesAfterRotate180() {
+void ZonesAfterRotate180(OldZones zones) {
   ZonesRotate180();
   RuleLinesRotate180();
+  if (zones == OldZones::kStay) RezoneByZoneStats();
   if (!ZonesHaveBoxes()) SmallTextZonesJoinNeighbour();
   ZoningLabelsMarkValid();
 }

@@ -36,8 +36,9 @@ void ZonesTakeTheirRules(EngineVector<Rect> rules);
 // Gives zones that layout analysis has seen their final types.
 void ZonesTypeSettle();
 
-// Turns zones and rules by half a turn, together with the page.
-void ZonesAfterRotate180();
+// Turns zones and rules by half a turn, together with the page. Zones that stay are laid out anew.
+enum class OldZones { kStay, kToBeReplaced };
+void ZonesAfterRotate180(OldZones zones);
 
 }  // namespace dorvane
 

@@ -153,7 +153,7 @@ class Preparation {
     if (const int error = TurnImage(turn)) return error;
     ZoningMaskFree();
     if (turn == PageTurn::kHalf) {
-      ZonesAfterRotate180();
+      ZonesAfterRotate180(Has(kFindZones) ? OldZones::kToBeReplaced : OldZones::kStay);
     } else {
       ForgetPageData();
       ZoningLabelsMarkValid();
@@ -245,7 +245,7 @@ bool HasTextZonesOfHost() {
 }  // namespace
 
 int ImageProcessingStartup() {
-  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate, .zone_again = RezoneByZoneStats});
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
   return 0;
 }
 

@@ -471,9 +471,8 @@ int ZoneWalk::Next() {
 }
 
 int ZoneClassCount(ZoneClass zone_class) {
-  const std::span<const uint16_t> zones = ZonesFor(kEveryZone);
-  return static_cast<int>(std::count_if(zones.begin(), zones.end(), [=](uint16_t zone) {
-    return RecordOf(zone)->Class() == zone_class;
+  return static_cast<int>(std::ranges::count_if(g_table.records, [=](const ZoneRecord* record) {
+    return record != nullptr && record->Class() == zone_class;
   }));
 }
 
@@ -538,9 +537,6 @@ void ZonesRotate180() {
     if (OutlineShape* shape = kOutlineShape.Get(zone)) {
       RunShapeRotate180(shape->shape, page.width, ((page.height - 1) >> shape->row_shift) + 1);
     }
-  }
-  if (g_table.hooks.zone_again != nullptr) {
-    g_table.hooks.zone_again();
   }
 }
 

@@ -209,7 +209,6 @@ int ZonesDifferInLexiconSet(int a, int b);
 // What depends on zones in the folders above.
 struct ZoneHooks {
   void (*outlines_changed)() = nullptr;
-  void (*zone_again)() = nullptr;  // after the page was turned
 };
 void SetZoneHooks(const ZoneHooks& hooks);
 

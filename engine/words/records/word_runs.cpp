@@ -1,5 +1,7 @@
 #include "engine/words/records/word_runs.h"
 
+#include <algorithm>
+
 #include "engine/runtime/reading_state.h"
 
 namespace dorvane {
@@ -43,6 +45,16 @@ bool WordQueueHasWordAbove(int zone, int32_t row) {
     if (word->zone_id == zone && word->box.top < row) return true;
   }
   return false;
+}
+
+QueueTops WordQueueTops() {
+  QueueTops tops;
+  tops.fill(INT32_MAX);
+  for (const WordChunk* word = g_queue.first; word != nullptr; word = word->queue_next) {
+    int32_t& top = tops[word->zone_id];
+    top = std::min(top, word->box.top);
+  }
+  return tops;
 }
 
 }  // namespace dorvane

@@ -3,9 +3,11 @@
 #ifndef DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
 #define DORVANE_ENGINE_WORDS_RECORDS_WORD_RUNS_H_
 
+#include <array>
 #include <cstdint>
 
 #include "engine/classify/word.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 
@@ -28,6 +30,11 @@ void WordQueueUnlink(WordChunk& word);
 
 // Whether a word of the zone that begins above `row` is waiting.
 bool WordQueueHasWordAbove(int zone, int32_t row);
+
+// The uppermost row of the waiting words of each zone, for those who ask about many zones. Zones
+// without any have the last row there is.
+using QueueTops = std::array<int32_t, kLastZone + 1>;
+QueueTops WordQueueTops();
 
 }  // namespace dorvane
 

@@ -23,6 +23,7 @@
 #include "engine/words/page/page_marks.h"
 #include "engine/words/records/sentence_start.h"
 #include "engine/words/records/word_records.h"
+#include "engine/words/records/word_runs.h"
 #include "engine/words/run/waiting_words.h"
 #include "engine/words/run/word_boundaries.h"
 #include "engine/words/run/word_completion.h"
@@ -52,9 +53,11 @@ bool TrialIsDecided() {
 
 // The first zone whose uppermost line can't change any more, or 0.
 int ZoneWithFinishedLine() {
+  const QueueTops waiting = WordQueueTops();
   for (const int zone : ZoneWalk(kTextZonesInOutputOrder)) {
     const TextLineRec* line = kZoneTextLines.Get(zone);
-    if (line != nullptr && !ZoneHasPendingWord(zone, line->box.bottom)) return zone;
+    if (line == nullptr || waiting[static_cast<size_t>(zone)] < line->box.bottom) continue;
+    if (!ZoneHasPendingWord(zone, line->box.bottom)) return zone;
   }
   return 0;
 }
