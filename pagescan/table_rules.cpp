@@ -98,14 +98,14 @@ constexpr int32_t kLeastInStrip = static_cast<int32_t>(kLeastDepth) * kStrip;
 std::vector<uint8_t> AreDark(const std::vector<uint16_t>& sums) {
   std::vector<uint8_t> are_dark(sums.size());
   uint8_t* const to = are_dark.data();
+  const uint16_t* const from = sums.data();
   const auto end = static_cast<ptrdiff_t>(sums.size()) - kReach;
   for (ptrdiff_t way = kReach; way < end; ++way) {
-    const uint16_t* const here = &sums[static_cast<size_t>(way)];
     uint16_t ground = 0;
     for (ptrdiff_t r = 2; r <= kReach; ++r) {
-      ground = std::max(ground, std::min(here[-r], here[r]));
+      ground = std::max(ground, std::min(from[way - r], from[way + r]));
     }
-    to[way] = ground >= static_cast<uint16_t>(*here + kLeastInStrip);
+    to[way] = ground >= static_cast<uint16_t>(from[way] + kLeastInStrip);
   }
   return are_dark;
 }
@@ -206,7 +206,7 @@ class Rule {
     const Course all = course_;
     course_ = Untouched(all, std::vector<float>(all.size(), depth_));
     // The dots of one cell may stand closer than those of the next.
-    if (course_.size() >= kFewest && !IsSolid(Marks(FirstPixel(), EndPixel()))) {
+    if (course_.size() >= kFewest && !IsSolid()) {
       course_ = Untouched(all, DepthsAround(depths));
     }
   }
@@ -215,9 +215,9 @@ class Rule {
   enum class Kind { kNone, kLeader, kLine };
   Kind KindOfLine() const {
     if (course_.size() < kFewest || IsBlack()) return Kind::kNone;
-    const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
-    if (IsSolid(marks)) return Kind::kLine;
+    if (IsSolid()) return Kind::kLine;
     if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
+    const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
     std::optional<Stretch> dashes = Dashes(marks);
     if (!dashes && AreFineDots(marks) && !IsOfGround())
       dashes = {0, static_cast<float>(marks.size()), 0};
@@ -361,12 +361,11 @@ class Rule {
     return static_cast<int32_t>(Median(std::move(reaches)));
   }
 
-  // What each pixel along it shows. At some, letters touch it.
+  // What each pixel along it shows, as long as `go_on` says so. At some, letters touch it.
   enum class Mark : uint8_t { kInk, kGap, kLetter };
-  std::vector<Mark> Marks(int32_t first, int32_t end) const {
+  template <typename GoOn>
+  void VisitMarks(int32_t first, int32_t end, GoOn go_on) const {
     const int32_t reach = Reach();
-    std::vector<Mark> marks;
-    marks.reserve(static_cast<size_t>(end - first));
     size_t next = 1;
     for (int32_t at = first; at < end; ++at) {
       const Place place = PlaceFrom(next, at);
@@ -375,23 +374,35 @@ class Rule {
       const auto is_dark = [&](int32_t beside) {
         return ways_.Grey(at, std::clamp(way + beside, 0, ways_.across() - 1)) <= lightest;
       };
-      marks.push_back(is_dark(-reach) || is_dark(reach) ? Mark::kLetter
-                      : is_dark(0)                      ? Mark::kInk
-                                                        : Mark::kGap);
+      const Mark mark = is_dark(-reach) || is_dark(reach) ? Mark::kLetter
+                        : is_dark(0)                      ? Mark::kInk
+                                                          : Mark::kGap;
+      if (!go_on(mark)) return;
     }
+  }
+
+  std::vector<Mark> Marks(int32_t first, int32_t end) const {
+    std::vector<Mark> marks;
+    marks.reserve(static_cast<size_t>(end - first));
+    VisitMarks(first, end, [&marks](Mark mark) {
+      marks.push_back(mark);
+      return true;
+    });
     return marks;
   }
 
-  static bool IsSolid(const std::vector<Mark>& marks) {
+  // Lines of letters soon show that they are not.
+  bool IsSolid() const {
     constexpr int32_t kLongestGap = 6;
-    int32_t gap = 0, gaps = 0;
-    for (const Mark mark : marks) {
+    int32_t gap = 0, gaps = 0, letters = 0;
+    VisitMarks(FirstPixel(), EndPixel(), [&](Mark mark) {
       gap = mark == Mark::kGap ? gap + 1 : 0;
-      if (gap > kLongestGap) return false;
       gaps += gap > 0;
-    }
-    const auto letters = std::ranges::count(marks, Mark::kLetter);
-    return 12 * gaps < std::ssize(marks) && 3 * letters < 2 * std::ssize(marks);
+      letters += mark == Mark::kLetter;
+      return gap <= kLongestGap;
+    });
+    const int32_t length = EndPixel() - FirstPixel();
+    return gap <= kLongestGap && 12 * gaps < length && 3 * letters < 2 * length;
   }
 
   struct Stretch {

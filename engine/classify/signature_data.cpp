@@ -70,15 +70,26 @@ bool ReadTree(DataReader& reader, EngineVector<DecisionTreeNode>& tree) {
   return ReadTree(reader, tree);
 }
 
-SignatureTemplate ReadTemplate(DataReader& reader) {
-  std::array<uint8_t, 2 + kSignatureBytes + 2> bytes;
-  reader.Bytes(bytes);
-  SignatureTemplate result;
-  result.code_word = static_cast<uint16_t>(bytes[0] << 8 | bytes[1]);
-  result.signature = GlyphSignature::OfBytes(std::span(bytes).subspan<2, kSignatureBytes>());
-  result.radius = bytes[2 + kSignatureBytes];
-  result.aspect = bytes[3 + kSignatureBytes];
-  return result;
+// Many at once, and each field where it stays: there are tens of thousands.
+bool ReadTemplates(DataReader& reader, size_t count, EngineVector<SignatureTemplate>& templates) {
+  constexpr size_t kBytes = 2 + kSignatureBytes + 2, kAtOnce = 256;
+  std::array<uint8_t, kAtOnce * kBytes> block;
+  templates.reserve(count);
+  while (templates.size() < count) {
+    const size_t size = std::min(count - templates.size(), kAtOnce) * kBytes;
+    reader.Bytes(std::span(block).first(size));
+    if (reader.Failed()) return false;
+    for (size_t at = 0; at < size; at += kBytes) {
+      const auto bytes = std::span(block).subspan(at).first<kBytes>();
+      SignatureTemplate& t = templates.emplace_back();
+      t.code_word = static_cast<uint16_t>(bytes[0] << 8 | bytes[1]);
+      t.signature = GlyphSignature::OfBytes(bytes.subspan<2, kSignatureBytes>());
+      t.radius = bytes[2 + kSignatureBytes];
+      t.aspect = bytes[3 + kSignatureBytes];
+      if (t.Code() >= kCharCodes) return false;
+    }
+  }
+  return true;
 }
 
 bool ReadSet(DataReader& reader) {
@@ -92,12 +103,8 @@ bool ReadSet(DataReader& reader) {
     reader.U8();
     if (reader.U16() > kMostInnerNodes || !ReadTree(reader, set.tree)) return false;
   }
-  const int count = reader.U16();
-  set.templates.reserve(static_cast<size_t>(count));
-  for (int i = 0; i < count && !reader.Failed(); ++i) {
-    if (set.templates.emplace_back(ReadTemplate(reader)).Code() >= kCharCodes) return false;
-  }
-  if (reader.Failed()) return false;
+  const size_t count = reader.U16();
+  if (!ReadTemplates(reader, count, set.templates) || reader.Failed()) return false;
   g_signatures.sets[static_cast<size_t>(index)] = std::move(set);
   return true;
 }
