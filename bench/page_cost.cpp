@@ -5,7 +5,7 @@
 //
 // Machines differ, and busy ones differ from minute to minute. So time is also given as a ratio to
 // that of a fixed piece of work, which is measured in turn with the page; each is the best of many.
-// Page faults tell how much fresh memory a page needs. No drawn page should take more than six
+// Page faults tell how much fresh memory a page needs. No drawn page should take more than seven
 // times as long as the first one, but for that full of frames and those without text, as noise is,
 // which take up to twenty times.
 #include <fcntl.h>

@@ -76,9 +76,10 @@ Notes NotesOfInk(const PixRows& ink, int32_t left, int32_t top) {
   return notes;
 }
 
-// Most of the work is done here. Newer processors sum up twice as many products at a time.
+// Most of the work is done here. Newer processors sum up two or four times as many products at a
+// time.
 #if defined(__x86_64__)
-[[gnu::target_clones("avx2", "default")]]
+[[gnu::target_clones("arch=x86-64-v4", "avx2", "default")]]
 #endif
 Notes NotesOfNotes(const PrintRestorer::Layer& layer, const std::array<const Notes*, 3>& rows,
                    int32_t x, int32_t step) {
