@@ -11,6 +11,7 @@
 #include "engine/classify/letter_candidates.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/words/cut/reseg_path_table.h"
 
 namespace dorvane {
@@ -120,9 +121,11 @@ bool AddToCase(int code, Case& letters) {
 
 class RowSearch {
  public:
-  RowSearch(const ResegContext& context, const EngineVector<ResegChunk*>& best, int least_average)
+  RowSearch(const ResegContext& context, const EngineVector<ResegChunk*>& best, int least_average,
+            bool may_be_name)
       : context_(context),
         best_chunks_(best),
+        may_be_name_(may_be_name),
         steps_(context.cuts.size()),
         rest_(context.cuts.size(), kNoWay) {
     rest_.back() = 0;
@@ -196,6 +199,7 @@ class RowSearch {
     if (cut == context_.LastCut()) {
       constexpr auto kProven = static_cast<int32_t>(~kUnprovenWord);
       if ((LexiconCursorAccept(lexicon, cursor) & kProven) == 0 || !ProvesWord()) return;
+      if (may_be_name_ && IsRefuted()) return;
       least_cost_ = cost;
       best_ = row_;
       return;
@@ -229,8 +233,15 @@ class RowSearch {
     return letters - strokes >= kFewestNoStrokes && (letters > kShortWord || !has_further);
   }
 
+  // "Barner" is no "Garner".
+  bool IsRefuted() const {
+    return std::ranges::any_of(
+        row_, [](const Step* step) { return InkRefutes(*step->reading, *step->chunk->letter); });
+  }
+
   const ResegContext& context_;
   const EngineVector<ResegChunk*>& best_chunks_;
+  const bool may_be_name_;
   FurtherReadings further_readings_;
   EngineVector<Steps> steps_;   // from each cut
   EngineVector<int64_t> rest_;  // what the way from each cut to the end costs at least
@@ -242,10 +253,10 @@ class RowSearch {
 }  // namespace
 
 KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
-                      int least_average) {
+                      int least_average, bool may_be_name) {
   const ZoneLexicons* zone = CurrentZoneLexicons();
   if (zone == nullptr) return {};
-  return RowSearch(context, best, least_average).Run(*zone);
+  return RowSearch(context, best, least_average, may_be_name).Run(*zone);
 }
 
 }  // namespace dorvane

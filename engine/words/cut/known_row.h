@@ -18,9 +18,10 @@ struct KnownRow {
 };
 
 // For a word whose best row of chunks is `best`. Empty when no row that makes a word is worth
-// `least_average`, as rows are (reseg_path_table.h).
+// `least_average`, as rows are (reseg_path_table.h). A word that may be a name is taken for a known
+// one only where the ink of no letter refutes that.
 KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
-                      int least_average);
+                      int least_average, bool may_be_name);
 
 }  // namespace dorvane
 

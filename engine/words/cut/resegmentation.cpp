@@ -498,8 +498,9 @@ bool Search::TakeKnownRow(const Row& best) {
     return false;
   }
   ReadAll();
-  const int least_percent = MayBeName(context_.word, best.chunks) ? kLeastOfName : kLeastPercent;
-  const KnownRow row = FindKnownRow(context_, best.chunks, best.average * least_percent / 100);
+  const bool may_be_name = MayBeName(context_.word, best.chunks);
+  const int least_average = best.average * (may_be_name ? kLeastOfName : kLeastPercent) / 100;
+  const KnownRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
   if (row.chunks.empty()) return false;
   for (size_t i = 0; i < row.chunks.size(); ++i) {
     LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);

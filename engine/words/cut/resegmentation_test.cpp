@@ -51,6 +51,16 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
   EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
 }
 
+// Most have a known word beside them: "Felling", "Husker".
+TEST(Resegmentation, KeepsNamesThatNoLexiconKnows) {
+  for (const auto& [text, points] : {std::pair("we met Pelling at the house\n", 8.0),
+                                     std::pair("the letter that Hasker wrote\n", 9.0)}) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea"), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style, 200)), text);
+  }
+}
+
 // Nor need fair letters be cut where the lexicons know hardly any word.
 TEST(Resegmentation, TrustsFairLettersOfStrangeLanguages) {
   testkit::WordReader reader;
