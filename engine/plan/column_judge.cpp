@@ -370,10 +370,11 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const ColumnVerdict verdict = Compare(table, a, *b, other_side, columns, is_of_lists);
   if (verdict.reason != kAlike) return verdict;
   // Among columns that are alike, one pair that belongs to a table tells about all.
-  for (size_t i = 1; i < columns.size(); ++i) {
-    if (!is_whole(columns[i - 1]) || !is_whole(columns[i])) continue;
-    const ColumnVerdict other =
-        Compare(columns[i - 1], columns[i - 1], columns[i], columns[i], columns, is_of_lists);
+  for (auto next = std::find_if(begin, columns.end(), is_whole); next != columns.end();) {
+    const TextColumn& column = *next;
+    next = std::find_if(std::next(next), columns.end(), is_whole);
+    if (next == columns.end()) break;
+    const ColumnVerdict other = Compare(column, column, *next, *next, columns, is_of_lists);
     if (!other.are_columns) return other;
   }
   return verdict;

@@ -80,7 +80,8 @@ struct Side {
 
 class InsetFinder {
  public:
-  InsetFinder(const EngineVector<TextCells>& rows, int32_t size) : rows_(rows), size_(size) {}
+  InsetFinder(const EngineVector<TextCells>& rows, std::span<const Rect> pictures, int32_t size)
+      : rows_(rows), pictures_(pictures), size_(size) {}
 
   EngineVector<TextCells> Find() const {
     constexpr int32_t kClose = 3;  // in letter sizes
@@ -204,6 +205,14 @@ class InsetFinder {
                                int direction) const {
     const TextCell first = lines.front();
     Rect column = first.box, last = first.box;
+    // Beside a picture justified lines may come apart: their words fill the column up to it.
+    const bool is_caption = IsCaption(cell);
+    const auto is_up_to_caption = [&](const TextCell& word) {
+      if (!is_caption || IsCaption(word)) return false;
+      const Rect& box = word.box;
+      return is_left ? box.left >= column.left && box.right < cell.box.left
+                     : box.right <= column.right && box.left > cell.box.right;
+    };
     // Above the first row the index is beyond the last one.
     for (size_t i = row + direction; i < rows_.size(); i += direction) {
       Rect next;
@@ -213,7 +222,8 @@ class InsetFinder {
         const bool is_across = 4 * common > 3 * column.Width();
         const bool is_beyond =
             direction < 0 ? box.MiddleY() < last.top : box.MiddleY() > last.bottom;
-        if (!is_beyond || (!is_across && 4 * common < 3 * box.Width())) continue;
+        const bool is_within = 4 * common >= 3 * box.Width() || is_up_to_caption(other);
+        if (!is_beyond || (!is_across && !is_within)) continue;
         const int32_t gap = direction < 0 ? last.top - box.bottom : box.top - last.bottom;
         if (2 * gap > 3 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
         const bool is_over =
@@ -254,7 +264,17 @@ class InsetFinder {
     return block;
   }
 
+  // Just above or below a picture, and no wider.
+  bool IsCaption(const TextCell& cell) const {
+    return std::ranges::any_of(pictures_, [&](const Rect& picture) {
+      const Rect near = RectGrown(picture, size_ / 4, size_);
+      return near.left <= cell.box.left && near.right >= cell.box.right &&
+             RectsOverlap(near, cell.box);
+    });
+  }
+
   const EngineVector<TextCells>& rows_;
+  const std::span<const Rect> pictures_;
   const int32_t size_;
 };
 
@@ -307,7 +327,7 @@ EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictu
   const int32_t size = LetterSize(cells);
   const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), pictures, size);
   const TextCells parted = PartedCells(cells, beside);
-  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), size).Find();
+  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), pictures, size).Find();
   const auto is_inset = [&insets](const TextCell& cell) {
     return std::ranges::any_of(insets,
                                [&cell](const TextCells& inset) { return Holds(inset, cell); });

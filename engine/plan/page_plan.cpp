@@ -398,10 +398,36 @@ class Planner {
     return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
   }
 
-  // The date line of a newspaper, or a running head, may stand as close above columns as their own
-  // headings. It is set to both edges of the page and far apart, so that some of its parts begin
-  // where no column does.
-  bool IsHead(std::span<const TextCells> rows) const {
+  // Whether the parts of a row follow each other at one distance, as those of a menu do. The last
+  // one may stand by itself at the right edge. Words of justified lines may be as far apart, but
+  // such lines end where their columns do.
+  bool IsMenu(std::span<const TextCells> rows, const Gutter& gutter) const {
+    constexpr size_t kFewestParts = 4;
+    const TextCells& row = rows[0];
+    if (row.size() < kFewestParts) return false;
+    EngineVector<int32_t> gaps;
+    for (size_t i = 1; i < row.size(); ++i) gaps.push_back(row[i].box.left - row[i - 1].box.right);
+    if (gaps.size() >= kFewestParts) gaps.pop_back();
+    const auto [narrowest, widest] = std::ranges::minmax(gaps);
+    const auto end_before = [](const TextCells& cells, int32_t column) {
+      int32_t end = 0;
+      for (const TextCell& cell : cells) {
+        if (cell.box.MiddleX() < column) end = std::max(end, cell.box.right);
+      }
+      return end;
+    };
+    const TextCells text = CellsOf(rows.subspan(1));
+    const auto ends_with_text = [&](int32_t column) {
+      return std::abs(end_before(row, column) - end_before(text, column)) <= size_;
+    };
+    return 3 * (widest - narrowest) <= size_ &&
+           !(ends_with_text((gutter.left + gutter.right) / 2) && ends_with_text(kMaxPageSide));
+  }
+
+  // The date line of a newspaper, a running head or the menu of a web page may stand as close above
+  // columns as their own headings. The first two are set to both edges of the page and far apart.
+  // Some parts begin where no column does.
+  bool IsHead(std::span<const TextCells> rows, const Gutter& gutter) const {
     constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
     constexpr size_t kNextLines = 3;
     const TextCells& head = rows[0];
@@ -421,10 +447,19 @@ class Planner {
       }
       return !starts.empty() && part.box.left - Median(starts) > kWidestIndent * size_;
     };
-    return head.size() > 1 && head[0].box.left <= page.left + size_ &&
-           head.back().box.right >= page.right - size_ &&
-           std::ranges::adjacent_find(head, is_close) == head.end() &&
-           std::any_of(std::next(head.begin()), head.end(), is_within_column);
+    const bool is_spread = head.size() > 1 && head[0].box.left <= page.left + size_ &&
+                           head.back().box.right >= page.right - size_ &&
+                           std::ranges::adjacent_find(head, is_close) == head.end();
+    const auto has_none_below = [&text](const TextCell& part) {
+      return std::ranges::none_of(text, [&part](const TextCell& cell) {
+        return cell.box.left <= part.box.right && cell.box.right >= part.box.left;
+      });
+    };
+    const bool is_menu = IsMenu(rows, gutter);
+    return std::any_of(std::next(head.begin()), head.end(), [&](const TextCell& part) {
+      return ((is_spread || is_menu) && is_within_column(part)) ||
+             (is_menu && has_none_below(part));
+    });
   }
 
   bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
@@ -613,7 +648,8 @@ class Planner {
     // The name of the newspaper may stand above it.
     constexpr size_t kMostRowsOfHead = 4;
     for (size_t row = first, end = std::min(first + kMostRowsOfHead, last); row < end; ++row) {
-      if (!IsHead(std::span(rows).subspan(row, last - row + 1))) continue;
+      const auto below_name = std::span(rows).subspan(row, last - row + 1);
+      if (!IsHead(below_name, Leaning(gutter, rows[row]))) continue;
       first = row + 1;
       above = "a row of its own";
     }

@@ -336,6 +336,30 @@ TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   }
 }
 
+// Of a web page. One of its gaps stands above that between the columns, and the list at the side is
+// level with lines of the text now and then.
+TEST(PagePlan, AMenuIsReadBeforeTheColumns) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 430, .height = 150, .margin = 10, .dpi = 300},
+      {{.runs = {{"Home       Guides       Downloads       News"}}},
+       {.runs = {{"Getting started\nInstallation\nThemes\nBackup"}},
+        .top = 20,
+        .line_spacing = 1.9},
+       {.runs =
+            {{"Before you begin\n\nThe archive keeps every letter that a reader sends, unless\n"
+              "someone asks for it to be removed.\n\nOlder papers stay in the cellar, where the "
+              "air is dry, and no\ncopy is made of them."}},
+        .left = 130,
+        .top = 24}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) EXPECT_EQ(BoundsOf(parts[i].cells), blocks[i]) << i;
+  PagePlanFree();
+}
+
 // The longest task ends close to a name.
 TEST(PagePlan, ATableStaysWholeBetweenSentences) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),

@@ -61,6 +61,24 @@ ptrdiff_t LineBeside(const TextCell& note, const TextColumn& text) {
   return line != text.lines.end() ? line - text.lines.begin() : -1;
 }
 
+// Whether the lines follow each other at one distance whatever stands beside them: the list at the
+// side of a web page is level with some lines of its text by chance.
+bool KeepsItsPace(const TextColumn& list, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestLines = 3;
+  if (list.size() < kFewestLines) return false;
+  EngineVector<int32_t> pitches;
+  for (ptrdiff_t i = 1; i < list.size(); ++i) {
+    pitches.push_back(list.lines[i].baseline - list.lines[i - 1].baseline);
+  }
+  const auto [closest, widest] = std::ranges::minmax(pitches);
+  const auto is_level = [&text](const TextCell& line) {
+    return std::ranges::any_of(text.lines, [&](const TextCell& other) {
+      return 8 * DistanceTo(other, line) <= text.letter_size;
+    });
+  };
+  return 4 * (widest - closest) <= list.letter_size && !std::ranges::all_of(list.lines, is_level);
+}
+
 }  // namespace
 
 TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
@@ -119,6 +137,7 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   constexpr ptrdiff_t kFewestEntries = 2, kLongestNote = 4;
   if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
+  if (KeepsItsPace(notes, text)) return {};
   const int32_t pitch = std::min(ClosestPitch(notes), ClosestPitch(text));
   // From one column to the other, as either may have less lines. A dash alone in its line may have
   // been taken for dirt.
