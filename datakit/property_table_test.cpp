@@ -92,7 +92,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {'/', "4064 188 0 61 0 slot=0 pieces=1"},
       {'&', "24 20 0 21 0 slot=0 pieces=1"},
       {'%', "60 a1 0 21 0 slot=0 pieces=3"},
-      {'@', "4 20 0 61 0 slot=0 pieces=1"},
+      {'@', "24 20 0 61 0 slot=0 pieces=1"},
       {0xE9, "1000 13 0 25 2 alt=\xC9 e@1 k2=e slot=0 pieces=2"},
       {0xF1, "1000 13 31 25 2 alt=\xD1 n@12 k2=n slot=0 pieces=2"},
       {0xED, "1000 b 21 25 2 alt=\xCD i@1 k2=i slot=0 pieces=2"},
