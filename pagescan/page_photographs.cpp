@@ -170,6 +170,34 @@ void Draw(const TitleLetter& letter, Pix* photograph, int32_t left, int32_t top,
   }
 }
 
+// A round one, filled from side to side, as text that is set around it reaches into the corners of
+// its box. Null for others: they may be light at an edge.
+PixPointer RoundShapeIn(Pix* part, int32_t paper) {
+  constexpr int32_t kLeast = 90;  // percent of the box
+  constexpr int32_t kCorner = 8;  // times smaller than the box
+  const int32_t width = pixGetWidth(part), height = pixGetHeight(part);
+  const std::vector<PixPart> shapes = ConnectedShapes(DarkerThan(part, paper).get(), 8,
+                                                      width * kLeast / 100, height * kLeast / 100);
+  if (shapes.size() != 1) return nullptr;
+  const auto& [shape, left, top] = shapes[0];
+  PixPointer round = Checked(pixCreate(width, height, 1));
+  for (int32_t y = 0; y < pixGetHeight(shape.get()); ++y) {
+    const uint32_t* const row = PixRow(shape.get(), y);
+    int32_t first = 0, end = pixGetWidth(shape.get());
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (end > first && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(round.get(), left + first, top + y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
+  const int32_t corner_width = width / kCorner, corner_height = height / kCorner;
+  for (const int32_t x : {0, width - corner_width}) {
+    for (const int32_t y : {0, height - corner_height}) {
+      const PixPointer corner = Clipped(round.get(), x, y, corner_width, corner_height);
+      if (CountPixels(corner.get()) > 0) return nullptr;
+    }
+  }
+  return round;
+}
+
 }  // namespace
 
 PagePhotographs::PagePhotographs(Pix* grey) {
@@ -201,9 +229,13 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
     if (IsGroundOfText(Clipped(ink.get(), left, top, width, height).get(), std::ssize(letters))) {
       continue;
     }
-    Box* box = boxCreate(left, top, width, height);
-    pixSetInRectArbitrary(even, box, kPaper);
-    boxDestroy(&box);
+    if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {
+      pixPaintThroughMask(even, round.get(), left, top, kPaper);
+    } else {
+      Box* box = boxCreate(left, top, width, height);
+      pixSetInRectArbitrary(even, box, kPaper);
+      boxDestroy(&box);
+    }
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
     if (letters.empty()) blank.push_back({left, top, width, height});
   }

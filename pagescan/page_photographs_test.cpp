@@ -78,6 +78,21 @@ TEST(PagePhotographs, MayShowMuchSky) {
   EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
 }
 
+TEST(PagePhotographs, TextReachesIntoTheCornersOfRoundOnes) {
+  constexpr int32_t kRadius = 180;
+  const PixPointer page = Photograph();
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      if (std::hypot(x - kWidth / 2, y - kHeight / 2) > kRadius) {
+        pixSetPixel(page.get(), x, y, kPaper);
+      }
+    }
+  }
+  const PixPointer text = Words("Set around", 20);
+  pixSetMaskedGeneral(page.get(), text.get(), 0, 0, 0);
+  EXPECT_LT(Differences(InkLeft(page.get()).get(), text.get()), CountPixels(text.get()) / 10);
+}
+
 // It has as many greys, and no white paper either.
 TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
   std::string lines;

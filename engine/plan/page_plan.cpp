@@ -399,12 +399,22 @@ class Planner {
   }
 
   // Whether the parts of a row follow each other at one distance, as those of a menu do. The last
-  // one may stand by itself at the right edge. Words of justified lines may be as far apart, but
-  // such lines end where their columns do.
+  // one may stand by itself at the right edge. Many columns stand as evenly, but have more lines,
+  // and words of justified lines may, but these end where their columns do.
   bool IsMenu(std::span<const TextCells> rows, const Gutter& gutter) const {
     constexpr size_t kFewestParts = 4;
+    constexpr size_t kNextRows = 3;
     const TextCells& row = rows[0];
-    if (row.size() < kFewestParts) return false;
+    const auto has_many_parts = [&row](const TextCells& next) {
+      return 2 * next.size() > row.size();
+    };
+    const bool is_over_both =
+        row.front().box.right <= gutter.left && row.back().box.left >= gutter.right;
+    if (row.size() < kFewestParts || !is_over_both ||
+        std::ranges::any_of(rows.subspan(1, std::min(kNextRows, rows.size() - 1)),
+                            has_many_parts)) {
+      return false;
+    }
     EngineVector<int32_t> gaps;
     for (size_t i = 1; i < row.size(); ++i) gaps.push_back(row[i].box.left - row[i - 1].box.right);
     if (gaps.size() >= kFewestParts) gaps.pop_back();
