@@ -9,6 +9,7 @@
 #include <string>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/languages.h"
@@ -24,9 +25,20 @@
 namespace dorvane {
 namespace {
 
-// How many times as high as small letters capitals are in prose, and in typed words.
+enum class Case : uint8_t { kNone, kSmall, kCapital };
+
+// What characters prove, as far as that was asked: a page has many letters, of which few differ.
+struct ProvenCases {
+  const CharacterSet* characters = nullptr;
+  bool figures_are_old_style = false;
+  std::array<std::optional<Case>, 256> by_code = {};
+};
+
 struct {
-  std::array<EngineVector<float>, 2> ratios;  // by the lines that show both kinds
+  // How many times as high as small letters capitals are in prose, and in typed words, by the lines
+  // that show both kinds.
+  std::array<EngineVector<float>, 2> ratios;
+  ProvenCases proven;
 } g_case;
 const ReadingState g_case_state(g_case);
 
@@ -83,8 +95,6 @@ bool MayHang(int code) {
   return Hangs(code) || Hangs(CharAltCode(code));
 }
 
-enum class Case : uint8_t { kNone, kSmall, kCapital };
-
 // Of old-style figures, only these are as high as capitals.
 bool IsLowFigure(int code) {
   return CharClassTest(code, kDigit) && FiguresAreOldStyle() && code != '6' && code != '8';
@@ -103,27 +113,17 @@ Case CaseProvenBy(int code) {
   return CharClassTest(code, kSmallLetter) ? Case::kNone : Case::kCapital;
 }
 
-bool MayProveCase(const Letter& letter) {
-  return IsSingle(letter) && !letter.HasFlags(kStackedPieces);
-}
-
 Case CaseProvenBy(const Letter& letter) {
-  return MayProveCase(letter) ? CaseProvenBy(letter.FirstCode()) : Case::kNone;
-}
-
-// The same for many letters, of which few are different.
-class ProvenCases {
- public:
-  Case By(const Letter& letter) {
-    if (!MayProveCase(letter)) return Case::kNone;
-    std::optional<Case>& known = by_code_[static_cast<uint8_t>(letter.FirstCode())];
-    if (!known) known = CaseProvenBy(letter.FirstCode());
-    return *known;
+  if (!IsSingle(letter) || letter.HasFlags(kStackedPieces)) return Case::kNone;
+  ProvenCases& proven = g_case.proven;
+  if (proven.characters != CurrentCharacterSet() ||
+      proven.figures_are_old_style != FiguresAreOldStyle()) {
+    proven = {CurrentCharacterSet(), FiguresAreOldStyle()};
   }
-
- private:
-  std::array<std::optional<Case>, 256> by_code_;
-};
+  std::optional<Case>& known = proven.by_code[static_cast<uint8_t>(letter.FirstCode())];
+  if (!known) known = CaseProvenBy(letter.FirstCode());
+  return *known;
+}
 
 // --- Heights ---
 
@@ -200,7 +200,6 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float siz
   EngineVector<float> small, capital;
   small.reserve(kUsualLetters);
   capital.reserve(kUsualLetters);
-  ProvenCases proven;
   for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     if (SpacingOf(*word).is_typed != is_typed ||
         (proof == Proof::kKnownWords && (word->flags & kMatchedLexicon) == 0)) {
@@ -208,7 +207,7 @@ Heights HeightsIn(const TextLineRec& line, bool is_typed, Proof proof, float siz
     }
     for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       const bool is_tall = proof == Proof::kTallSmallLetters && IsTallSmallLetter(*letter);
-      const Case kind = is_tall ? Case::kCapital : proven.By(*letter);
+      const Case kind = is_tall ? Case::kCapital : CaseProvenBy(*letter);
       const auto height = static_cast<float>(letter->box.Height());
       if (kind == Case::kNone || letter == asked) continue;
       if (size > 0 && !AreOfOneSize(SizeBy(height, kind, is_typed), size)) continue;
