@@ -16,6 +16,7 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/letter_gaps.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_merge.h"
 #include "engine/words/run/word_noise.h"
@@ -160,6 +161,12 @@ double LeanOfApostrophe(const WordChunk& left, const WordChunk& right) {
   return std::max(kSlant * rows, 0.0);
 }
 
+// One that begins a word looks like a low quotation mark.
+bool IsComma(const Letter& letter) {
+  return letter.Text() == "," ||
+         (letter.Text().size() == 1 && letter.FirstCode() == kLowSingleQuote);
+}
+
 // "http://": slashes lean away from the colon, and nobody prints a blank there.
 bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
   const Letter& slash = *right.letters;
@@ -174,9 +181,17 @@ bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
          !IsHostsWord(right);
 }
 
+// "1 ,839": nobody prints a blank there, but thin figures leave much white, the more so a 1.
+bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
+  const Letter& last = *LastLetter(left);
+  const Letter& comma = *right.letters;
+  return (FirstReadingIs(&last, kDigit) || ReadsAsStroke(&last)) && IsComma(comma) &&
+         FirstReadingIs(comma.next, kDigit) && 6 * *left.blank_behind < last.box.Height();
+}
+
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (!MayBeOneWord(left, right)) return false;
-  if (AreOfAddress(left, right)) return true;
+  if (AreOfAddress(left, right) || AreOfNumber(left, right)) return true;
   const Letter& last = *LastLetter(left);
   double free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
   if (last.Text() != ".") free *= 2.0 / 3;  // an f, or the l before its word is known
@@ -236,6 +251,7 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;
+      if (IsComma(*next->letters)) ReadAs(*next->letters, ',');
       WordJoinKeepFont(*word, next);
     }
   }

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <utility>
 
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -13,14 +12,19 @@ namespace {
 
 // What stands beside slashes and a 1 is white that their shapes leave free.
 TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
-  const std::pair<const char*, std::string> kCases[] = {
-      {"Caladea", "it is on https://www.debian.org for all to read\n"},
-      {"Liberation Serif", "the house No.1 and the house No. 1 are the same\n"}};
-  for (const auto& [family, text] : kCases) {
+  const struct {
+    const char* family;
+    double points;
+    std::string text;
+  } kCases[] = {
+      {"Caladea", 11, "it is on https://www.debian.org for all to read\n"},
+      {"Liberation Serif", 11, "the house No.1 and the house No. 1 are the same\n"},
+      {"URW Gothic", 7.5, "of 21,839 or 61,537 or 31,704\n"},
+  };
+  for (const auto& [family, points, text] : kCases) {
     testkit::WordReader reader;
-    EXPECT_EQ(reader.ReadTrueLines(
-                  testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11})),
-              text);
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   }
 }
 

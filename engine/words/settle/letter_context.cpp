@@ -66,27 +66,39 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter, const WordLines& l
   }
 }
 
-// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
-// didn't open, nor at the end of one that the lexicons know with an l.
-void ReadAsLIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter,
-                        const WordLines& lines) {
-  if (letter.Text() != "]" || !FirstReadingIs(before, kLetterClass) ||
-      ReachesBelow(letter, lines) || HasOpenBracket(word, &letter)) {
-    return;
+// Beside a figure of a number, on the same rows, as a bracket doesn't stand.
+bool StandsInNumber(const WordChunk& word, const Letter& letter, const Letter* before) {
+  const auto is_figure_alongside = [&letter](const Letter* other) {
+    return FirstReadingIs(other, kDigit) &&
+           StandAlike(other->box, letter.box, other->box.Height() / 12);
+  };
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (FirstReadingIs(other, kLetterClass)) return false;
   }
+  return is_figure_alongside(before) || is_figure_alongside(letter.next);
+}
+
+// A worn l looks like a bracket, too, as in "e]]er" and "te].", and so does the 1 of thin type, as
+// in "6],50". Within a word none closes what it didn't open, nor at the end of a number, or of a
+// word that the lexicons know with an l.
+void ReadAsStrokeIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter,
+                             const WordLines& lines) {
+  if (letter.Text() != "]" || ReachesBelow(letter, lines) || HasOpenBracket(word, &letter)) return;
   const Letter* next = &letter;
   while (next != nullptr && next->Text() == "]") next = next->next;
-  if (!FirstReadingIs(next, kLetterClass)) {
+  const bool is_figure = StandsInNumber(word, letter, before);
+  if (!is_figure && !FirstReadingIs(before, kLetterClass)) return;
+  if (!FirstReadingIs(next, is_figure ? kDigit : kLetterClass)) {
     std::string text;
     for (const Letter* other = word.letters; other != next; other = other->next) {
       text += other->Text() == "]" ? "l" : other->Text();
     }
-    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
+    if (!is_figure && !(LexiconsLoaded() && LexiconsAcceptString(text))) return;
     for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
       if (HasOpenBracket(*other, nullptr)) return;
     }
   }
-  ReadAs(letter, 'l');
+  ReadAs(letter, is_figure ? '1' : 'l');
 }
 
 // "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.
@@ -204,7 +216,7 @@ void SettleByNeighbours(WordChunk& word) {
     ReadAsDigitIfWhole(digits_before, *letter);
     report("neighbours: digit or accent");
     ReadAsLetterIfOpen(previous, *letter, lines);
-    ReadAsLIfNotOpened(word, previous, *letter, lines);
+    ReadAsStrokeIfNotOpened(word, previous, *letter, lines);
     report("neighbours: letter or bracket");
     if (IsSlash(word, *letter)) ReadAs(*letter, '/');
     report("neighbours: slash");
