@@ -97,12 +97,18 @@ int Distance(std::string_view a, std::string_view b) {
   return row.back();
 }
 
+// Or in nothing. Whether a letter is a capital, its line tells better than another place.
+bool DifferInCaseOnly(std::string_view a, std::string_view b) {
+  const auto without_case = [](char code) { return CharLexByte(static_cast<uint8_t>(code)); };
+  return std::ranges::equal(a, b, {}, without_case, without_case);
+}
+
 bool MayBeSame(const PageWord& word, const PageWord& other) {
   constexpr int kSlackInWidth = 3, kSlackInHeight = 5;
   const int32_t width = word.box.Width();
   return std::abs(other.box.Width() - width) <= kSlackInWidth + width / 40 &&
          std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
-         word.text != other.text &&
+         !DifferInCaseOnly(word.text, other.text) &&
          2 * Distance(word.text, other.text) <= static_cast<int>(other.text.size()) + 1;
 }
 
@@ -190,37 +196,17 @@ struct DifferentPart {
   size_t front = 0, back = 0;  // what both have
 };
 
-// How odd the letters of a word are; each is looked at once, when it's asked for.
-class WordOddness {
- public:
-  WordOddness(const PageWord& word, LetterSamples& samples, float enough, float without_others)
-      : word_(word),
-        samples_(samples),
-        enough_(enough),
-        without_others_(without_others),
-        letters_(word.text.size()) {}
-
-  // Of the oddest letter there.
-  float In(const DifferentPart& part) {
-    float most = 0;
-    for (size_t i = part.front; i < letters_.size() - part.back; ++i) {
-      if (!letters_[i]) letters_[i] = Of(word_.Characters()[i]);
-      most = std::max(most, *letters_[i]);
-    }
-    return most;
+// Of the oddest letter there. Within a word, marks are odd.
+float OddnessIn(const DifferentPart& part, const PageWord& word, LetterSamples& samples,
+                float enough, float without_others) {
+  float most = 0;
+  for (size_t i = part.front; i < word.text.size() - part.back; ++i) {
+    const DocChar& letter = word.Characters()[i];
+    const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);
+    most = std::max(most, is_mark ? 1 : OddnessOf(letter, word, samples, enough, without_others));
   }
-
- private:
-  float Of(const DocChar& letter) const {
-    const bool is_mark = !CharClassTest(letter.code, kLetterOrDigit);  // odd within a word
-    return is_mark ? 1 : OddnessOf(letter, word_, samples_, enough_, without_others_);
-  }
-
-  const PageWord& word_;
-  LetterSamples& samples_;
-  const float enough_, without_others_;
-  EngineVector<std::optional<float>> letters_;
-};
+  return most;
+}
 
 // Numbers differ in one figure, and nothing else tells them apart.
 bool HasFigure(const PageWord& word) {
@@ -237,16 +223,15 @@ bool IsMoreCommon(const PageWord& word, const PageWord& other, const PageWords& 
 // here. Null where there is none. No word of the lexicon is one that is none.
 const PageWord* TwinOf(const PageWord& word, const PageWords& words, LetterSamples& samples) {
   constexpr float kOdd = 0.04f, kClear = 3;
-  WordOddness own(word, samples, kOdd, 0);
   for (const PageWord& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other) || LosesWord(word.text, other.text) ||
-        !MayBeReadAs(*word.zone, word.Characters(), other.text)) {
+        !MayBeReadAs(*word.zone, word.Characters(), other.text) ||
+        IsMoreCommon(word, other, words) || !LookTheSame(word, other)) {
       continue;
     }
     const DifferentPart part(word.text, other.text);
-    const float oddness = own.In(part);
-    if (oddness > kOdd && !IsMoreCommon(word, other, words) && LookTheSame(word, other) &&
-        oddness > kClear * WordOddness(other, samples, 0, kOdd).In(part)) {
+    const float oddness = OddnessIn(part, word, samples, kOdd, 0);
+    if (oddness > kOdd && oddness > kClear * OddnessIn(part, other, samples, 0, kOdd)) {
       return &other;
     }
   }
