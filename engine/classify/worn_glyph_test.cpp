@@ -102,14 +102,18 @@ TEST_F(WornGlyphs, FiguresThatHangBelowTheLineAreDigits) {
 TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   const struct {
     char32_t printed;
-    int confidence;  // of the reading as a 5
+    char reading;
+    int confidence;
     std::string text;
-  } cases[] = {{U'3', 300, "3"}, {U'5', 300, "5"}, {U'3', 800, "5"}, {U'$', 300, "5"}};
-  for (const auto& [printed, confidence, text] : cases) {
+    uint8_t italic = 0;
+  } cases[] = {{U'3', '5', 300, "3"}, {U'5', '5', 300, "5"}, {U'3', '5', 800, "5"},
+               {U'$', '5', 300, "5"}, {U'7', '1', 300, "7"}, {U'7', '1', 300, "1", kMarkYes}};
+  for (const auto& [printed, reading, confidence, text, italic] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
-    GuessInsertCode(letter_, '5', confidence, kFromClassifier);
+    GuessInsertCode(letter_, reading, confidence, kFromClassifier);
     GuessInsertCode(letter_, 'S', confidence - 10, kFromClassifier);
+    letter_.guesses->style.italic = italic;
     SettleWornDigit(letter_);
     EXPECT_EQ(letter_.Text(), text);
     EXPECT_EQ(letter_.guesses->confidence, confidence);
