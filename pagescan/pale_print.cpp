@@ -90,8 +90,8 @@ struct PaleInk {
 // None where the pale ink is only the thin strokes of dark letters, or the dark ink only the
 // thickest strokes of pale ones.
 std::optional<PaleInk> FindPaleInk(Pix* even) {
-  constexpr l_int32 kEdge = 5;   // pixels around dark print that it may have blurred
-  constexpr int64_t kEdges = 3;  // times the dark ink: dark letters are less, edges and all
+  constexpr l_int32 kEdge = 5;       // pixels around dark print that it may have blurred
+  constexpr int64_t kWithEdges = 3;  // times their dark pixels; dark letters have fewer in all
   PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
   const PixPointer dark =
       Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
@@ -106,7 +106,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   if (touching_pixels > dark_pixels) return std::nullopt;
   const PixPointer print = DarkerThan(even, kPalestOfPrint);
   const PixPointer letters = Checked(pixAnd(nullptr, print.get(), dark.get()));
-  if (CountPixels(letters.get()) > kEdges * dark_pixels) return std::nullopt;
+  if (CountPixels(letters.get()) > kWithEdges * dark_pixels) return std::nullopt;
   return PaleInk{std::move(apart), 4 * touching_pixels > apart_pixels, std::move(sharp)};
 }
 
