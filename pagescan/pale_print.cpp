@@ -87,9 +87,11 @@ struct PaleInk {
   PixPointer dark;            // print
 };
 
-// None where the pale ink is only the thin strokes of dark letters.
+// None where the pale ink is only the thin strokes of dark letters, or the dark ink only the
+// thickest strokes of pale ones.
 std::optional<PaleInk> FindPaleInk(Pix* even) {
-  constexpr l_int32 kEdge = 5;  // pixels around dark print that it may have blurred
+  constexpr l_int32 kEdge = 5;       // pixels around dark print that it may have blurred
+  constexpr int64_t kWithEdges = 3;  // times their dark pixels; dark letters have fewer in all
   PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
   const PixPointer dark =
       Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
@@ -100,7 +102,11 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
   const int64_t apart_pixels = CountPixels(apart.get());
   const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
-  if (touching_pixels > CountPixels(sharp.get())) return std::nullopt;
+  const int64_t dark_pixels = CountPixels(sharp.get());
+  if (touching_pixels > dark_pixels) return std::nullopt;
+  const PixPointer print = DarkerThan(even, kPalestOfPrint);
+  const PixPointer letters = Checked(pixAnd(nullptr, print.get(), dark.get()));
+  if (CountPixels(letters.get()) > kWithEdges * dark_pixels) return std::nullopt;
   return PaleInk{std::move(apart), 4 * touching_pixels > apart_pixels, std::move(sharp)};
 }
 

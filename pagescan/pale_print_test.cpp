@@ -131,5 +131,17 @@ TEST(PalePrint, GreyTextBelowBlackHeadingsIsRead) {
   }
 }
 
+// As in small print on grey paper. The letters without a stem stand on none of the dark lines.
+TEST(PalePrint, LettersWhoseStemsAloneAreDarkStay) {
+  const PixPointer print = Lines("One hundred pounds hidden in the mill, vxwzvxz", 16);
+  const PixPointer stems = Checked(pixErodeBrick(nullptr, print.get(), 2, 9));
+  PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+  pixSetAllArbitrary(picture.get(), kPaperGrey);
+  pixSetMasked(picture.get(), print.get(), 156);
+  pixSetMasked(picture.get(), stems.get(), 90);
+  pixSetResolution(picture.get(), 300, 300);
+  EXPECT_GE(ShownAndAdded(MakePageScan(std::move(picture)), print.get()).first, 0.9);
+}
+
 }  // namespace
 }  // namespace dorvane
