@@ -399,7 +399,9 @@ TextCells FindTextCells() {
   std::erase_if(cells, [size](const TextCell& cell) {
     // The name of a newspaper is as large as a drawing, but has many letters.
     const bool is_drawing = cell.size > 4 * size && cell.box.Width() < 4 * cell.size;
-    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_drawing;
+    // What is left of a rule is thinner than any dash.
+    const bool is_hairline = 20 * cell.box.Height() < size;
+    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_hairline || is_drawing;
   });
   ShareSlopes(cells);
   NumberRows(cells);
