@@ -90,7 +90,7 @@ struct TextColumn {
   Rect box;
   double pitch = 0;   // from line to line, and
   double length = 0;  // of a line, on average: both in letter sizes
-  // Or dates.
+  // Numbers or dates.
   bool holds_figures = false;
   bool holds_labels = false;
   bool holds_references = false;
