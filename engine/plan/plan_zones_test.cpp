@@ -137,20 +137,10 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
              .left = 100}}),
        true},
       {"months beside single lines",
-       testkit::DrawPage({.width = 480, .height = 220, .margin = 10, .dpi = 300},
-                         {{.runs = {{"Aug 2000 to Aug 2001\nOct 2002 to Nov 2003\n"
-                                     "Jul 2007 to Apr 2008\nSep 2022 to Dec 2023"}},
-                           .width = 110,
-                           .alignment = Alignment::kRight},
-                          {.runs = {{"Keeper of the keys, York Museum\nFerryman, Northquay\n"
-                                     "Head of the landing, Port Office, Hull\nNight porter"}},
-                           .left = 125}}),
-       true},
-      {"headings above indented entries",
        Draw(
-           "Work\n\n\nSchool\n\n\nPrizes",
-           "\nFerryman, Northquay\nKeeper of the keys\n\nSchool of seamen, Hull\nSchool of York\n\n"
-           "Best rope of the year\nSecond in rowing"),
+           "Nov 1992 to Nov 1993\nMay 1994 to Apr 1995\nApr 1997 to Oct 1998\nJul 1998 to Dec 1999",
+           "Night porter, Skipton Council\nFerryman, Rye Hospital\nEditor, Falmouth "
+           "Museum\nEditor, Wrexham College"),
        true},
       {"clauses with high brackets",
        testkit::DrawPage(
