@@ -135,6 +135,24 @@ bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
   return AreMost(in_rows, entries.size());
 }
 
+// Whether each line stands above rows of its own, as the headings of a CV do whose entries are
+// indented.
+bool AreHeadingsOf(const TextColumn& lines, const TextColumn& rows) {
+  const auto below = [&rows](const TextCell& line) {
+    return std::ranges::find_if(rows.lines, [&line](const TextCell& row) {
+      return row.BaselineAt(line.box.MiddleX()) > line.baseline - line.size;
+    });
+  };
+  for (auto line = lines.lines.begin(); line != lines.lines.end(); ++line) {
+    const auto row = below(*line);
+    const bool is_above = row != rows.lines.end() &&
+                          row->BaselineAt(line->box.MiddleX()) > line->baseline + row->size;
+    const auto next = std::next(line);
+    if (!is_above || (next != lines.lines.end() && below(*next) == row)) return false;
+  }
+  return true;
+}
+
 // Whether rows of a table have no entry in one of its columns. Lists that stand side by side have
 // blank lines at most between some groups.
 bool HasEmptyCells(const TextColumn& table, const TextColumn& column) {
@@ -169,7 +187,8 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
     const auto is_level = [&date](const TextCell& line) {
       return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
     };
-    if ((date.is_figure || are_entries) && std::ranges::any_of(text.lines, is_level)) {
+    if ((date.is_figure || date.is_date || are_entries) &&
+        std::ranges::any_of(text.lines, is_level)) {
       ++level;
     } else if (std::ranges::any_of(text.lines, is_beside)) {
       return false;
@@ -357,6 +376,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   }
 
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
+  if (AreHeadingsOf(table, other_side)) return Table("headings above their rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
   const auto begin = columns.begin(), gutter = begin + static_cast<ptrdiff_t>(middle);

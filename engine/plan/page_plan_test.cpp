@@ -411,6 +411,11 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
        {"Learning\n\n2001 - 2005",
         "\n\nSchool of seamen\nHe learnt all the ropes and knots, and two of the languages spoken.",
         74}},
+      // No more white stands above the third one than between its lines.
+      {{"2009", "Senior ferryman\nHe trained four young men.", 0},
+       {"2011", "Ferryman at night\nHe kept the timetable.", 30},
+       {"2013", "Boatman, Northquay\nHe mended all the ropes.", 54},
+       {"2016", "School of seamen\nHe learnt two languages.", 84}},
       // A panel at the side is read as a whole.
       {{"Skills\nRopes and knots\nTwo languages\nCooking\nRowing\n\nProfile\nA ferryman\nall his "
         "life",

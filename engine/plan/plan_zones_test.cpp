@@ -136,6 +136,12 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
                        "He learnt all the ropes and knots, and two of the languages spoken"}},
              .left = 100}}),
        true},
+      {"months beside single lines",
+       Draw(
+           "Nov 1992 to Nov 1993\nMay 1994 to Apr 1995\nApr 1997 to Oct 1998\nJul 1998 to Dec 1999",
+           "Night porter, Skipton Council\nFerryman, Rye Hospital\nEditor, Falmouth "
+           "Museum\nEditor, Wrexham College"),
+       true},
       {"clauses with high brackets",
        testkit::DrawPage(
            {.width = 480, .height = 220, .margin = 10, .dpi = 300},

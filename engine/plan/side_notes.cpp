@@ -139,20 +139,35 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
   if (KeepsItsPace(notes, text)) return {};
   const int32_t pitch = std::min(ClosestPitch(notes), ClosestPitch(text));
-  // From one column to the other, as either may have less lines. A dash alone in its line may have
-  // been taken for dirt.
-  const auto goes_on = [&](const TextCell& line) {
-    const auto is_close = [&](const TextCell& above) {
+  const auto is_close_below = [&](const TextCell& line, const TextColumn& column) {
+    return std::ranges::any_of(column.lines, [&](const TextCell& above) {
       const double distance = line.baseline - above.BaselineAt(line.box.MiddleX());
       return 2 * distance > text.letter_size && 8 * distance < 9.0 * pitch;
-    };
-    return std::ranges::any_of(notes.lines, is_close) || std::ranges::any_of(text.lines, is_close);
+    });
+  };
+  // From one column to the other, as either may have less lines.
+  const auto goes_on = [&](const TextCell& line) {
+    return is_close_below(line, notes) || is_close_below(line, text);
+  };
+  // A dash alone in its line may have been taken for dirt, so that a note seems to go on after a
+  // gap. But where most notes are single lines, no white stands above some of the entries.
+  ptrdiff_t single = 0, after_gap = 0;
+  for (ptrdiff_t i = 0; i < notes.size(); ++i) {
+    if (goes_on(notes.lines[i])) {
+      after_gap += !is_close_below(notes.lines[i], notes);
+    } else {
+      single += i + 1 == notes.size() || !goes_on(notes.lines[i + 1]);
+    }
+  }
+  const bool may_lack_dashes = after_gap > single;
+  const auto note_goes_on = [&](const TextCell& line) {
+    return may_lack_dashes ? goes_on(line) : is_close_below(line, notes);
   };
   NotedEntries found = {.starts = {}, .are_rows = true};
   ptrdiff_t entries = 0, others = 0;
   for (ptrdiff_t first = 0, next = 0; first < notes.size(); first = next) {
     const TextCell& note = notes.lines[first];
-    for (next = first + 1; next < notes.size() && goes_on(notes.lines[next]);) ++next;
+    for (next = first + 1; next < notes.size() && note_goes_on(notes.lines[next]);) ++next;
     if (next - first > kLongestNote) return {};  // a column of its own
     if (first > 0) found.starts.push_back(note);
     found.are_rows &= next == first + 1;
@@ -165,9 +180,10 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
       continue;
     }
     // The lines of a column of its own stand beside any line of the text.
-    if (goes_on(text.lines[start])) return {};
+    if (goes_on(text.lines[start]) && !goes_on(note)) return {};
+    const ptrdiff_t next_start = next < notes.size() ? LineBeside(notes.lines[next], text) : -1;
     ptrdiff_t end = start + 1;
-    while (end < text.size() && goes_on(text.lines[end])) ++end;
+    while (end < text.size() && end != next_start && goes_on(text.lines[end])) ++end;
     // The rows of a table have as many cells in each column, and these are of one kind.
     const TextCell& last = notes.lines[next - 1];
     const bool are_alike = note.is_figure == last.is_figure ||

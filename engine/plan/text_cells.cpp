@@ -187,6 +187,7 @@ class CellMaker {
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
+    cell_.is_date = IsDate();
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
     cell_.ends_in_colon = EndsInColon();
@@ -228,6 +229,16 @@ class CellMaker {
     if (!is_low || 2 * digit.Height() <= cell_.size) return false;
     EngineVector<int32_t> heights = HeightsOf(word);
     return IsFigure(heights);
+  }
+
+  // A few words, the last of which has four digits.
+  bool IsDate() const {
+    constexpr size_t kDigits = 4, kMostWords = 6;
+    if (words_.size() < 2 || words_.size() > kMostWords) return false;
+    const std::span<const Rect> year = std::span(letters_).subspan(words_.back());
+    const auto is_high = [this](const Rect& digit) { return 2 * digit.Height() > cell_.size; };
+    EngineVector<int32_t> heights = HeightsOf(year);
+    return year.size() == kDigits && std::ranges::all_of(year, is_high) && IsFigure(heights);
   }
 
   // A dot on the baseline, perhaps before a quotation mark.
@@ -294,6 +305,7 @@ TextCells LinesOf(TextCells cells) {
     line.box = both;
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
+    line.is_date = cell.is_date;
     line.ends_in_colon = cell.ends_in_colon;
     line.ends_in_stop = cell.ends_in_stop;
     line.ends_in_reference = cell.ends_in_reference;
@@ -387,7 +399,9 @@ TextCells FindTextCells() {
   std::erase_if(cells, [size](const TextCell& cell) {
     // The name of a newspaper is as large as a drawing, but has many letters.
     const bool is_drawing = cell.size > 4 * size && cell.box.Width() < 4 * cell.size;
-    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_drawing;
+    // What is left of a rule is thinner than any dash.
+    const bool is_hairline = 20 * cell.box.Height() < size;
+    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_hairline || is_drawing;
   });
   ShareSlopes(cells);
   NumberRows(cells);
@@ -524,11 +538,12 @@ TextColumn::TextColumn(TextCells all)
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0, led = 0,
-            blanks = 0, stops = 0;
+  ptrdiff_t figures = 0, dates = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0,
+            led = 0, blanks = 0, stops = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
-    figures += line->is_figure;
+    figures += line->is_figure || line->is_date;
+    dates += line->is_date;
     colons += line->ends_in_colon;
     references += line->ends_in_reference;
     words += line->words;
@@ -558,7 +573,7 @@ TextColumn::TextColumn(TextCells all)
       (stops > 0 ? 10 * of_prose >= 7 * size()
                  : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
-               (length >= kLongLine || is_prose);
+               (length >= kLongLine || (is_prose && 4 * dates < 3 * size()));
   const bool is_verse = length >= kShortestVerse && words >= 4 * size();
   holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();

@@ -27,6 +27,7 @@ struct TextCell {
   Fragment* first_letter = nullptr;    // likewise
   int32_t words = 0;
   bool is_figure = false;  // its letters are as high as one another, as those of numbers are
+  bool is_date = false;    // that ends in a year: "Jan 2013 to May 2014"
   bool ends_in_colon = false;
   bool ends_in_stop = false;
   bool ends_in_reference = false;  // "York, 12", as in an index
@@ -89,6 +90,7 @@ struct TextColumn {
   Rect box;
   double pitch = 0;   // from line to line, and
   double length = 0;  // of a line, on average: both in letter sizes
+  // Numbers or dates.
   bool holds_figures = false;
   bool holds_labels = false;
   bool holds_references = false;

@@ -62,6 +62,21 @@ TEST(TextCells, ADotByItselfIsNoMark) {
   EXPECT_EQ(dots, (std::vector<bool>{true, false}));
 }
 
+// Where a rule was removed, pieces may stay between the rows of its table.
+TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
+  constexpr double kSpacing = 1.45;
+  testkit::TextPage text = testkit::DrawPage(
+      {.width = 200, .height = 80, .margin = 10, .dpi = 300},
+      {{.runs = {{"Petrol\nDentist\nRent"}}, .line_spacing = kSpacing},
+       {.runs = {{"91.44\n197.93\n234.64"}}, .left = 140, .line_spacing = kSpacing}});
+  const std::vector<Rect> columns = text.Boxes(&testkit::TrueChar::block);
+  const int32_t row = columns[0].top + columns[0].Height() / 3 + 6, middle = 400;
+  text.image.Fill({middle, row, middle + 40, row});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(FindTextCells().size(), 6u);
+}
+
 // A label of several lines stands beside them.
 TEST(TextCells, RowsHalfALineApartAreTwo) {
   constexpr double kSpacing = 1.1, kHalfALine = 5.5;
