@@ -479,13 +479,16 @@ class Rule {
     return has_row(-1) && has_row(1);
   }
 
-  // Leaders stand on the foot of a line. Between a rule and the letters above it there is white.
+  // Leaders stand on the foot of a line, and the stars of "************1234" at half its height.
+  // Between a rule and the letters above it there is white.
   bool IsLeader(const Stretch& dashes) const {
     constexpr int32_t kNear = 100, kHigh = 6;  // pixels
     const auto holds_letters = [this](int32_t from, int32_t to) {
-      int32_t above = 0;
-      while (above <= Reach() + kHigh && Print(from, to, -above) > 0) ++above;
-      return above > Reach() + kHigh;
+      const int32_t least = Reach() + kHigh;
+      int32_t above = 0, below = 1;
+      while (above <= least && Print(from, to, -above) > 0) ++above;
+      while (above > 0 && above + below <= least + 1 && Print(from, to, below) > 0) ++below;
+      return above + below > least + 1;
     };
     const auto first = FirstPixel() + static_cast<int32_t>(dashes.first);
     const auto next = FirstPixel() + static_cast<int32_t>(dashes.last + dashes.period / 2);

@@ -139,6 +139,13 @@ TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
   RemoveTableRules(read.get());
   EXPECT_EQ(DifferentPixels(read.get(), contents.picture.get()), 0);
 
+  const Page card = PageOf("VISA DEBIT\n************5459\nAUTH CODE", "",
+                           {.font = testkit::InstalledFont("DejaVu Sans Mono"), .points = 9}, 1.4);
+  const PixPointer blurred = Checked(pixBlockconv(card.picture.get(), 1, 1));
+  const PixPointer number = Checked(pixCopy(nullptr, blurred.get()));
+  RemoveTableRules(number.get());
+  EXPECT_EQ(DifferentPixels(number.get(), blurred.get()), 0);
+
   const Page labels = PageOf("\n\nPrice in March\n\n\nPrice in May\n\n");
   const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));
   const int32_t height = pixGetHeight(chart.get());

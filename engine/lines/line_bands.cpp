@@ -44,11 +44,16 @@ bool BandSearch::FindLines() {
   return !lines_.empty();
 }
 
+int32_t BandSearch::HighestBand() const {
+  int32_t highest = 0;
+  for (const LineRecord& line : lines_) highest = std::max(highest, line.band.Height());
+  return highest;
+}
+
 // Leaves in the profile only what stands beside no band, however narrow: an I or a 1 can be a line.
 // What is higher than every line is a rule rather than a letter.
 bool BandSearch::KeepLoneLetters() {
-  int32_t highest = 0;
-  for (const LineRecord& line : lines_) highest = std::max(highest, line.band.Height());
+  const int32_t highest = HighestBand();
   return BuildProfile([&](RowRange rows) {
     return rows.Height() <= highest && std::ranges::none_of(lines_, [&](const LineRecord& line) {
              return line.band.top <= rows.bottom && rows.top <= line.band.bottom;
@@ -162,7 +167,30 @@ void BandSearch::AssignFragments() {
     const int32_t lowest = next == lines_.end() ? end_ - 1 : (next->band.top + band.bottom) / 2;
     line->claim = {std::max(band.top - half, highest), std::min(band.bottom + half, lowest)};
   }
+  ClaimLettersBesideStars();
   AssignToLines(source_, params_.min_text_height, lines_);
+}
+
+// The stars of "************1234" have more ink than the figures, and their rows alone become the
+// band. What reaches out of it and stands beside no other is still of that line.
+void BandSearch::ClaimLettersBesideStars() {
+  const int32_t highest = HighestBand();
+  for (const SmartFragmentPointer& fragment : source_) {
+    const RowRange rows = DeskewedRows(*fragment);
+    if (rows.Height() < params_.min_text_height || rows.Height() > highest) continue;
+    const auto claims = [&rows](const LineRecord& line) {
+      return RangeMostlyCovered(line.claim, rows);
+    };
+    const auto stands_beside = [&rows](const LineRecord& line) {
+      return RangeOverlapLength(line.band, rows) > 0;
+    };
+    if (std::ranges::any_of(lines_, claims) || std::ranges::count_if(lines_, stands_beside) != 1) {
+      continue;
+    }
+    const auto beside = std::ranges::find_if(lines_, stands_beside);
+    beside->claim.top = std::min(beside->claim.top, rows.top);
+    beside->claim.bottom = std::max(beside->claim.bottom, rows.bottom);
+  }
 }
 
 void AssignToLines(FragmentList& fragments, int32_t least_height, ZoneLineList& lines) {

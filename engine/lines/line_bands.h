@@ -40,6 +40,8 @@ class BandSearch {
   void AddLine(RowRange band, Order order);
   void DropDuplicates();
   void ClearBands();
+  int32_t HighestBand() const;
+  void ClaimLettersBesideStars();
 
   const LineBuildParams& params_;
   FragmentList& source_;

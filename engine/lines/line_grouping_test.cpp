@@ -105,6 +105,16 @@ TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   EXPECT_EQ(MainCounts(), (Counts{1, 1}));
 }
 
+// The stars of "************1234" outweigh them, and stand high above their feet.
+TEST_F(LineGrouping, KeepsFiguresBehindStars) {
+  AddRow(60, 104, 30);
+  AddRow(160, 175, 12);
+  AddRow(160, 204, 4, 460);
+  AddRow(260, 304, 30);
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{30, 16, 30}));
+}
+
 TEST_F(LineGrouping, PartsRowsThatSomethingTallHoldsTogether) {
   AddRow(100, 124, 20);
   Add({100, 182, 111, 201});

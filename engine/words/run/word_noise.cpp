@@ -275,7 +275,9 @@ bool ReadsSurelyAsNumber(const WordChunk& word) {
   constexpr int kSureReading = 600;
   int characters = 0;
   bool has_sure = false;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* first = word.letters;
+  while (first != nullptr && first->Text() == "*") first = first->next;  // "************1234"
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
     const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
     const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
     if (is_unit || FirstReadingIs(letter, kDigit)) {

@@ -35,6 +35,7 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
       {{"3 120", "5 120", "p 800"}, kFromClassifier, false},
       {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
+      {{"* 600", "* 600", "* 600", "* 600", "* 600", "1 800", "2 800"}, kFromClassifier, false},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);
