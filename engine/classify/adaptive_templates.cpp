@@ -247,6 +247,7 @@ MatchList MpdBestMatches(Letter& letter, int limit) {
                          glyph.density + density_tolerance);
 
   EngineVector<const MpdEntry*> alike;
+  alike.reserve(static_cast<size_t>(slot.alter_count));  // no bucket has more classes
   const auto check_bucket = [&](int number) {
     const MpdSlot::Bucket& bucket = slot.buckets[static_cast<size_t>(number)];
     // A processor can't foresee which classes have the letter's measures. So all are noted, and

@@ -119,6 +119,8 @@ class Search {
   }
 
   void SearchAll() {
+    constexpr size_t kUsualCandidates = 32;
+    list_.candidates.reserve(kUsualCandidates);
     const bool is_small = glyph_.is_small || around_.is_small_line;
     if (is_small) SearchSet(SignatureSet::kSmallGlyphs);
     if (!is_small || PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kMain);

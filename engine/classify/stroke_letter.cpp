@@ -210,6 +210,7 @@ int WidthOf(const InkExtent& row) {
 // What rows of a letter have in common.
 struct Part {
   Part(const Profile& rows, size_t begin, size_t end) {
+    if (begin < end) widths.reserve(end - begin);
     for (size_t row = begin; row < end; ++row) {
       if (!rows[row].HasInk()) continue;
       widths.push_back(WidthOf(rows[row]));

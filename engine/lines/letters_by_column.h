@@ -22,7 +22,10 @@ class LettersByColumn {
   void Add(const Fragment& letter) {
     const size_t last = StripOf(letter.box.right);
     if (strips_.size() <= last) strips_.resize(last + 1);
-    for (size_t i = StripOf(letter.box.left); i <= last; ++i) strips_[i].push_back(&letter);
+    for (size_t i = StripOf(letter.box.left); i <= last; ++i) {
+      if (strips_[i].empty()) strips_[i].reserve(kUsualLetters);
+      strips_[i].push_back(&letter);
+    }
   }
 
   // Whether the test holds for a letter. It is to fail for all that share none of the columns, and
@@ -43,6 +46,8 @@ class LettersByColumn {
     constexpr int32_t kStripWidth = 64;
     return static_cast<size_t>(std::max(column, 0) / kStripWidth);
   }
+
+  static constexpr size_t kUsualLetters = 8;  // of a strip
 
   EngineVector<EngineVector<const Fragment*>> strips_;
 };

@@ -33,9 +33,11 @@ constexpr int kMarkConfidence = 200;
 void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
   const int smallest_dot = context.stroke_width * context.stroke_width / 2;
   if (smallest_dot < 2) return;
+  constexpr size_t kNeighbours = 8;  // of a pixel
   const auto most = static_cast<size_t>(smallest_dot - 1);
   EngineVector<InkPixel> splinter;
-  bool follows_body = false;  // the row above was cut through larger ink
+  splinter.reserve(most + kNeighbours);  // it's given up at the first pixel beyond `most`
+  bool follows_body = false;             // the row above was cut through larger ink
   for (int y = 0; y < glyph.height; ++y) {
     const int x = cut.path[static_cast<size_t>(y)] - left;
     const uint8_t value = x >= 0 && x < glyph.width ? glyph.Row(y)[x] : uint8_t{0};

@@ -21,6 +21,7 @@
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/records/sentence_start.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -255,6 +256,7 @@ void AddBottoms(const WordChunk& word, uint32_t char_class, EngineVector<int32_t
 // in "1987, pp. 112".
 int32_t BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
+  bottoms.reserve(static_cast<size_t>(WordLetterCount(word)));
   AddBottoms(word, kLetterClass, bottoms);
   for (const uint32_t char_class : {kLetterClass, kDigit}) {
     const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;

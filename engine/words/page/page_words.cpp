@@ -11,6 +11,7 @@
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/page/look_alike_forms.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -165,6 +166,7 @@ void NotePageWord(const WordChunk& word) {
                  .x_height = line != nullptr ? line->references.x_height : 0,
                  .is_typed = line != nullptr && SpacingOf(word).is_typed,
                  .is_italic = WordIsItalic(word)};
+  noted.characters.reserve(static_cast<size_t>(WordLetterCount(word)));
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (IsSpeck(noted, noted.text.size(), *letter)) continue;
     for (size_t part = 0; part < letter->Text().size(); ++part) {

@@ -115,6 +115,7 @@ class WordReading {
  public:
   WordReading() = default;
   explicit WordReading(const WordChunk& word) {
+    texts_.reserve(static_cast<size_t>(WordLetterCount(word)));
     for (const Letter* letter = word.letters; letter != nullptr && letter->guesses != nullptr;
          letter = letter->next) {
       texts_.emplace_back(letter->guesses->Text());
