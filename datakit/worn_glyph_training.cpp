@@ -32,6 +32,7 @@ struct Task {
   int hidden;
   int epochs;
   int examples;
+  int filled_in;
   int of_books;  // in worn print
   int old_style;
 };
@@ -49,6 +50,7 @@ Task LetterTask() {
       .hidden = 120,
       .epochs = 12,
       .examples = 130'000,
+      .filled_in = 0,
       .of_books = 170'000,
       .old_style = 0};
 }
@@ -70,8 +72,9 @@ Task DigitTask() {
           .hidden = 120,
           .epochs = 20,
           .examples = 250'000,
+          .filled_in = 100'000,
           .of_books = 0,
-          .old_style = 80'000};
+          .old_style = 60'000};
 }
 
 // Many a typewriter's 3 has a flat top, as this letter.
@@ -139,6 +142,13 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
   }
 }
 
+// The ink has closed most gaps: a 3 is nearly a 5, and an 8 a spot.
+Task FilledIn(Task task) {
+  task.least_spread = 0.8;
+  task.most_spread = 2.2;
+  return task;
+}
+
 // Slanted letters would need networks of their own.
 std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
   std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
@@ -157,10 +167,12 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
 
 void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
   constexpr Print kWorn = {.roughness = 0.45, .unevenness = 0.9};
+  constexpr Print kFilledIn = {.roughness = 0.4, .unevenness = 0.7};
   const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
   Examples examples(kWornGlyphInputs);
   const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
   DrawExamples(task, fonts, task.examples, add);
+  DrawExamples(FilledIn(task), fonts, task.filled_in, add, kFilledIn);
   DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWorn);
   DrawExamples(task, Upright(OldStyleFonts()), task.old_style, add, {.old_style = true});
   report << examples.size() << " examples" << std::endl;
