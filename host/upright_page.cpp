@@ -34,17 +34,12 @@ double LettersInLine() {
   return lines > 0 ? letters / lines : 0;
 }
 
-bool g_was_given_up;  // the last reading, though the line in work may have changed the vote again
-
 // Ends as soon as the lines tell that they stand on their heads.
 uint32_t RecogniseUnlessUpsideDown(const PageSteps& steps) {
-  g_was_given_up = false;
-  StatusSet(StatusWord::kLineVote, 0);  // that of the page before tells nothing
+  StatusSet(StatusWord::kLineVote, 0);  // that of the page before would end it at once
   SetInteractionHook([](TraceStepCode code) {
     C_interact(code);
-    if (!IsUpsideDown()) return;
-    g_was_given_up = true;
-    StopRecognition();
+    if (IsUpsideDown()) StopRecognition();
   });
   const uint32_t stopped = steps.recognise();
   SetInteractionHook(C_interact);
@@ -57,7 +52,7 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
   for (const PrepOption turn : {upright, PrepOption::kTurnHalf}) {
     if (const uint32_t stopped = steps.find_zones(turn)) return stopped;
     const uint32_t stopped = RecogniseUnlessUpsideDown(steps);
-    if (ProgressCancelCode() != 0 || !(g_was_given_up || IsUpsideDown())) return stopped;
+    if (ProgressCancelCode() != 0 || !IsUpsideDown()) return stopped;
   }
   if (const uint32_t stopped = steps.find_zones(PrepOption::kTurnHalf)) return stopped;
   return steps.recognise();
