@@ -56,12 +56,13 @@ class Planner {
   }
 
  private:
-  // Dust is smaller than any type, or a thousand pieces of a few marks each, or more than a large
-  // newspaper page has lines or letters. A table of so many is read row by row, too.
+  // Dust is smaller than any type, or a thousand pieces of a few marks each or two thousand of a
+  // word each, or more than a large newspaper page has lines or letters. A table of so many is read
+  // row by row, too.
   bool IsDust(const TextCells& cells) const {
     constexpr int32_t kSmallestTypes = 18;  // of four points, in an inch
-    constexpr ptrdiff_t kManyPieces = 1000, kFewMarks = 4, kManyCells = 3000,
-                        kManyLetters = 100'000;
+    constexpr ptrdiff_t kManyPieces = 1000, kFewMarks = 4, kManyWords = 2000, kMarksOfWord = 10,
+                        kManyCells = 3000, kManyLetters = 100'000;
     const ptrdiff_t pieces = std::ssize(cells);
     ptrdiff_t letters = 0;
     const LineRecord* line = nullptr;
@@ -70,7 +71,8 @@ class Planner {
       line = cell.source;
     }
     return size_ * kSmallestTypes < CurrentPage().y_resolution || pieces > kManyCells ||
-           letters > kManyLetters || (pieces > kManyPieces && letters < kFewMarks * pieces);
+           letters > kManyLetters || (pieces > kManyPieces && letters < kFewMarks * pieces) ||
+           (pieces > kManyWords && letters < kMarksOfWord * pieces);
   }
 
   // The columns that a part stands in: none of a group, or one of them. Where further gutters part

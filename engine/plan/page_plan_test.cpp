@@ -480,22 +480,31 @@ TEST(PagePlan, ASideColumnIsReadByItself) {
 
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
-  constexpr int kRowHeight = 40;  // without rows, it would have no lines
-  testkit::PageImage image(3200, 3200);
-  std::mt19937 random(1);
-  const auto below = [&random](int end) {
-    return static_cast<int>(random() % static_cast<unsigned>(end));
+  constexpr int kRows = 80, kRowHeight = 40;  // without rows, it would have no lines
+  constexpr int kSpeck = 20;
+  struct Case {
+    int in_row, specks;  // pieces, and the specks of each
   };
-  for (int speck = 0; speck < 3000; ++speck) {
-    const int left = below(image.width - 20), row = below(image.height / kRowHeight);
-    const int top = row * kRowHeight + below(6);
-    image.Fill({left, top, left + 12 + below(6), top + 12 + below(6)});
+  for (const auto& [in_row, specks] : {Case{38, 1}, {28, 5}}) {
+    const int width = 4 * specks * kSpeck;
+    testkit::PageImage image(in_row * width, kRows * kRowHeight);
+    std::mt19937 random(1);
+    const auto below = [&random](int end) {
+      return static_cast<int>(random() % static_cast<unsigned>(end));
+    };
+    for (int piece = 0; piece < kRows * in_row; ++piece) {
+      const int left = piece % in_row * width + below(width / 2);
+      for (int speck = 0; speck < specks; ++speck) {
+        const int x = left + speck * kSpeck, top = piece / in_row * kRowHeight + below(6);
+        image.Fill({x, top, x + 12 + below(6), top + 12 + below(6)});
+      }
+    }
+    const testkit::ZonedPage page(image);
+    page.AddPageZone();
+    EXPECT_EQ(PlanPage().parts.size(), 1u) << specks;
+    EXPECT_TRUE(PlanPage().gutters.empty()) << specks;
+    PagePlanFree();
   }
-  const testkit::ZonedPage page(image);
-  page.AddPageZone();
-  EXPECT_EQ(PlanPage().parts.size(), 1u);
-  EXPECT_TRUE(PlanPage().gutters.empty());
-  PagePlanFree();
 }
 
 }  // namespace
