@@ -64,7 +64,7 @@ void ForEachPixel(const Row& row, Pix* even, Act act) {
 // Paper that shows between dark letters, or between printed dots, is lighter than the mean around
 // it, too, and so is grain where the light wasn't told well. Light letters have even paper around
 // them.
-bool IsOnEvenPaper(const Row& row, Pix* even) {
+bool IsOnEvenPaper(const Row& row, bool is_light, Pix* even) {
   constexpr int32_t kEven = 12;  // greys
   std::array<int64_t, 256> counts = {};
   int64_t pixels = 0;
@@ -81,6 +81,7 @@ bool IsOnEvenPaper(const Row& row, Pix* even) {
     if (std::abs(grey - usual) <= kEven) paper += count;
     (grey > usual ? lighter : darker) += count * std::abs(grey - usual);
   }
+  if (!is_light) std::swap(lighter, darker);
   return 2 * paper > pixels && 4 * darker < lighter;
 }
 
@@ -139,20 +140,22 @@ class Ground {
   int32_t width_, height_;
 };
 
-PixPointer LighterThan(const Ground& ground, Pix* grey) {
+// What is far lighter than its ground, or far darker.
+PixPointer PrintOn(const Ground& ground, bool is_light, Pix* grey) {
   constexpr int32_t kLeastContrast = 24;
   const int32_t width = pixGetWidth(grey);
-  PixPointer lighter = Checked(pixCreate(width, pixGetHeight(grey), 1));
-  const PixRows from(grey), to(lighter.get());
+  PixPointer print = Checked(pixCreate(width, pixGetHeight(grey), 1));
+  const PixRows from(grey), to(print.get());
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
     for (int32_t left = 0; left < width; left += Ground::kTile) {
-      const int32_t least = ground.At(left, y) + kLeastContrast;
+      const int32_t usual = ground.At(left, y);
       for (int32_t x = left; x < std::min(left + Ground::kTile, width); ++x) {
-        if (static_cast<int32_t>(GET_DATA_BYTE(from[y], x)) > least) SET_DATA_BIT(to[y], x);
+        const int32_t lighter = static_cast<int32_t>(GET_DATA_BYTE(from[y], x)) - usual;
+        if ((is_light ? lighter : -lighter) > kLeastContrast) SET_DATA_BIT(to[y], x);
       }
     }
   }
-  return lighter;
+  return print;
 }
 
 // Whether the letters are far darker than what is around them.
@@ -200,28 +203,31 @@ double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
   return 1.0 * *print / ground.At(row.MiddleX(), row.MiddleY());
 }
 
-// The ground becomes paper. What is lighter gets darker than that, and what is darker stays so.
+// The ground becomes paper, and what is lighter gets darker than that. So does what is darker where
+// that is print, too; behind letters on a photograph it's anything else.
 void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double lightness,
-                    Pix* grey, Pix* even) {
+                    bool has_dark_print, Pix* grey, Pix* even) {
   const PixRows from(grey), to(even);
   for (int32_t y = 0; y < pixGetHeight(even); ++y) {
     for (int32_t x = 0; x < pixGetWidth(even); ++x) {
       if (!tiles[static_cast<size_t>(ground.TileAt(x, y))]) continue;
       const double times = 1.0 * GET_DATA_BYTE(from[y], x) / ground.At(x, y);
-      const double share = times > 1 ? (lightness - times) / (lightness - 1) : times;
+      const double share = times > 1        ? (lightness - times) / (lightness - 1)
+                           : has_dark_print ? times
+                                            : 1;
       SET_DATA_BYTE(to[y], x, static_cast<int32_t>(kPaper * std::max(share, 0.0)));
     }
   }
 }
 
 // Those on even paper, with their marks, which stand a little beside the letters.
-std::vector<Row> RowsOnEvenPaper(Pix* letters, Pix* paper) {
+std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
   std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters)));
   for (Row& row : rows) {
     const int32_t marks = (row.bottom - row.top) / 3;
     row = row.Grown(marks, marks, paper);
   }
-  std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, paper); });
+  std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, are_light, paper); });
   return rows;
 }
 
@@ -231,13 +237,17 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
   constexpr double kLeastLightness = 1.1;
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < Ground::kFewest * Ground::kTile) return;
   const Ground ground(grey);
-  const PixPointer letters = LighterThan(ground, grey);
-  std::vector<Row> rows = RowsOnEvenPaper(letters.get(), grey);
+  const PixPointer letters = PrintOn(ground, true, grey);
+  std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, grey);
+  if (rows.empty()) return;
+  const std::vector<Row> dark_rows =
+      RowsOnEvenPaper(PrintOn(ground, false, grey).get(), false, grey);
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
-    const auto others = std::ranges::partition(rows, [&](const Row& row) {
+    const auto is_on_ground = [&](const Row& row) {
       return tiles[static_cast<size_t>(ground.TileAt(row.MiddleX(), row.MiddleY()))];
-    });
+    };
+    const auto others = std::ranges::partition(rows, is_on_ground);
     // A ground is larger than its print. Tiles at the edge of one have no ground around them.
     int64_t print = 0;
     for (auto row = rows.begin(); row != others.begin(); ++row) {
@@ -258,7 +268,8 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
     rows.erase(rows.begin(), others.begin());
     const auto middle = lightness.begin() + std::ssize(lightness) / 2;
     std::ranges::nth_element(lightness, middle);
-    TurnLightPrint(ground, tiles, std::max(*middle, kLeastLightness), grey, even);
+    TurnLightPrint(ground, tiles, std::max(*middle, kLeastLightness),
+                   std::ranges::any_of(dark_rows, is_on_ground), grey, even);
   }
 }
 

@@ -75,10 +75,10 @@ TEST(LightLetters, OnPanelWithoutEdgeAreInkAsDarkOnesBeside) {
   EXPECT_NEAR(DarkPixels(even.get(), 0, middle), dark, dark / 10);
 }
 
-// Where a panel was taken for paper, its grain was lit up.
-TEST(LightLetters, StandOutFromGrain) {
-  constexpr int32_t kMargin = 150;
-  constexpr l_uint32 kPanel = 70, kPrint = 170;
+// Where a panel was taken for paper, its grain was lit up. A photograph has dark spots, too.
+TEST(LightLetters, StandOutFromGrainAndSpots) {
+  constexpr int32_t kMargin = 150, kSpot = 40;
+  constexpr l_uint32 kPanel = 70, kDark = 25, kPrint = 170;
   const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
   const PixPointer page =
       Checked(pixCreate(words.width + 2 * kMargin, words.height + 2 * kMargin, 8));
@@ -88,7 +88,8 @@ TEST(LightLetters, StandOutFromGrain) {
       const int32_t column = x - kMargin, row = y - kMargin;
       const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
                             words.Get(column, row);
-      pixSetPixel(page.get(), x, y, is_print ? kPrint : kPanel);
+      const bool is_in_spot = std::max(x, y) < 2 * kSpot && std::min(x, y) >= kSpot;
+      pixSetPixel(page.get(), x, y, is_print ? kPrint : is_in_spot ? kDark : kPanel);
       pixSetPixel(even.get(), x, y, is_print ? 0 : (x + y) % 4 == 0 ? 90 : kPaper);
     }
   }

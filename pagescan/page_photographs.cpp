@@ -93,6 +93,17 @@ int64_t CountInRows(std::vector<ShapeBox> letters) {
   return in_rows;
 }
 
+// Whether the ink has nothing where some letters of a title are.
+bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
+  constexpr int64_t kMany = 20;     // a part of them
+  constexpr int64_t kNothing = 10;  // a part of a letter's box
+  const auto lacking = std::ranges::count_if(letters, [ink](const TitleLetter& letter) {
+    const auto& [left, top, width, height] = letter.box;
+    return kNothing * CountPixels(Clipped(ink, left, top, width, height).get()) < width * height;
+  });
+  return kMany * lacking > std::ssize(letters);
+}
+
 // A panel, or a sheet in the shade, whose ink is text: lines that slope, or more letters in rows
 // than a title has, or such that aren't sharp enough for one. A sheet may lie on its side.
 bool IsGroundOfText(Pix* ink, int64_t title_letters) {
@@ -226,7 +237,9 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
     const auto [left, top, width, height] = edges.ToItsEdges(photograph);
     const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
     const std::vector<TitleLetter> letters = FindTitles(part.get());
-    if (IsGroundOfText(Clipped(ink.get(), left, top, width, height).get(), std::ssize(letters))) {
+    const PixPointer part_ink = Clipped(ink.get(), left, top, width, height);
+    if (IsGroundOfText(part_ink.get(), std::ssize(letters)) &&
+        !LacksLetters(part_ink.get(), letters)) {
       continue;
     }
     if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {

@@ -67,6 +67,28 @@ TEST(PagePhotographs, OnlyWhatIsPrintedOverThemIsInk) {
   }
 }
 
+TEST(PagePhotographs, MayHaveLinesThatSlope) {
+  constexpr l_float32 kSlope = 0.05f;
+  const PixPointer page = Photograph();
+  const PixPointer title = Checked(
+      pixVShear(nullptr, Words("springlectures.example/walksinthehillsandvalleys", 18).get(), 0,
+                kSlope, L_BRING_IN_WHITE));
+  pixSetMaskedGeneral(page.get(), title.get(), 255, 0, 0);
+  EXPECT_LT(Differences(InkLeft(page.get()).get(), title.get()), CountPixels(title.get()) / 10);
+}
+
+// The light of a photograph may hide a part of its title.
+TEST(PagePhotographs, HaveTheirWholeTitle) {
+  const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));
+  pixSetAllArbitrary(even.get(), kPaper);
+  pixSetMaskedGeneral(even.get(), Words("Spring in the hills", 38).get(), 0, 0, 0);
+  const PixPointer title = Words("Spring in the hills\nTwelve quiet walks", 38);
+  pixSetMaskedGeneral(page.get(), title.get(), 255, 0, 0);
+  PagePhotographs(page.get()).LeavePrintAlone(even.get());
+  EXPECT_LT(Differences(DarkerThan(even.get(), kPaper * 2 / 3).get(), title.get()),
+            CountPixels(title.get()) / 10);
+}
+
 // As much of it is alike as of a panel.
 TEST(PagePhotographs, MayShowMuchSky) {
   const PixPointer page = Photograph();

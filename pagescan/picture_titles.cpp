@@ -127,14 +127,41 @@ bool AreDots(const SharpShapes& row) {
   return 3 * alike >= 2 * std::ssize(row);
 }
 
+// The foot of most letters, at any place along their line. Long lines tell how much they slope.
+class Foot {
+ public:
+  explicit Foot(const SharpShapes& row) {
+    constexpr ptrdiff_t kLong = 12;  // letters
+    const auto middle = row.begin() + (std::ssize(row) < kLong ? 0 : std::ssize(row) / 2);
+    right_ = Middle({middle, row.end()});
+    left_ = middle == row.begin() ? right_ : Middle({row.begin(), middle});
+  }
+
+  int32_t At(const ShapeBox& letter) const {
+    if (left_.x == right_.x) return right_.y;
+    return left_.y + (letter.left - left_.x) * (right_.y - left_.y) / (right_.x - left_.x);
+  }
+
+ private:
+  struct Place {
+    int32_t x, y;
+  };
+  static Place Middle(const SharpShapes& letters) {
+    return {Ranked(letters, 2, [](const SharpShape& letter) { return letter.box.left; }),
+            Ranked(letters, 2, [](const SharpShape& letter) { return letter.box.Bottom(); })};
+  }
+
+  Place left_, right_;
+};
+
 // Most letters stand on one line, and hardly any is much lower or higher than the others.
 bool IsPrinted(const SharpShapes& row) {
   constexpr size_t kFewest = 4;
   if (row.size() < kFewest || AreDots(row)) return false;
   const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
-  const int32_t foot = Ranked(row, 2, [](const SharpShape& letter) { return letter.box.Bottom(); });
+  const Foot foot(row);
   const auto on_line = std::ranges::count_if(row, [=](const SharpShape& letter) {
-    return std::abs(letter.box.Bottom() - foot) <= 1 + height / 10;
+    return std::abs(letter.box.Bottom() - foot.At(letter.box)) <= 1 + height / 10;
   });
   const auto as_high = std::ranges::count_if(row, [=](const SharpShape& letter) {
     return 2 * letter.box.height >= height && 5 * letter.box.height <= 8 * height;
