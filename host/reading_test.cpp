@@ -340,6 +340,27 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   DorvaneQuit();
 }
 
+// Where г and у touch, they look like a Latin "ry", and old-style zeros like the letter о.
+TEST(Reading, RussianHasItsOwnLettersAndNumbers) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const struct {
+    const char* family;
+    double tracking;
+    std::string printed, text;
+  } kCases[] = {
+      {"Charis SIL", -0.3, "Мы шли гулять.\n", "Мы шли гулять.\n"},
+      {"Liberation Serif", 0, "Дом 8о стоит с 2оо2 года.\n", "Дом 80 стоит с 2002 года.\n"},
+  };
+  for (const auto& [family, tracking, printed, text] : kCases) {
+    const testkit::TextPage page = testkit::DrawText(
+        printed, {.font = testkit::InstalledFont(family), .points = 11, .tracking = tracking});
+    EXPECT_EQ(
+        testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {HostLanguage::kRussian}).text,
+        text);
+  }
+  DorvaneQuit();
+}
+
 // It stands beside the letter, as an apostrophe does.
 TEST(Reading, GreekCapitalsKeepTheirAccent) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -115,6 +115,28 @@ LetterReferences ReferencesOfLetters(const LineBuilder& builder, const LineRecor
   return {std::min(Median(heights), x_height), std::min(Median(steps), 0)};
 }
 
+// The row on which the letters around a fragment stand. The course of a line may miss its ends by a
+// pixel or two, and serifs that have grown together would lie below the baseline.
+std::optional<int32_t> FootOfLettersAround(const LineBuilder& builder, const FragmentList& line,
+                                           FragmentList::const_iterator place,
+                                           int32_t widest_letter, int32_t least_height) {
+  constexpr size_t kFewest = 3;
+  const FragmentBox& box = (*place)->box;
+  const int32_t reach = builder.params.x_resolution;
+  EngineVector<int32_t> feet;
+  const auto add = [&](const FragmentBox& other) {
+    if (other.left > box.right + reach || other.right < box.left - reach) return false;
+    if (other.Width() < widest_letter && other.Height() >= least_height) {
+      feet.push_back(other.bottom + builder.course.At(other.MiddleX()));
+    }
+    return true;
+  };
+  for (auto next = std::next(place); next != line.end() && add((*next)->box);) ++next;
+  for (auto next = place; next != line.begin() && add((*std::prev(next))->box);) --next;
+  if (feet.size() < kFewest) return std::nullopt;
+  return Median(feet) - builder.course.At(box.MiddleX());
+}
+
 // The underline of a short word is no wider than a letter may be. It is known by the letters that
 // stand on it, at least two, and by the flat foot that it gives to those it touches. When it
 // touches them all, it's what lies below the baseline all along a fragment too wide for a letter.
@@ -136,7 +158,11 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   if (!references) references = ReferencesOfLetters(builder, line, widest_letter);
   const auto [height, baseline_step] = *references;
   if (box.Height() < height) return std::nullopt;
-  const int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + baseline_step;
+  int32_t baseline = BaselineAt(builder, line, box.MiddleX()) + baseline_step;
+  if (const auto foot =
+          FootOfLettersAround(builder, line.main, place, widest_letter, x_height / 2)) {
+    baseline = std::max(baseline, *foot);
+  }
   sizes.rows = {baseline - x_height / 4, box.bottom};
   sizes.reach = baseline + std::max(x_height / 16, 1);
   sizes.least_width = box.Width() * 3 / 4;

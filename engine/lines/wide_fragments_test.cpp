@@ -247,6 +247,20 @@ TEST(LineUnderlinePass, LeavesLettersThatTouch) {
   EXPECT_TRUE(line.rules.empty());
 }
 
+// The feet of "12" meet like an underline, and lie below a baseline that misses the end of the
+// line.
+TEST(LineUnderlinePass, LeavesFeetThatMeetWhereTheLetterBesideThemStand) {
+  const TextPage page = testkit::DrawText(
+      "ledger of 2012", {.font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4});
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.AddLine();
+  line.references.baseline -= 2;
+  const size_t fragments = line.main.size();
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), fragments);
+  EXPECT_TRUE(line.rules.empty());
+}
+
 // None of its rows is as long as the word, and none of it may stay with the letters.
 TEST(WideFragmentPass, TakesTheWholeOfAnUnderlineThatLiesAskew) {
   testkit::PageImage image(160, 60);

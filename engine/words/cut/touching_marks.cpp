@@ -163,14 +163,25 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
+// Whether two figures stand behind it, and nothing but figures before it. A 1 may still be an l.
+bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
+  const Letter* other = word.letters;
+  while (other != &letter && (FirstReadingIs(other, kDigit) || ReadsAny(*other, "lI"))) {
+    other = other->next;
+  }
+  if (other != &letter || other == word.letters) return false;
+  const Letter* const cents = letter.next;
+  return FirstReadingIs(cents, kDigit) && FirstReadingIs(cents->next, kDigit) &&
+         cents->next->next == nullptr;
+}
+
 // Whether it stands between the figures of an amount, where a letter is a 1 whose foot touches the
 // decimal point: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr std::string_view kMarksOfAmounts = ".,$\xA3\x80";
-  if (!FirstReadingIs(&letter, kLetterClass) || !FirstReadingIs(letter.next, kDigit) ||
-      FirstReadingIs(before, kLetterClass)) {
-    return false;
-  }
+  if (!FirstReadingIs(&letter, kLetterClass)) return false;
+  if (StandsBeforeCents(word, letter)) return true;
+  if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
   const Letter* mark = word.letters;
   while (mark != nullptr && !ReadsAny(*mark, kMarksOfAmounts)) mark = mark->next;
   return mark != nullptr;

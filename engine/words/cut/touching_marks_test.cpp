@@ -23,13 +23,21 @@ TEST(TouchingMarks, StandBehindTheirLetters) {
   EXPECT_EQ(reader.live_records(), 0);
 }
 
-// A 1 with a decimal point at its foot looks like an L.
+// A 1 with a decimal point at its foot looks like an L, as codes have.
 TEST(TouchingMarks, StandBehindTheFiguresOfAmounts) {
-  testkit::WordReader reader;
-  const testkit::TextStyle style = {
-      .font = testkit::InstalledFont("Caladea"), .points = 7, .weight = 0.15, .tracking = -0.3};
-  const std::string text = "$41.66 and $81.22 or $2,351.55\n";
-  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  const struct {
+    double points, weight, tracking;
+    std::string text;
+  } kCases[] = {{7, 0.15, -0.3, "$41.66 and $81.22 or $2,351.55\n"},
+                {7, 0.15, -0.1, "41.37 231.76\n"}};
+  for (const auto& [points, weight, tracking, text] : kCases) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea"),
+                                      .points = points,
+                                      .weight = weight,
+                                      .tracking = tracking};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
 }
 
 // Where letters lean, the mark lies below the end of the last one.

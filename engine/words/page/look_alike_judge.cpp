@@ -110,6 +110,24 @@ bool EndsInAmount(std::string_view text) {
          IsFigure(text[text.size() - 2]);
 }
 
+// How many letters stand for figures in "6ooo" or "5.oo"; none in "0o17", which is an octal number,
+// nor in "1o", which may be an ordinal one. Other alphabets have neither of these and no l, but in
+// Russian "ООО" is a word.
+int LettersInNumber(std::string_view run, bool is_behind_amount) {
+  const std::string_view rounds = FormsOf(kRounds);
+  const bool is_latin = rounds == kLookAlikes[kRounds];
+  const std::string_view strokes = is_latin ? "" : "Il";
+  const auto is_of_number = [=](char c) {
+    return IsFigure(c) || rounds.find(c) != rounds.npos || strokes.find(c) != strokes.npos;
+  };
+  const size_t shortest = is_behind_amount || !is_latin ? 2 : 3;
+  if (run.size() < shortest || run.starts_with("0o") || !std::ranges::all_of(run, is_of_number)) {
+    return 0;
+  }
+  const auto figures = static_cast<size_t>(std::ranges::count_if(run, IsFigure));
+  return figures > 0 || is_latin ? static_cast<int>(run.size() - figures) : 0;
+}
+
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run, bool is_behind_amount) {
   constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
@@ -119,10 +137,9 @@ float PriceOfRun(std::string_view run, bool is_behind_amount) {
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
   if (is_bars && run.size() > 2) return kMisread;
-  // "6ooo" or "5.oo", but "0o17" is an octal number, and "1o" may be an ordinal one.
-  const bool is_number = run.find_first_not_of("0123456789oO") == run.npos &&
-                         run.find_first_of("oO") != run.npos && !run.starts_with("0o");
-  if (is_number && run.size() > (is_behind_amount ? 1 : 2)) return kNoNumber;
+  if (const int letters = LettersInNumber(run, is_behind_amount)) {
+    return kNoNumber * static_cast<float>(letters);
+  }
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
