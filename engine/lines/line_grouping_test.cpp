@@ -176,7 +176,7 @@ TEST_F(LineGrouping, LeavesUnderscoresInTheirLine) {
   for (const int32_t top : {100, 136}) {
     AddRow(top, top + 24, 10);
     AddRow(top, top + 24, 10, 446);
-    Add({394, top + 30, 440, top + 33});
+    Add({388, top + 30, 440, top + 33});  // the letter before may reach over it
   }
   EXPECT_TRUE(LineBuilderGroupLines(builder_));
   EXPECT_EQ(MainCounts(), (Counts{21, 21}));

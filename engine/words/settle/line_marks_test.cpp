@@ -223,6 +223,27 @@ TEST(LineMarks, LowBracketsSideBySideAreAngleQuotes) {
   }
 }
 
+TEST(LineMarks, TouchingUnderscoresAreTwo) {
+  WordReader reader;
+  const std::string text = "def __init__(self, my_name):\n";
+  for (const auto& [family, style] : {std::pair("Liberation Sans", "Regular"),
+                                      {"DejaVu Sans Mono", "Bold"},
+                                      {"Nimbus Mono PS", "Regular"}}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = 10});
+    EXPECT_EQ(reader.ReadTrueLines(page), text) << family;
+  }
+}
+
+// "});" doesn't tell how high small letters are.
+TEST(LineMarks, BracketsAloneInTheirLineAreNoQuotes) {
+  const WordReader reader;
+  reader.SelectEnglish();
+  LineOfWords words({{"}", ")", ";"}});
+  words.line().references.x_height = 31;
+  EXPECT_EQ(words.Read(), "});");
+}
+
 // The Russian letter of a soft sign and a stem, whose ink doesn't touch.
 TEST(LineMarks, StemsJoinTheirSoftSign) {
   const WordReader reader;

@@ -13,6 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -219,8 +220,9 @@ char HalfAngle(const Letter* letter, int32_t x_height) {
                                                         : 0;
 }
 
+// A line of marks alone, as "});", doesn't tell how high small letters are.
 void QuoteFixer::FindHalfAngles() {
-  if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr) return;
+  if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr || !LineHasText(*word_.line)) return;
   const int32_t x_height = word_.line->references.x_height;
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
     const char half = HalfAngle(letter, x_height);
