@@ -87,6 +87,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"`", "`", "N", "o", "`", "`"}}, "\"No\""},
       {{{"d", "o", "n", "`", "t"}}, "don't"},
       {{{"`", "l", "s"}, {"-", "l", "`"}}, "`ls -l`"},
+      {{{"D", "=", "`", "l", "s"}, {"-", "l", "`"}}, "D=`ls -l`"},
       {{{"a", "-", "-", "b"}}, "a--b"},           // apart
       {{{"w", "o", "r", "-"}, {"a"}}, "wor- a"},  // not at the end of the line
       {{{"a"}, {"w", "o", "r", "-"}}, "a wor\xAD"},
