@@ -37,15 +37,22 @@ struct PageWord {
 
 using PageWords = EngineVector<PageWord>;
 
+// One letter beside marks is no word: "I*" would come back for each "/*".
 void AddWord(DocZone& zone, int32_t first, int32_t end, PageWords& words) {
-  constexpr int32_t kFewCharacters = 2;
+  constexpr ptrdiff_t kFewestLetters = 2;
   const auto is_mark = [&zone](int32_t position) {
     constexpr std::string_view kMarks = ".,;:!?()\"'-";
     return kMarks.find(static_cast<char>(zone.characters[position].code)) != kMarks.npos;
   };
   while (first < end && is_mark(end - 1)) --end;
   while (first < end && is_mark(first)) ++first;
-  if (end - first < kFewCharacters) return;
+  const auto is_letter = [](const DocChar& character) {
+    return CharClassTest(character.code, kLetterOrDigit);
+  };
+  if (first >= end ||
+      std::ranges::count_if(ZoneCharacters(zone, first, end - 1), is_letter) < kFewestLetters) {
+    return;
+  }
   PageWord word{&zone, first, {}, {}, false};
   for (const DocChar& character : ZoneCharacters(zone, first, end - 1)) {
     word.text += static_cast<char>(character.code);

@@ -66,6 +66,7 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"month mouth is", "mouth mouth is", "mouth mouth is", 950},
       {"harbaur is", "harbaur is", "harbaur is"},
       {"B12 is B17", "B12 is B1?", "B12 is B1?"},
+      {"/* is /*", "/* is I*", "/* is I*"},
   };
   for (const auto& [printed, read, mended, confidence] : cases) {
     const testkit::TextPage page =

@@ -79,6 +79,7 @@ TEST_F(LineGrouping, SeesLinesOfMarksAlone) {
   } cases[] = {
       {"dots", {{100, 180, 104, 184}, {120, 180, 124, 184}, {140, 180, 144, 184}}, {30, 3, 30}},
       {"a dash", {{100, 170, 114, 173}}, {30, 1, 30}},
+      {"two dashes", {{100, 170, 114, 173}, {120, 170, 134, 173}}, {30, 2, 30}},
       {"two dots", {{100, 180, 104, 184}, {120, 180, 124, 184}}, {30, 30}},
       {"uneven specks",
        {{100, 180, 104, 184}, {120, 180, 124, 184}, {170, 180, 174, 184}},
@@ -176,7 +177,7 @@ TEST_F(LineGrouping, LeavesUnderscoresInTheirLine) {
   for (const int32_t top : {100, 136}) {
     AddRow(top, top + 24, 10);
     AddRow(top, top + 24, 10, 446);
-    Add({394, top + 30, 440, top + 33});
+    Add({388, top + 30, 440, top + 33});  // the letter before may reach over it
   }
   EXPECT_TRUE(LineBuilderGroupLines(builder_));
   EXPECT_EQ(MainCounts(), (Counts{21, 21}));

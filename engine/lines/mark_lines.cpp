@@ -82,6 +82,16 @@ bool AreEvenlySpaced(const MarkRow& marks, int32_t x_height) {
   return pitch < kWidestPitch * x_height;
 }
 
+// "--", which opens comments and options.
+bool AreDoubleDash(const MarkRow& marks, int32_t x_height) {
+  if (marks.size() != 2) return false;
+  const auto [left, right] =
+      std::minmax((*marks[0])->box, (*marks[1])->box,
+                  [](const Rect& a, const Rect& b) { return a.left < b.left; });
+  return right.left - left.right < x_height && std::abs(right.top - left.top) <= 1 &&
+         5 * std::abs(right.Width() - left.Width()) <= left.Width();
+}
+
 // Whether a single star or bullet begins its line or stands in the middle. Elsewhere it's dirt.
 bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) {
   int32_t left = kMaxPageSide, right = 0;
@@ -104,8 +114,9 @@ bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height)
     return are_all(IsDash) ||
            (are_all(IsOrnament) && HasItsPlace((*marks.front())->box, lines, x_height));
   }
-  return (are_all(IsDashOfRow) || are_all(IsDot) || are_all(IsOrnament)) &&
-         AreEvenlySpaced(marks, x_height);
+  return (are_all(IsDashOfRow) && AreDoubleDash(marks, x_height)) ||
+         ((are_all(IsDashOfRow) || are_all(IsDot) || are_all(IsOrnament)) &&
+          AreEvenlySpaced(marks, x_height));
 }
 
 // Whether the marks stand too far from the nearest line to be its accents or dots. A row of stars

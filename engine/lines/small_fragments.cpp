@@ -37,7 +37,7 @@ struct Place {
 };
 
 // Underscores reach as far down as the next line may begin. They have places of their own right
-// beside letters of their line, while rules go on below the letters.
+// beside letters of their line, and hardly reach below these, while rules go on there.
 bool IsUnderscoreOf(const LettersByColumn& line, const Fragment& fragment) {
   constexpr int32_t kFlatness = 4;
   const FragmentBox& box = fragment.box;
@@ -49,7 +49,7 @@ bool IsUnderscoreOf(const LettersByColumn& line, const Fragment& fragment) {
   return line.AnyOf(box.left - near, box.right + near, [&](const Fragment& letter) {
     return is_within(letter, near);
   }) && !line.AnyOf(box.left, box.right, [&](const Fragment& letter) {
-    return is_within(letter, 0);
+    return is_within(letter, -near / 2);
   });
 }
 
@@ -72,7 +72,7 @@ FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
   const auto place = std::ranges::find_if(
       places, [=](const Place& p) { return centre < p.line->claim.bottom - kAccentReach; });
   Place* const above = place == places.begin() ? nullptr : &*std::prev(place);
-  if (above != nullptr && top <= above->line->claim.bottom &&
+  if (above != nullptr && top <= above->line->claim.bottom + kAccentReach &&
       IsUnderscoreOf(above->letters, fragment)) {
     return above->TakeAsText(fragment);
   }

@@ -1,6 +1,7 @@
 #include "engine/plan/page_plan.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <optional>
@@ -8,6 +9,8 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/lines/typed_places.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
@@ -135,6 +138,7 @@ class Planner {
   std::optional<Section> FindColumns(const TextRows& rows, bool is_of_lists,
                                      EngineVector<PlanGutter>& refused) const {
     std::optional<Section> best;
+    EngineVector<PlanGutter> blanks;  // of typed text, which part nothing
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestSeed * size_) continue;  // between words
@@ -144,9 +148,13 @@ class Planner {
         const auto is_same = [&found](const PlanGutter& other) {
           return other.box == found.gutter.box;
         };
-        if (std::ranges::any_of(refused, is_same)) continue;
+        if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
         if (best && (found.height < best->height || found.gutter.box == best->gutter.box)) continue;
         ColumnVerdict verdict = JudgeShared(found, is_of_lists);
+        if (verdict.are_columns && IsTypedBlank(found)) {
+          blanks.push_back(found.gutter);
+          continue;
+        }
         found.noted_lines = std::move(verdict.noted_lines);
         found.gutter.parts_columns = verdict.are_columns;
         found.gutter.reason = verdict.reason;
@@ -158,6 +166,21 @@ class Planner {
       }
     }
     return best;
+  }
+
+  // In typed text the blanks of many lines stand below one another by chance, as in a listing whose
+  // lines begin with the same word. Columns stand further apart.
+  static bool IsTypedBlank(const Section& section) {
+    constexpr double kWidestBlank = 1.7;  // in places
+    const Rect& gutter = section.gutter.box;
+    return std::ranges::all_of(std::array{&section.left, &section.right}, [&](const auto* side) {
+      double pitch = 0;
+      const EngineVector<TypedPlaces> lines =
+          TypedPlacesOf(BuildZoneLines(side->front().zone), pitch);
+      const ptrdiff_t typed =
+          std::ranges::count_if(lines, [](const TypedPlaces& places) { return !places.IsNone(); });
+      return 2 * typed > std::ssize(lines) && gutter.Width() < kWidestBlank * pitch;
+    });
   }
 
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {

@@ -478,6 +478,19 @@ TEST(PagePlan, ASideColumnIsReadByItself) {
   }
 }
 
+// A blank is as wide as a letter there, and many stand below one another by chance.
+TEST(PagePlan, BlanksOfAListingAreNoGutter) {
+  const testkit::TextPage text = testkit::DrawText(
+      ".ui-calendar .ui-calendar-title select {\n    font-size: 1em;\n    margin: 1px 0;\n}\n"
+      ".ui-calendar select.ui-calendar-month,\n.ui-calendar select.ui-calendar-year {\n"
+      "    width: 45%;\n}\n",
+      {.font = testkit::InstalledFont("Liberation Mono"), .points = 8});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
+}
+
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
 TEST(PagePlan, DustHasNoColumns) {
   constexpr int kRows = 80, kRowHeight = 40;  // without rows, it would have no lines

@@ -156,6 +156,15 @@ Letter* LastLetter(const WordChunk& word) {
   return letter;
 }
 
+bool LineHasText(const TextLineRec& line) {
+  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (FirstReadingIs(letter, kLetterOrDigit)) return true;
+    }
+  }
+  return false;
+}
+
 void WordBoxFromLetters(WordChunk& word) {
   word.box = kUnknownBox;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

@@ -51,6 +51,8 @@ int WordLetterCount(const WordChunk& word);  // at most kManyLetters
 
 Letter* LastLetter(const WordChunk& word);  // null without letters
 
+bool LineHasText(const TextLineRec& line);  // not marks alone
+
 // Two words' letters as one list, while this lives.
 class LetterSplice {
  public:

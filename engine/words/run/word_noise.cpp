@@ -101,15 +101,6 @@ bool BulletTest(const WordChunk& word) {
   return g_lines_have_bullets;
 }
 
-bool LineHasText(const TextLineRec& line) {
-  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      if (FirstReadingIs(letter, kLetterOrDigit)) return true;
-    }
-  }
-  return false;
-}
-
 // Whether a mark like a bullet or a dash may be a word by itself.
 bool ShortMarkAccept(const WordChunk& word, const Guess& mark) {
   const int margin = CurrentResolution().min_char_height;
@@ -301,7 +292,11 @@ bool LettersAreNoText(const WordChunk& word) {
   const int area = first->box.Across() * first->box.Down();
   const Guess& guess = *first->guesses;
   if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
-  return guess.confidence < kSureMark || area < kSmallArea;
+  int sure = 0;  // at least half of "</li>" and "])"
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    sure += LetterTopConfidence(letter) >= kSureMark;
+  }
+  return (guess.confidence < kSureMark && 2 * sure < counts.letters) || area < kSmallArea;
 }
 
 // Alone in a part of a compound zone, like a number in the cell of a table.

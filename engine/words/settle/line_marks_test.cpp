@@ -87,6 +87,7 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
       {{{"`", "`", "N", "o", "`", "`"}}, "\"No\""},
       {{{"d", "o", "n", "`", "t"}}, "don't"},
       {{{"`", "l", "s"}, {"-", "l", "`"}}, "`ls -l`"},
+      {{{"D", "=", "`", "l", "s"}, {"-", "l", "`"}}, "D=`ls -l`"},
       {{{"a", "-", "-", "b"}}, "a--b"},           // apart
       {{{"w", "o", "r", "-"}, {"a"}}, "wor- a"},  // not at the end of the line
       {{{"a"}, {"w", "o", "r", "-"}}, "a wor\xAD"},
@@ -221,6 +222,27 @@ TEST(LineMarks, LowBracketsSideBySideAreAngleQuotes) {
     }
     EXPECT_EQ(words.Read(), x_height == 31 ? "\xABNo\xBB (a)" : "{(No)) (a)");
   }
+}
+
+TEST(LineMarks, TouchingUnderscoresAreTwo) {
+  WordReader reader;
+  const std::string text = "def __init__(self, my_name):\n";
+  for (const auto& [family, style] : {std::pair("Liberation Sans", "Regular"),
+                                      {"DejaVu Sans Mono", "Bold"},
+                                      {"Nimbus Mono PS", "Regular"}}) {
+    const testkit::TextPage page =
+        testkit::DrawText(text, {.font = testkit::InstalledFont(family, style), .points = 10});
+    EXPECT_EQ(reader.ReadTrueLines(page), text) << family;
+  }
+}
+
+// "});" doesn't tell how high small letters are.
+TEST(LineMarks, BracketsAloneInTheirLineAreNoQuotes) {
+  const WordReader reader;
+  reader.SelectEnglish();
+  LineOfWords words({{"}", ")", ";"}});
+  words.line().references.x_height = 31;
+  EXPECT_EQ(words.Read(), "});");
 }
 
 // The Russian letter of a soft sign and a stem, whose ink doesn't touch.

@@ -383,6 +383,18 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeHyphens(word);
 }
 
+void ReadTouchingUnderscores(WordChunk& word) {
+  if (word.letters == nullptr || word.letters->next == nullptr || word.line == nullptr) return;
+  const int32_t usual_width = SpacingOf(word).letter_width;
+  const int32_t x_height = word.line->references.x_height;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const int32_t width = letter->box.Width();
+    const bool is_double =
+        width > 2 * usual_width && 5 * width > 7 * x_height && 2 * width < 7 * usual_width;
+    if (is_double && letter->Text() == "_") LetterReadAs(*letter, "__", kFromVerification);
+  }
+}
+
 void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands) {
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage || bands.base.count == 0 ||
       bands.x.count == 0 || bands.cap.count == 0) {

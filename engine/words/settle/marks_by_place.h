@@ -21,6 +21,10 @@ void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word);
 
+// Two underscores of a name touch in most types and read as one, but one is hardly wider than other
+// characters.
+void ReadTouchingUnderscores(WordChunk& word);
+
 // The dot of "Home · About", which looks like a full stop, an apostrophe or a speck.
 void ReadDotBetweenWords(WordChunk& word);
 

@@ -13,6 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
@@ -31,10 +32,18 @@ bool IsLetterOrDigit(uint8_t code) {
   return CharClassTest(code, kLetterOrDigit);
 }
 
-// Up to this word, as in `mount -a` or `so'.
-bool HasOpeningGrave(const WordChunk& last) {
+// Up to this mark, as in `mount -a`, so' or "DIR=`pwd`".
+bool HasOpeningGrave(const WordChunk& last, const Letter& mark) {
+  constexpr std::string_view kBeforeCode = "=([{,:+";
   for (const WordChunk* word = &last; word != nullptr; word = word->previous) {
-    if (word->letters != nullptr && word->letters->Text() == "`") return true;
+    std::string_view before;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      const bool may_open = letter == word->letters ||
+                            (before.size() == 1 && kBeforeCode.find(before) != kBeforeCode.npos);
+      if (may_open && letter->Text() == "`") return true;
+      if (letter == &mark) break;
+      before = letter->Text();
+    }
   }
   return false;
 }
@@ -106,7 +115,7 @@ bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
   const Letter* next = letter.next;
   const bool is_half = may_be_half(before_) || (next != nullptr && next->Text().size() == 1 &&
                                                 may_be_half(next->FirstCode()));
-  return is_half || (in_text_ && !HasOpeningGrave(word_));
+  return is_half || (in_text_ && !HasOpeningGrave(word_, letter));
 }
 
 // Both strokes may have run together until they look like one, but that one is wider than high.
@@ -219,8 +228,9 @@ char HalfAngle(const Letter* letter, int32_t x_height) {
                                                         : 0;
 }
 
+// A line of marks alone, as "});", doesn't tell how high small letters are.
 void QuoteFixer::FindHalfAngles() {
-  if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr) return;
+  if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr || !LineHasText(*word_.line)) return;
   const int32_t x_height = word_.line->references.x_height;
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
     const char half = HalfAngle(letter, x_height);

@@ -14,6 +14,7 @@
 #include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/letter_context.h"
+#include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/measure_signs.h"
 #include "engine/words/settle/mended_words.h"
 #include "engine/words/settle/ordinals.h"
@@ -42,6 +43,7 @@ constexpr Settling kSettlings[] = {
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
+    {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
