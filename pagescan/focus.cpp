@@ -22,6 +22,7 @@ int32_t ClearestChange(Pix* grey, int32_t aside) {
     const l_uint32* const row = PixRow(grey, y);
     for (int32_t x = aside; x < pixGetWidth(grey) - aside; ++x, ++pixels) {
       const int32_t before = GET_DATA_BYTE(row, x - aside), behind = GET_DATA_BYTE(row, x + aside);
+      if (behind == before) continue;  // as most are; these needn't be counted
       ++counts[static_cast<size_t>(std::abs(behind - before))];
     }
   }

@@ -19,7 +19,8 @@
 namespace dorvane {
 namespace {
 
-constexpr l_int32 kRim = 5;  // pixels; the even part of a ground ends so far from its edge
+constexpr l_int32 kRim = 5;         // pixels; the even part of a ground ends so far from its edge
+constexpr l_float32 kSame = 0.95f;  // for one of what is around; a ground as light needs no change
 
 // Those pixels that growing adds.
 PixPart RingAround(const PixPart& part, l_int32 width) {
@@ -152,7 +153,6 @@ PixPointer WithGapsFilled(Pix* even) {
 std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
   constexpr l_float32 kLeastContrast = 40;
-  constexpr l_float32 kSame = 0.95f;  // what is as light needs no change
   Panel panel;
   panel.area = {WithGapsFilled(even.mask.get()), even.left, even.top};
   const PixPart gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
@@ -209,9 +209,39 @@ void Level(const Panel& panel, const PixPart& part, Pix* grey) {
   }
 }
 
+// Whether there may be any. Where a ground ends, places without a light pixel lie beside others
+// with some. Most scans have none, as ordinary letters leave some paper everywhere. On a screen,
+// which is soon searched, a ground may be too low to fill a place.
+bool MayHavePanels(Pix* grey) {
+  constexpr int64_t kScreen = 1'500'000;  // pixels
+  constexpr int32_t kTile = 8;            // pixels
+  constexpr int32_t kFarthest = 2;        // tiles; a ground may have a frame
+  const int32_t across = pixGetWidth(grey) / kTile, down = pixGetHeight(grey) / kTile;
+  if (int64_t{pixGetWidth(grey)} * pixGetHeight(grey) <= kScreen) return true;
+  const std::vector<uint8_t> lightest =
+      ChosenOfTiles<kTile>(PixRows(grey), across * kTile, down * kTile, kLighter);
+  const auto differ_by = [&lightest](int32_t step, int32_t first, int32_t end) {
+    for (int32_t i = first; i < end; ++i) {
+      const auto& [darker, lighter] =
+          std::minmax(lightest[static_cast<size_t>(i)], lightest[static_cast<size_t>(i + step)]);
+      if (darker < kSame * lighter) return true;
+    }
+    return false;
+  };
+  for (int32_t y = 0; y < down; ++y) {
+    const int32_t row = y * across;
+    for (int32_t far = 1; far <= kFarthest; ++far) {
+      if (differ_by(far, row, row + across - far)) return true;
+      if (y + far < down && differ_by(far * across, row, row + across)) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
+  if (!MayHavePanels(grey.get())) return grey;
   bool is_changed = false;
   for (const PixPart& even : EvenParts(grey.get())) {
     if (IsPaper(grey.get(), even)) continue;

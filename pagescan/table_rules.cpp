@@ -185,6 +185,16 @@ Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
   return course;
 }
 
+// Beside a rule there is paper, but for some letters. Most lines of letters are told apart by that
+// alone: within them, few places are nearly as bright as paper.
+bool HasPaperBeside(const Course& course) {
+  constexpr float kPaper = 0.9f;  // for one of its brightest
+  const float brightest = std::ranges::max(course, {}, &Dip::ground).ground;
+  const auto bright = std::ranges::count_if(
+      course, [=](const Dip& dip) { return dip.ground >= kPaper * brightest; });
+  return 3 * bright >= std::ssize(course);
+}
+
 float Median(std::vector<float> values) {
   const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
   std::ranges::nth_element(values, middle);
@@ -636,7 +646,7 @@ void RemoveTableRules(Pix* grey) {
       for (Dip& dip : strip) {
         if (dip.is_taken) continue;
         Course course = Follow(strips, dip);
-        if (course.size() < kFewest) continue;
+        if (course.size() < kFewest || !HasPaperBeside(course)) continue;
         Rule rule(ways, std::move(course));
         const Rule::Kind kind = rule.KindOfLine();
         if (kind == Rule::Kind::kNone || (are_rows && rule.IsBehindWord())) continue;

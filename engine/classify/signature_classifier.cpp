@@ -430,20 +430,17 @@ int SignatureRepresentativeCode(int code) {
   return CharRoleTest(code, kOfferCodeString) ? 'I' : 0;
 }
 
-class WantedCodes {
- public:
-  explicit WantedCodes(std::span<const int> wanted) : all_(wanted.empty()) {
-    for (const int code : wanted) {
-      const int own = SignatureRepresentativeCode(code);
-      if (own > 0 && own <= kTemplateCode) codes_[static_cast<size_t>(own)] = true;
-    }
+// Those of the enabled characters whose templates are compared; without any wanted ones, all.
+CharFlags CodesToCompare(std::span<const int> wanted) {
+  const CharFlags& enabled = CurrentCharacterSet()->enabled;
+  if (wanted.empty()) return enabled;
+  CharFlags codes = {};
+  for (const int code : wanted) {
+    const auto own = static_cast<size_t>(SignatureRepresentativeCode(code));
+    if (own > 0 && own < codes.size()) codes[own] = enabled[own];
   }
-  bool Includes(int code) const { return all_ || codes_[static_cast<size_t>(code)]; }
-
- private:
-  bool all_;
-  std::array<bool, kTemplateCode + 1> codes_{};
-};
+  return codes;
+}
 
 // Templates by their distance, the last one found first.
 class NearestTemplates {
@@ -451,7 +448,7 @@ class NearestTemplates {
   NearestTemplates(const SignatureGlyph& glyph, const Letter& letter, int least_hyphen_width)
       : glyph_(glyph), letter_(letter), least_hyphen_width_(least_hyphen_width) {}
 
-  void SignatureCandidateSearch(SignatureSet set, const WantedCodes& wanted);
+  void SignatureCandidateSearch(SignatureSet set, const CharFlags& codes);
   void Gather(SignatureCandidateList& list, int count) const;
 
  private:
@@ -468,10 +465,11 @@ class NearestTemplates {
   std::array<EngineVector<const SignatureTemplate*>, kFarthest> buckets_;
 };
 
-void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const WantedCodes& wanted) {
-  const CharFlags& enabled = CurrentCharacterSet()->enabled;
-  for (const SignatureTemplate& t : SignatureTemplates(set).templates) {
-    if (!enabled[static_cast<size_t>(t.Code())] || !wanted.Includes(t.Code())) continue;
+void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const CharFlags& codes) {
+  const SignatureTemplateSet& all = SignatureTemplates(set);
+  for (size_t place = 0; place < all.kinds.size(); ++place) {
+    if (!codes[static_cast<size_t>(all.kinds[place].Code())]) continue;
+    const SignatureTemplate& t = all.templates[place];
     const int distance = SignatureDistance(glyph_.signature, t.signature);
     if (distance >= Limit() || !Fits(t)) continue;
     buckets_[static_cast<size_t>(distance)].push_back(&t);
@@ -541,7 +539,7 @@ int SignatureClassifyFor(SignatureCandidateList& list, Letter& letter, const Wor
   if (!SignatureGlyphBuild(glyph, letter, is_narrow, text_height)) return 0;
   list.slant = glyph.slant;
 
-  const WantedCodes codes(wanted);
+  const CharFlags codes = CodesToCompare(wanted);
   NearestTemplates nearest(glyph, letter, least_hyphen_width);
   nearest.SignatureCandidateSearch(SignatureSet::kMain, codes);
   if (glyph.is_small) nearest.SignatureCandidateSearch(SignatureSet::kSmallGlyphs, codes);

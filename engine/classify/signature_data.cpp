@@ -120,14 +120,17 @@ std::array<uint16_t, 256> FittingAspects() {
   return fitting;
 }
 
-void PrepareScan(SignatureTemplateSet& set) {
-  set.scan.Reserve(set.templates.size());
+void PrepareSearch(SignatureTemplateSet& set) {
   set.kinds.reserve(set.templates.size());
+  for (const SignatureTemplate& t : set.templates) {
+    set.kinds.push_back({t.code_word, t.radius, t.aspect});
+  }
+  if (!set.tree.empty()) return;
+  set.scan.Reserve(set.templates.size());
   const auto fitting = FittingAspects();
   for (const SignatureTemplate& t : set.templates) {
     const uint16_t marks = IsLongMark(t.Code()) ? kMarkAspects : 0;
     set.scan.Add(t.signature, t.radius, t.Code(), fitting[t.aspect] | marks);
-    set.kinds.push_back({t.code_word, t.radius, t.aspect});
   }
 }
 
@@ -161,7 +164,7 @@ void SignatureSectionFree() {
 const SignatureTemplateSet& SignatureTemplates(SignatureSet id) {
   SignatureTemplateSet& set = g_signatures.sets[static_cast<size_t>(id)];
   // Most pages need one set alone.
-  if (set.scan.IsEmpty() && set.tree.empty()) PrepareScan(set);
+  if (set.kinds.empty()) PrepareSearch(set);
   return set;
 }
 

@@ -62,10 +62,11 @@ inline bool IsLongMark(int code) {
   return code == '-' || code == ',';
 }
 
-// A template without its signature. A search looks at dozens that a scan has found near, so these
-// lie close together.
+// A template without its signature. Searches look at dozens that a scan has found near, or for
+// those of a few characters among all, so these lie close together.
 struct SignatureKind {
   operator SignatureTemplate() const { return {{}, code_word, radius, aspect}; }
+  int Code() const { return code_word & kTemplateCode; }
 
   uint16_t code_word;
   uint8_t radius;
@@ -74,11 +75,9 @@ struct SignatureKind {
 
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;
+  EngineVector<SignatureKind> kinds;    // theirs
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
-
-  // The same templates, where there is no tree.
-  SignatureScan scan;
-  EngineVector<SignatureKind> kinds;
+  SignatureScan scan;                   // of the templates, where there is no tree
 };
 
 enum class SignatureSet { kMain, kSmallGlyphs, kCoarsePages };

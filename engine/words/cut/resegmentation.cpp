@@ -80,7 +80,7 @@ class Search {
   void ReadInside(const ResegChunk& chunk);
   void ReadAround(const ResegChunk& chunk);
   bool ReadSpan(int first_cut, int last_cut);
-  void ReadAll();
+  void ReadAll(const EngineVector<ResegChunk*>& open);
   int LeastWidth() const;
   void RemoveDirt(ResegChunk& chunk);
   void Split(int first_cut);
@@ -444,14 +444,23 @@ void Search::Split(int first_cut) {
   }
 }
 
-// Whatever may be a letter.
-void Search::ReadAll() {
+// Whatever may be a letter and has ink of these chunks.
+void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
+  const auto is_open = [&open](int cut) {
+    return std::ranges::any_of(open, [cut](const ResegChunk* chunk) {
+      return chunk->first_cut <= cut && cut < chunk->last_cut;
+    });
+  };
   for (int cut = context_.LastCut() - 1; cut >= 0 && !context_.is_light; --cut) {
-    if (context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
+    if (is_open(cut) && context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
   }
   IndexChunks(context_);
   for (int first = 0; first < context_.LastCut(); ++first) {
-    for (int last = first + 1; last <= context_.LastCut() && ReadSpan(first, last);) ++last;
+    bool has_open = false;
+    for (int last = first + 1; last <= context_.LastCut(); ++last) {
+      has_open |= is_open(last - 1);
+      if (has_open && !ReadSpan(first, last)) break;
+    }
   }
   IndexChunks(context_);
   ReadWaiting();
@@ -489,15 +498,38 @@ bool MayBeName(const WordChunk& word, const EngineVector<ResegChunk*>& chunks) {
          FirstReadingIs(chunks[chunks.size() - 2]->letter, kSmallLetter);
 }
 
+// The chunks of a row that may be cut wrongly: letters that aren't clear, and those beside them
+// that may share their ink, as they touch or nobody could read what the cut left.
+EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const Row& row) {
+  constexpr int kClear = 800;
+  EngineVector<ResegChunk*> open;
+  for (size_t i = 0; i < row.chunks.size(); ++i) {  // the last one first
+    ResegChunk* const chunk = row.chunks[i];
+    const int confidence = LetterTopConfidence(chunk->letter);
+    if (confidence >= kClear) continue;
+    const auto shares_ink = [&](int cut) {
+      return confidence < kReadable || context.Cut(cut).ink_rows > 0;
+    };
+    open.push_back(chunk);
+    if (i > 0 && shares_ink(chunk->last_cut)) open.push_back(row.chunks[i - 1]);
+    if (i + 1 < row.chunks.size() && shares_ink(chunk->first_cut)) {
+      open.push_back(row.chunks[i + 1]);
+    }
+  }
+  return open;
+}
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
-  constexpr int kClear = 800, kLeastPercent = 91, kLeastOfName = 94;
-  if (mode_ != kFinalRun || is_half_ || best.lowest >= kClear || !context_.places.IsNone() ||
-      HasNumber(best) || !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
+  constexpr int kLeastPercent = 91, kLeastOfName = 94;
+  if (mode_ != kFinalRun || is_half_ || !context_.places.IsNone() || HasNumber(best) ||
+      !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
   }
-  ReadAll();
+  const EngineVector<ResegChunk*> open = OpenChunks(context_, best);
+  if (open.empty()) return false;
+  ReadAll(open);
   const bool may_be_name = MayBeName(context_.word, best.chunks);
   const int least_average = best.average * (may_be_name ? kLeastOfName : kLeastPercent) / 100;
   const KnownRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
