@@ -353,19 +353,19 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                                  bool is_of_lists) const {
+  const TextColumn table(left), other_side(right);
+  if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   EngineVector<TextColumn> columns;
   AddColumns(left, columns);
   const size_t middle = columns.size();
   AddColumns(right, columns);
   const size_t period = PeriodOf(columns);
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
-
-  const TextColumn table(left), other_side(right);
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   if (columns.size() == 2) {
     NotedEntries entries = FindNotedEntries(columns[0], columns[1]);
-    if (!entries.starts.empty() && !AreInRuledRows(columns[0], columns[1])) {
+    if (!entries.starts.empty()) {
       if (entries.are_rows) return Table("notes beside their entries");
       return {true, "notes beside their entries", std::move(entries.starts)};
     }
@@ -375,7 +375,6 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     }
   }
 
-  if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   if (AreHeadingsOf(table, other_side)) return Table("headings above their rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };

@@ -13,11 +13,13 @@
 namespace dorvane {
 namespace {
 
-// A word without high letters, as wide spaces may set it apart, is larger than it measures.
+// A word without high letters, as wide spaces may set it apart, is larger than it measures. A mark
+// of quotation tells how large.
 bool AreOfOneSize(const TextCell& a, const TextCell& b) {
   const auto& [smaller, larger] = std::minmax(
       a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
-  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * smaller.size;
+  const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
+  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
 }
 
 bool Holds(const TextCells& cells, const TextCell& cell) {
@@ -137,16 +139,15 @@ class InsetFinder {
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
   // up to what is above and below. Ragged lines may reach a little over the inset.
   bool IsApart(const TextCells& inset, const Side& side) const {
-    constexpr int32_t kFewestWords = 2, kNarrowest = 4;
+    constexpr int32_t kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
-    int32_t words = 0;
-    for (const TextCell& cell : inset) words += cell.words;
+    const bool has_words = inset.size() > 1 || !SpacesIn(inset.front()).empty();
     const int32_t above = side.top ? box.top - lines.top : 0;
     const int32_t below = side.bottom ? lines.bottom - box.bottom : 0;
     const int32_t common = std::min(box.right, lines.right) - std::max(box.left, lines.left);
-    return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
-           above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
+    return has_words && box.Width() >= kNarrowest * size_ && common <= size_ && above >= 0 &&
+           below >= 0 && 2 * std::max(above, below) > size_ &&
            3 * box.Height() <= 4 * lines.Height();
   }
 
@@ -228,7 +229,10 @@ class InsetFinder {
         if (2 * gap > 3 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
         const bool is_over =
             is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
-        if (is_over && is_across) return direction < 0 ? box.bottom : box.top;
+        if (is_over && is_across) {
+          if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
+          return direction < 0 ? box.bottom : box.top;
+        }
         BoxUnion(next, box);
         lines.push_back(other);
       }
@@ -237,6 +241,18 @@ class InsetFinder {
       BoxUnion(column, next);
     }
     return std::nullopt;
+  }
+
+  // Whether a column has another line beyond this one.
+  bool GoesOn(const TextCell& line, int direction) const {
+    const auto is_next = [&](const TextCell& other) {
+      const int32_t gap =
+          direction < 0 ? line.box.top - other.box.bottom : other.box.top - line.box.bottom;
+      return 2 * gap > -line.size && 2 * gap <= 3 * line.size && other.box.left < line.box.right &&
+             other.box.right > line.box.left && AreOfOneSize(line, other);
+    };
+    return std::ranges::any_of(
+        rows_, [&](const TextCells& row) { return std::ranges::any_of(row, is_next); });
   }
 
   // The cell and lines of its kind that follow each other closely where the sides make way.

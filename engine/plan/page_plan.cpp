@@ -577,6 +577,23 @@ class Planner {
     return false;
   }
 
+  // Whether each column goes on with a heading of its own, as articles do that stand one below the
+  // other. One heading may have more lines, or begin a little higher.
+  bool HaveOwnHeadings(const TextRows& rows, size_t next, const Gutter& gutter) const {
+    bool is_left = false, is_right = false;
+    for (; next < rows.size(); ++next) {
+      bool is_heading = false;
+      for (const TextCell& cell : rows[next]) {
+        if (!IsLarge(cell)) continue;
+        if (cell.box.left < gutter.left && cell.box.right > gutter.right) return false;
+        (cell.box.MiddleX() < gutter.left ? is_left : is_right) = true;
+        is_heading = true;
+      }
+      if (!is_heading) break;
+    }
+    return is_left && is_right;
+  }
+
   // A few lines in smaller print, below all columns.
   bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
@@ -623,6 +640,7 @@ class Planner {
         first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
       return "a line in the gutter";
     }
+    if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
     // Headings within columns have more space above them. A line by itself needs less to be apart.
     const bool is_heading =
         upper + 2 < rows.size() &&
@@ -681,12 +699,15 @@ class Planner {
       last += below.empty();
     }
     // The name of the newspaper may stand above it.
-    constexpr size_t kMostRowsOfHead = 4;
-    for (size_t row = first, end = std::min(first + kMostRowsOfHead, last); row < end; ++row) {
+    const auto is_large = [this](const TextCell& cell) { return IsLarge(cell); };
+    for (size_t row = first; row < last; ++row) {
       const auto below_name = std::span(rows).subspan(row, last - row + 1);
-      if (!IsHead(below_name, Leaning(gutter, rows[row]))) continue;
-      first = row + 1;
-      above = "a row of its own";
+      if (IsHead(below_name, Leaning(gutter, rows[row]))) {
+        first = row + 1;
+        above = "a row of its own";
+      } else if (!std::ranges::all_of(rows[row], is_large)) {
+        break;
+      }
     }
     while (first < last &&
            IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {

@@ -275,35 +275,44 @@ TEST(PagePlan, LinesGoOnBehindBlanks) {
   }
 }
 
-// They stand closer to one another than words of their size may.
+// They stand closer to one another than words of their size may. Those of articles that stand one
+// below the other have much white above them.
 TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   constexpr char kProse[] =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across, and nobody paid the old man any more.";
   constexpr double kWidth = 180, kGutter = 11;
-  std::vector<testkit::TextBlock> blocks;
-  for (const double left : {0.0, kWidth + kGutter}) {
-    const auto add = [&](const char* text, double top, double points) {
-      blocks.push_back({.runs = {{text, {.points = points}}},
-                        .left = left,
-                        .top = top,
-                        .width = kWidth,
-                        .alignment = testkit::Alignment::kJustified});
-    };
-    add(kProse, 0, 10);
-    add("The ferry on the river in August and later", 58, 17);
-    add(kProse, 106, 10);
+  const struct {
+    const char* name;
+    double white;
+  } kCases[] = {{"of one article", 0}, {"of articles below others", 30}};
+  for (const auto& [name, white] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const double left : {0.0, kWidth + kGutter}) {
+      const auto add = [&](const char* text, double top, double points) {
+        blocks.push_back({.runs = {{text, {.points = points}}},
+                          .left = left,
+                          .top = top,
+                          .width = kWidth,
+                          .alignment = testkit::Alignment::kJustified});
+      };
+      const double heading = 58 + white;
+      add(kProse, 0, 10);
+      add("The ferry on the river in August and later", heading, 17);
+      add(kProse, heading + 48, 10);
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 240, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    const auto& gutters = PlanPage().gutters;
+    ASSERT_EQ(gutters.size(), 1u) << name;
+    EXPECT_TRUE(gutters[0].parts_columns) << name;
+    EXPECT_LE(gutters[0].box.top, text.Boxes(&testkit::TrueChar::block).front().top) << name;
+    EXPECT_GE(gutters[0].box.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1)
+        << name;
+    PagePlanFree();
   }
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 400, .height = 220, .margin = 10, .dpi = 300}, blocks);
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  const auto& gutters = PlanPage().gutters;
-  ASSERT_EQ(gutters.size(), 1u);
-  EXPECT_TRUE(gutters[0].parts_columns);
-  EXPECT_LE(gutters[0].box.top, text.Boxes(&testkit::TrueChar::block).front().top);
-  EXPECT_GE(gutters[0].box.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1);
-  PagePlanFree();
 }
 
 // It stands no further above the columns than their own headings do.

@@ -444,6 +444,8 @@ bool IsDot(const Rect& letter, const TextCell& cell) {
 // Dirt, unlike the marks that stand on the baseline. Those keep close to a letter, or are many.
 bool IsSpeck(FragmentList::const_iterator letter, const TextCell& cell) {
   const Rect& box = (*letter)->box;
+  // The rule between two columns is thinner than any letter.
+  if (16 * box.Width() < cell.size && 2 * box.Height() > cell.size) return true;
   if (!IsDot(box, cell)) return false;
   const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(box.MiddleX())));
   if (box.top > baseline || 8 * (baseline - box.bottom) > cell.size) return true;

@@ -62,6 +62,24 @@ TEST(TextCells, ADotByItselfIsNoMark) {
   EXPECT_EQ(dots, (std::vector<bool>{true, false}));
 }
 
+// Two headings with a rule between them may have become one line.
+TEST(TextCells, ARuleBetweenColumnsIsNoLetter) {
+  testkit::TextPage text =
+      testkit::DrawPage({.width = 120, .height = 40, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Ferry"}}}, {.runs = {{"Harbour"}}, .left = 38}});
+  const std::vector<Rect> headings = text.Boxes(&testkit::TrueChar::block);
+  const int32_t rule = (headings[0].right + headings[1].left) / 2;
+  text.image.Fill({rule, headings[0].top - 4, rule + 1, headings[0].bottom + 4});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 1u);
+  const EngineVector<WordSpace> spaces = SpacesIn(cells[0]);
+  ASSERT_EQ(spaces.size(), 1u);
+  EXPECT_EQ(spaces[0].gap.left, headings[0].right);
+  EXPECT_EQ(spaces[0].gap.right, headings[1].left);
+}
+
 // Where a rule was removed, pieces may stay between the rows of its table.
 TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
   constexpr double kSpacing = 1.45;
