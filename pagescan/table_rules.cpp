@@ -215,7 +215,7 @@ class Rule {
   // A row of dots or dashes may lead from a word to its number.
   enum class Kind { kNone, kLeader, kLine };
   Kind KindOfLine() const {
-    if (course_.size() < kFewest || IsBlack()) return Kind::kNone;
+    if (course_.size() < kFewest || IsBlack() || IsOfLetters()) return Kind::kNone;
     if (IsSolid()) return Kind::kLine;
     if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
@@ -232,6 +232,13 @@ class Rule {
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
   bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
+
+  // Letters that stand below one another have paper between them, unlike a rule between columns,
+  // which no letters hide.
+  bool IsOfLetters() const {
+    return !ways_.are_rows() &&
+           2 * std::ssize(course_) < course_.back().strip - course_.front().strip;
+  }
 
   // The blanks of a form begin behind a word, at its foot.
   bool IsBehindWord() const {
