@@ -303,11 +303,12 @@ void RemovePale(Pix* even, Pix* ink) {
   });
 }
 
-// What is half as dark as a stroke belongs to it. That must be dark enough to be ink.
+// What is half as dark as a stroke belongs to it. That must be dark enough to be ink, unless it can
+// hardly be seen: the ground of a heading is as pale.
 void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
-  constexpr int32_t kContrast = 2 * (kPaper - kPalestOfPrint);
+  constexpr int32_t kContrast = 2 * (kPaper - kPalestOfPrint), kLeastContrast = 12;
   const int32_t contrast = kPaper - CoreOf(pairs, even, ink);
-  if (contrast <= 0 || contrast >= kContrast) return;
+  if (contrast < kLeastContrast || contrast >= kContrast) return;
   ChangeGreys(even, RowsOf(pairs, ink).get(), [=](int32_t grey) {
     return std::clamp(kPaper - kContrast * (kPaper - grey) / contrast, 0, 255);
   });

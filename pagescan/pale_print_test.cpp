@@ -131,6 +131,27 @@ TEST(PalePrint, GreyTextBelowBlackHeadingsIsRead) {
   }
 }
 
+// The heading of a table may have a ground that is hardly darker than the paper.
+TEST(PalePrint, GrainOfPaleGroundsIsNone) {
+  constexpr int kGrain = 4, kDarker = 16, kTop = 600, kHigh = 70;
+  const PixPointer text = Lines("Part            Description           Each", 12, 2);
+  PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+  uint32_t random = 1;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      int grey = y >= kTop && y < kTop + kHigh ? kPaperGrey - kDarker : kPaperGrey;
+      for (int i = 0; i < 4; ++i) {  // most are near the middle
+        random = random * 1'103'515'245 + 12'345;
+        grey += static_cast<int>((random >> 16) % kGrain) - kGrain / 2;
+      }
+      pixSetPixel(picture.get(), x, y, static_cast<l_uint32>(grey));
+    }
+  }
+  pixSetMasked(picture.get(), text.get(), 40);
+  pixSetResolution(picture.get(), 300, 300);
+  EXPECT_LE(ShownAndAdded(MakePageScan(std::move(picture)), text.get()).second, 0.1);
+}
+
 // As in small print on grey paper. The letters without a stem stand on none of the dark lines.
 TEST(PalePrint, LettersWhoseStemsAloneAreDarkStay) {
   const PixPointer print = Lines("One hundred pounds hidden in the mill, vxwzvxz", 16);

@@ -184,6 +184,40 @@ PixPointer LightPrint(const Squares& small) {
   return Checked(pixOpenGray(print.get(), kWord, 1));
 }
 
+// The corners of a part of the sheet, or of more than it, told in parts of its sides.
+PictureCorners CornersOf(const PictureCorners& sheet, double left, double right, double top,
+                         double bottom) {
+  const PictureMap from_sheet = PictureMap::OfCorners(1, 1, sheet);
+  return {from_sheet({left, top}), from_sheet({right, top}), from_sheet({right, bottom}),
+          from_sheet({left, bottom})};
+}
+
+// Panels go on beyond their print. Where the table is lighter, they have an edge, which would look
+// like print.
+PictureCorners WithEdges(Pix* contrast, const PictureCorners& corners) {
+  constexpr size_t kFarthest = 48;  // squares
+  const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
+  std::array<std::array<int32_t, kFarthest>, 4> beyond = {};  // each side
+  const auto count = [&beyond](size_t side, double squares) {
+    if (squares >= 0 && squares < kFarthest) ++beyond[side][static_cast<size_t>(squares)];
+  };
+  ForEachPrintOutside(contrast, corners, [&](PicturePoint place) {
+    const auto [across, down] = place;
+    if (down > 0 && down < 1) count(across < 0 ? 0 : 1, width * std::max(-across, across - 1));
+    if (across > 0 && across < 1) count(down < 0 ? 2 : 3, height * std::max(-down, down - 1));
+  });
+  // Slopes and blur spread an edge over two squares.
+  const auto edge = [&beyond](size_t side, double length) {
+    const auto& squares = beyond[side];
+    for (size_t i = 1; i < kFarthest; ++i) {
+      if (2 * (squares[i - 1] + squares[i]) > length) return static_cast<double>(i) / length;
+    }
+    return 0.0;
+  };
+  return CornersOf(corners, -edge(0, height) * height / width, 1 + edge(1, height) * height / width,
+                   -edge(2, width) * width / height, 1 + edge(3, width) * width / height);
+}
+
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
 // print: where print is dark, the sheet is a box on a page.
 std::optional<PictureCorners> WithDarkPanels(const Squares& small, const PictureCorners& corners) {
@@ -206,9 +240,8 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
   });
   if (kLeast * print < outside) left = top = 0, right = bottom = 1;
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
-  const PictureMap from_sheet = PictureMap::OfCorners(1, 1, corners);
-  const PictureCorners all = {from_sheet({left, top}), from_sheet({right, top}),
-                              from_sheet({right, bottom}), from_sheet({left, bottom})};
+  PictureCorners all = CornersOf(corners, left, right, top, bottom);
+  if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, all);
   if (HasPrintOutside(contrast, all)) return std::nullopt;
   return all;
 }

@@ -133,20 +133,34 @@ TEST(Sheet, MayGoOnBeyondThePicture) {
   EXPECT_NEAR(bottom, kSeen, 4);
 }
 
-// Its ground can't be told from the table, and in the shade its letters are no brighter than that.
-TEST(Sheet, HasADarkPanelWithLightLetters) {
-  constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
-  constexpr uint32_t kPanelGrey = 70;
-  constexpr float kShade = 0.35f;
-  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
-  const PixPointer sheet = SheetWithText();
+constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
+
+// Its upper lines are light, on a panel of this grey.
+PixPointer SheetWithPanel(uint32_t panel) {
+  PixPointer sheet = SheetWithText();
   for (int32_t y = 0; y < kPanelHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       const bool is_letter = GET_DATA_BYTE(PixRow(sheet.get(), y), x) == kInkGrey;
-      pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : kPanelGrey);
+      pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : panel);
     }
   }
-  PixPointer photograph = OnTable(sheet.get(), corners);
+  return sheet;
+}
+
+TEST(Sheet, HasADarkPanelToItsEdge) {
+  constexpr uint32_t kPanelGrey = kTableGrey / 4;
+  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  const PageScan scan = MakePageScan(OnTable(SheetWithPanel(kPanelGrey).get(), corners));
+  ASSERT_TRUE(scan.place);
+  EXPECT_NEAR(scan.place->to_file({0, 0}).y, corners[0].y, 11);
+}
+
+// Its ground can't be told from the table, and in the shade its letters are no brighter than that.
+TEST(Sheet, HasADarkPanelWithLightLetters) {
+  constexpr uint32_t kPanelGrey = 70;
+  constexpr float kShade = 0.35f;
+  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  PixPointer photograph = OnTable(SheetWithPanel(kPanelGrey).get(), corners);
   pixMultConstantGray(photograph.get(), kShade);
   const PageScan scan = MakePageScan(std::move(photograph));
   ASSERT_TRUE(scan.place);

@@ -215,6 +215,7 @@ class Rule {
     depth_ = Median(depths);
     const Course all = course_;
     course_ = Untouched(all, std::vector<float>(all.size(), depth_));
+    EndBeforeOthers();
     // The dots of one cell may stand closer than those of the next.
     if (course_.size() >= kFewest && !IsSolid()) {
       course_ = Untouched(all, DepthsAround(depths));
@@ -224,7 +225,7 @@ class Rule {
   // A row of dots or dashes may lead from a word to its number.
   enum class Kind { kNone, kLeader, kLine };
   Kind KindOfLine() const {
-    if (course_.size() < kFewest || IsBlack()) return Kind::kNone;
+    if (course_.size() < kFewest || IsBlack() || IsOfLetters()) return Kind::kNone;
     if (IsSolid()) return Kind::kLine;
     if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
     const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
@@ -240,7 +241,14 @@ class Rule {
 
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
-  bool IsBlack() const { return depth_ > 0.65f * course_.front().ground; }
+  bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
+
+  // Letters that stand below one another have paper between them, unlike a rule between columns,
+  // which no letters hide.
+  bool IsOfLetters() const {
+    return !ways_.are_rows() &&
+           2 * std::ssize(course_) < course_.back().strip - course_.front().strip;
+  }
 
   // The blanks of a form begin behind a word, at its foot.
   bool IsBehindWord() const {
@@ -315,6 +323,20 @@ class Rule {
       if (std::abs(course[i].depth - usual[i]) <= usual[i] / 4) untouched.push_back(course[i]);
     }
     return untouched;
+  }
+
+  // Text beyond its end may have something dark in its line. Letters hide a rule; paper doesn't.
+  void EndBeforeOthers() {
+    constexpr int32_t kNear = 3;  // strips; dots and dashes aren't farther apart
+    if (course_.size() < kFewest) return;
+    const auto shows_paper = [this](const Dip& a, const Dip& b) {
+      if (b.strip - a.strip <= kNear) return false;
+      const std::vector<Mark> marks = Marks((a.strip + 1) * kStrip, b.strip * kStrip);
+      return 2 * std::ranges::count(marks, Mark::kGap) > std::ssize(marks);
+    };
+    const auto last =
+        std::adjacent_find(course_.begin() + std::ssize(course_) / 2, course_.end(), shows_paper);
+    if (last != course_.end()) course_.erase(last + 1, course_.end());
   }
 
   // The usual depth near each dip.
@@ -620,16 +642,15 @@ class Rule {
 
 constexpr int32_t kFew = 3;  // of the rules of a table
 
-// Tables and charts have several that end alike, some of them darker, and some with nothing on
-// them.
+// Tables have several that end alike, however dark. Fewer may be a frame, whose dark ones stay.
 bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) {
   std::vector<const Rule*> alike;
   for (const Rule& other : rules) {
     if (rule.EndsLike(other)) alike.push_back(&other);
   }
-  return std::ranges::any_of(alike, &Rule::IsPale) &&
-         (!are_rows || std::ssize(alike) >= kFew ||
-          std::ranges::any_of(alike, &Rule::IsUnderPrint));
+  return std::ssize(alike) >= kFew ||
+         (std::ranges::any_of(alike, &Rule::IsPale) &&
+          (!are_rows || std::ranges::any_of(alike, &Rule::IsUnderPrint)));
 }
 
 }  // namespace

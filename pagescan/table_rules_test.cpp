@@ -88,6 +88,7 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   } kCases[] = {
       {"pale", {190}, true},
       {"grey", {140}, true},
+      {"dark grey", {60}, true},
       {"dashes", {90, 9, 9}, true},
       {"dashes of cells", {90, 10, 6, 0, 234}, true},
       {"dashes between columns", {90, 9, 9}, true, true},
@@ -155,6 +156,23 @@ TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
   const PixPointer before = Checked(pixCopy(nullptr, chart.get()));
   RemoveTableRules(chart.get());
   EXPECT_EQ(DifferentPixels(chart.get(), before.get()), 0);
+}
+
+// A letter below the table may stand in the line of one.
+TEST(TableRules, BetweenColumnsEndWithThem) {
+  constexpr int32_t kTop = 50, kFoot = 750, kBelow = 950, kLetter = 48;
+  const PixPointer page = Checked(pixCreate(600, 1100, 8));
+  pixSetAllArbitrary(page.get(), kPaper);
+  const auto draw = [&page](int32_t left, int32_t top, int32_t height) {
+    Box* rule = boxCreate(left, top, 2, height);
+    pixSetInRectArbitrary(page.get(), rule, 120);
+    boxDestroy(&rule);
+  };
+  draw(100, kBelow, kLetter);
+  const PixPointer without = Checked(pixCopy(nullptr, page.get()));
+  for (const int32_t left : {100, 300, 500}) draw(left, kTop, kFoot - kTop);
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
 }
 
 TEST(TableRules, DecimalPointsStayOnAPageOnItsSide) {
