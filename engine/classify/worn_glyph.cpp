@@ -147,6 +147,7 @@ void SettleWornLetter(Letter& letter) {
 
 bool InkRefutes(const Guess& reading, const Letter& letter) {
   constexpr float kTimesMore = 150, kAny = 0.001f;
+  constexpr int kWeak = 400;
   const auto is_letter = [](const Guess& guess) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kLetterClass);
   };
@@ -155,7 +156,10 @@ bool InkRefutes(const Guess& reading, const Letter& letter) {
   const size_t own = WornLetterOf(first.FirstCode()), other = WornLetterOf(reading.FirstCode());
   if (own == kWornLetters.npos || other == kWornLetters.npos || own == other) return false;
   const char read = kWornLetters[own], meant = kWornLetters[other];
-  if (read == 'l' || meant == 'l' || MayBeWorn(read, meant)) return false;
+  const bool may_be_other =
+      first.confidence < kWeak || read == 'l' || meant == 'l' || MayBeWorn(read, meant);
+  const bool is_seen = (reading.sources & ~kFromConfusables) != 0;
+  if (may_be_other && is_seen) return false;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.IsEmpty()) return false;

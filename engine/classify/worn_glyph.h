@@ -36,7 +36,8 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
 void SettleWornLetter(Letter& letter);
 
 // Whether the letter's ink shows what it reads as first, and next to nothing of another reading.
-// Wear takes thin strokes, so that an r may be a t, but an o is no a.
+// Wear takes thin strokes, so that an r may be a t, but an o is no a. A reading that was offered
+// only since such letters are often mixed up has no other proof than the ink.
 bool InkRefutes(const Guess& reading, const Letter& letter);
 
 // --- Digits ---

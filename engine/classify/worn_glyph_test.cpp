@@ -31,7 +31,7 @@ class WornGlyphs : public testing::Test {
     std::vector<testkit::CharacterRow> rows;
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     rows.push_back({.code = 'S', .char_class = kCapital});
-    for (const int code : {'a', 'o', 'r', 't'}) {
+    for (const int code : {'a', 'c', 'e', 'o', 'r', 't'}) {
       rows.push_back({.code = code, .char_class = kSmallLetter});
     }
     ASSERT_TRUE(testkit::LoadCharacters(rows));
@@ -145,15 +145,20 @@ TEST_F(WornGlyphs, InkRefutesWhatItShowsNothingOf) {
     char32_t printed;
     int first, other;
     bool is_refuted;
+    int confidence = 600;
+    uint16_t sources = kFromClassifier;  // of the other
   } cases[] = {{U'o', 'o', 'a', true},
                {U'a', 'o', 'a', false},
-               {U'r', 'r', 't', false},   // its bar may have gone
-               {U'S', 'S', '5', false}};  // a number has other ways to tell
-  for (const auto& [printed, first, other, is_refuted] : cases) {
+               {U'o', 'o', 'a', false, 300},                   // too worn to tell
+               {U'r', 'r', 't', false},                        // its bar may have gone
+               {U'e', 'e', 'c', false},                        // it may have gained one
+               {U'e', 'e', 'c', true, 600, kFromConfusables},  // which no template saw
+               {U'S', 'S', '5', false}};                       // a number has other ways to tell
+  for (const auto& [printed, first, other, is_refuted, confidence, sources] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Serif", 1);
-    GuessInsertCode(letter_, first, 600, kFromClassifier);
-    GuessInsertCode(letter_, other, 400, kFromClassifier);
+    GuessInsertCode(letter_, first, confidence, kFromClassifier);
+    GuessInsertCode(letter_, other, confidence - 200, sources);
     EXPECT_EQ(InkRefutes(*letter_.guesses->next, letter_), is_refuted) << char(first);
   }
 }

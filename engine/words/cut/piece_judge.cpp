@@ -125,10 +125,16 @@ uint16_t WeighedConfidence(uint16_t confidence, size_t place, const PieceVotes& 
   return static_cast<uint16_t>(is_rare ? std::max(weighed, kept) : weighed);
 }
 
-// Behind a bracket, the network takes many a j for a J, which has no dot.
-void GiveToDotted(PieceVotes& votes) {
+// The network takes many a j for a J, which has no dot, and the other way round where a J hangs
+// below its line. One piece is what the templates see in it, as a dot may have run into its stem.
+void TellJByItsDot(const Letter& letter, PieceVotes& votes) {
   constexpr size_t kDotted = kPieceLetters.find('j'), kPlain = kPieceLetters.find('J');
-  votes[kDotted] += std::exchange(votes[kPlain], 0);
+  const bool has_dot = letter.piece_count > 1 || letter.Text() == "j";
+  if (has_dot) {
+    votes[kDotted] += std::exchange(votes[kPlain], 0);
+  } else if (letter.Text() == "J") {
+    votes[kPlain] += std::exchange(votes[kDotted], 0);
+  }
 }
 
 }  // namespace
@@ -148,7 +154,7 @@ void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
     return;
   }
   PieceVotes votes = VoteForPiece(input);
-  if (letter.piece_count > 1) GiveToDotted(votes);
+  TellJByItsDot(letter, votes);
   std::array<bool, kSeveralLetters> is_read = {};
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const size_t place =

@@ -18,6 +18,7 @@
 #include "engine/words/cut/reseg_path_table.h"
 #include "engine/words/cut/reseg_seeds.h"
 #include "engine/words/cut/touching_marks.h"
+#include "engine/words/records/sentence_start.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
@@ -493,8 +494,8 @@ bool IsAddress(const EngineVector<ResegChunk*>& chunks) {
 
 // Lexicons know few of them: "Professor Whitlow" is no "Window".
 bool MayBeName(const WordChunk& word, const EngineVector<ResegChunk*>& chunks) {
-  return word.previous != nullptr && chunks.size() > 1 &&
-         FirstReadingIs(chunks.back()->letter, kCapital) &&
+  const bool starts_text = word.previous == nullptr && StartsSentence(word);
+  return !starts_text && chunks.size() > 1 && FirstReadingIs(chunks.back()->letter, kCapital) &&
          FirstReadingIs(chunks[chunks.size() - 2]->letter, kSmallLetter);
 }
 
@@ -519,10 +520,13 @@ EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const Row& row
   return open;
 }
 
+// What the row of a known word must be worth, in percent of the best one.
+constexpr int kLeastOfName = 94, kLeastOfWord = 84;
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
-  constexpr int kLeastPercent = 91, kLeastOfName = 94;
+  constexpr int kLeastPercent = 91;
   if (mode_ != kFinalRun || is_half_ || !context_.places.IsNone() || HasNumber(best) ||
       !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
@@ -554,9 +558,9 @@ bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
 }
 
 void Search::TakeBestRow() {
-  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50;
+  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50, kFairLetter = 350;
   rows_.Build(context_, kMostRows);
-  int first_valid = kNone;
+  int first_valid = kNone, least_average = 0;
   for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
     const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
     const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
@@ -566,7 +570,11 @@ void Search::TakeBestRow() {
     if (first_valid == kNone) first_valid = row;
     if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
     // No word of the lexicons is worth letters that read much worse.
-    if (6 * rows_.Last(row).average < 5 * rows_.Last(first_valid).average) break;
+    if (row == first_valid) {
+      const bool is_name = MayBeName(context_.word, chunks) && RowOf(row).lowest >= kFairLetter;
+      least_average = (is_name ? kLeastOfName : kLeastOfWord) * rows_.Last(row).average / 100;
+    }
+    if (rows_.Last(row).average < least_average) break;
     // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less: they
     // know "XI" and "XII".
     const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {

@@ -51,12 +51,22 @@ TEST(Resegmentation, EndsWithAWordThatIsKnown) {
   EXPECT_LT(counter.pieces, 350);  // 390 when everything is tried
 }
 
-// Most have a known word beside them: "Felling", "Husker".
+// Most have a known word beside them: "Felling", "Husker", "Chads", "Brock".
 TEST(Resegmentation, KeepsNamesThatNoLexiconKnows) {
-  for (const auto& [text, points] : {std::pair("we met Pelling at the house\n", 8.0),
-                                     std::pair("the letter that Hasker wrote\n", 9.0)}) {
+  const struct {
+    std::string text;
+    const char* font;
+    double points;
+  } kCases[] = {
+      {"we met Pelling at the house\n", "Caladea", 8},
+      {"the letter that Hasker wrote\n", "Caladea", 9},
+      {"we met Halle and Charls\n", "Liberation Serif", 8},
+      {"we met Zehra and Broek\n", "Caladea", 12},
+      {"we met Cordella in June\n", "DejaVu Sans", 9},  // its J hangs below the line, as a j does
+  };
+  for (const auto& [text, font, points] : kCases) {
     testkit::WordReader reader;
-    const testkit::TextStyle style = {.font = testkit::InstalledFont("Caladea"), .points = points};
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(font), .points = points};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style, 200)), text);
   }
 }

@@ -260,8 +260,11 @@ bool OfferTwin(Letter& letter, bool is_short) {
     if (guess == nullptr) return false;
     guess->marks |= kRestrictedReading;
   }
-  const int confidence = std::max(letter.guesses->confidence - kBehind, int{guess->confidence});
-  guess->confidence = static_cast<uint16_t>(confidence);
+  const int confidence = letter.guesses->confidence - kBehind;
+  if (confidence > guess->confidence) {  // what templates saw counts for nothing beside it
+    guess->confidence = static_cast<uint16_t>(confidence);
+    guess->sources = kFromConfusables;
+  }
   return true;
 }
 

@@ -353,12 +353,13 @@ class LexiconPasses {
 };
 
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
-// letter must bear the word out: takes those readings out of the search that it refutes. True when
-// there was one.
+// letter of what may be one must bear the word out: takes those readings out of the search that it
+// refutes. True when there was one.
 bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   constexpr int kLongName = 9;
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
-  if (found.length >= kLongName) return false;
+  const auto start = static_cast<uint8_t>(found.text[found.span_start]);
+  if (found.length >= kLongName || !CharClassTest(start, kCapital)) return false;
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
