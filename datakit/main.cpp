@@ -35,8 +35,8 @@ constexpr std::string_view kUsage =
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
     "confidence_nets.inc, confusable_net.inc, worn_letter_net.inc, worn_digit_net.inc,\n"
-    "piece_net.inc, built_in_templates.inc, print_restorer.inc and look_alike_net.inc, parts of\n"
-    "sources, are made only when they are named.\n";
+    "money_sign_net.inc, piece_net.inc, built_in_templates.inc, print_restorer.inc and\n"
+    "look_alike_net.inc, parts of sources, are made only when they are named.\n";
 
 constexpr struct {
   std::string_view name;
@@ -73,6 +73,7 @@ std::vector<DataFile> DataFiles(const Options& options) {
       {"confusable_net.inc", [](auto& writer) { WriteConfusableNet(writer, std::cout); }, true},
       {"worn_letter_net.inc", [](auto& writer) { WriteWornLetterNet(writer, std::cout); }, true},
       {"worn_digit_net.inc", [](auto& writer) { WriteWornDigitNet(writer, std::cout); }, true},
+      {"money_sign_net.inc", [](auto& writer) { WriteMoneySignNet(writer, std::cout); }, true},
       {"piece_net.inc", [](auto& writer) { WritePieceNet(writer, std::cout); }, true},
       {"print_restorer.inc", [](auto& writer) { WritePrintRestorer(writer, std::cout); }, true},
       {"look_alike_net.inc", [](auto& writer) { WriteLookAlikeNet(writer, std::cout); }, true},

@@ -35,6 +35,8 @@ struct Task {
   int filled_in;
   int of_books;  // in worn print
   int old_style;
+  int typewriters = 0;  // as tills print
+  int other_faces = 0;
 };
 
 Task LetterTask() {
@@ -75,6 +77,35 @@ Task DigitTask() {
           .filled_in = 100'000,
           .of_books = 0,
           .old_style = 60'000};
+}
+
+Task MoneySignTask() {
+  constexpr int kTimesForSigns = 14, kTimesForDigits = 8;
+  std::u32string characters =
+      U"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
+      U"((([{<&+#%*/";
+  characters += U"CCEELLFSett";  // as which worn signs are read
+  for (int i = 0; i < kTimesForSigns; ++i) characters += U"$£€¥";
+  for (int i = 0; i < kTimesForDigits; ++i) characters += U"0123456789";
+  return {.characters = characters,
+          .answer_for = [](char32_t character) -> int {
+            const auto is_it = [=](char16_t sign) { return sign == character; };
+            const auto sign = std::ranges::find_if(kMoneySigns, is_it);
+            if (sign != kMoneySigns.end()) return static_cast<int>(sign - kMoneySigns.begin());
+            const bool is_digit = character >= U'0' && character <= U'9';
+            return static_cast<int>(is_digit ? kFigureForSign : kOtherForSign);
+          },
+          .outputs = "$LEY0?",
+          .least_spread = -0.5,
+          .most_spread = 1.5,
+          .hidden = 64,
+          .epochs = 14,
+          .examples = 240'000,
+          .filled_in = 40'000,
+          .of_books = 0,
+          .old_style = 0,
+          .typewriters = 100'000,
+          .other_faces = 80'000};
 }
 
 // Many a typewriter's 3 has a flat top, as this letter.
@@ -175,6 +206,8 @@ void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& repor
   DrawExamples(FilledIn(task), fonts, task.filled_in, add, kFilledIn);
   DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWorn);
   DrawExamples(task, Upright(OldStyleFonts()), task.old_style, add, {.old_style = true});
+  DrawExamples(task, Upright(TypewriterFonts()), task.typewriters, add, kWorn);
+  DrawExamples(task, Upright(UnknownFonts()), task.other_faces, add);
   report << examples.size() << " examples" << std::endl;
 
   const testkit::Network network =
@@ -198,6 +231,10 @@ void WriteWornLetterNet(testkit::DataWriter& writer, std::ostream& report) {
 
 void WriteWornDigitNet(testkit::DataWriter& writer, std::ostream& report) {
   WriteNet(DigitTask(), writer, report);
+}
+
+void WriteMoneySignNet(testkit::DataWriter& writer, std::ostream& report) {
+  WriteNet(MoneySignTask(), writer, report);
 }
 
 }  // namespace dorvane::datakit

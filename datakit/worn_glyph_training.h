@@ -1,4 +1,5 @@
-// Trains the networks that read worn letters and digits (engine/classify/worn_glyph.h).
+// Trains the networks that read worn letters, digits and money signs
+// (engine/classify/worn_glyph.h).
 #ifndef DORVANE_DATAKIT_WORN_GLYPH_TRAINING_H_
 #define DORVANE_DATAKIT_WORN_GLYPH_TRAINING_H_
 
@@ -8,9 +9,10 @@
 
 namespace dorvane::datakit {
 
-// Both write the numbers that the engine includes.
+// All write the numbers that the engine includes.
 void WriteWornLetterNet(testkit::DataWriter& writer, std::ostream& report);
 void WriteWornDigitNet(testkit::DataWriter& writer, std::ostream& report);
+void WriteMoneySignNet(testkit::DataWriter& writer, std::ostream& report);
 
 }  // namespace dorvane::datakit
 

@@ -20,12 +20,16 @@ constexpr uint8_t kStoredLetterNet[] = {
 constexpr uint8_t kStoredDigitNet[] = {
 #include "engine/classify/worn_digit_net.inc"
 };
+constexpr uint8_t kStoredMoneySignNet[] = {
+#include "engine/classify/money_sign_net.inc"
+};
 constexpr uint8_t kStoredPieceNet[] = {
 #include "engine/classify/piece_net.inc"
 };
 
 constinit BuiltInNet g_letter_net(kStoredLetterNet);
 constinit BuiltInNet g_digit_net(kStoredDigitNet);
+constinit BuiltInNet g_money_sign_net(kStoredMoneySignNet);
 constinit BuiltInNet g_piece_net(kStoredPieceNet);
 
 constexpr int kColumns = 10, kRows = 14;
@@ -237,6 +241,10 @@ void SettleWornDigit(Letter& letter) {
   LetterPreferGuess(letter, LetterFindGuess(letter, {&text, 1}), digit, text);
 }
 
+MoneySignVotes VoteForMoneySigns(const ByteMap& glyph) {
+  return NnVote<std::tuple_size_v<MoneySignVotes>>(g_money_sign_net.Get(), WornGlyphInput(glyph));
+}
+
 size_t PieceLetterOf(int code) {
   constexpr int kFirstAccented = 0xc0;
   constexpr int kTimes = 0xd7, kDivided = 0xf7;  // signs among them
@@ -270,6 +278,7 @@ PieceVotes VoteForPiece(const NnValues& input) {
 void WornGlyphNetsFree() {
   g_letter_net.Free();
   g_digit_net.Free();
+  g_money_sign_net.Free();
   g_piece_net.Free();
 }
 

@@ -1,8 +1,8 @@
-// Reads the letters and digits of bad print: filled in, broken, or touching their neighbours.
+// Reads the characters of bad print: filled in, broken, or touching their neighbours.
 //
 // Templates compare a glyph with clean ones pixel by pixel, and a 3 with a flat top whose openings
-// have filled in is nearer to a 5 than to any 3. Two networks of the program's own have learnt
-// which parts of a worn glyph to look at. They have a say only where the templates are in doubt.
+// have filled in is nearer to a 5 than to any 3. Networks of the program's own have learnt which
+// parts of a worn glyph to look at. They have a say only where the templates are in doubt.
 #ifndef DORVANE_ENGINE_CLASSIFY_WORN_GLYPH_H_
 #define DORVANE_ENGINE_CLASSIFY_WORN_GLYPH_H_
 
@@ -57,7 +57,17 @@ DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading);
 // A letter that may be a digit, but was read weakly, takes the one that it really shows.
 void SettleWornDigit(Letter& letter);
 
-// --- Both ---
+// --- Money signs ---
+
+// What their network tells apart. Behind them stand two more: for figures, and for all else.
+inline constexpr std::u16string_view kMoneySigns = u"$£€¥";
+inline constexpr size_t kFigureForSign = kMoneySigns.size(), kOtherForSign = kFigureForSign + 1;
+using MoneySignVotes = std::array<float, kOtherForSign + 1>;
+
+// What speaks for each: 1 in all.
+MoneySignVotes VoteForMoneySigns(const ByteMap& glyph);
+
+// --- All of them ---
 
 // What the networks see: the density of the ink in a grid of cells, and the glyph's proportions.
 // The glyph must not be empty.

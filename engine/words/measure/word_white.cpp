@@ -75,6 +75,8 @@ struct OuterSide {
 
 // The white of a row counts no deeper into a letter: an L is open, but no space. Where there is no
 // ink, as above and below a dash, it's as deep as can be.
+constexpr double kDeepest = 1.0 / 8;  // of the height
+
 template <typename Shape>
 OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepest, double lean) {
   const int32_t outwards = side == Side::kLeft ? -1 : 1;
@@ -105,12 +107,26 @@ OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepes
 // The mean of all rows, as a part of the height.
 template <typename Shape>
 double MeanWhiteBetween(const Shape& left, const Shape& right, double height, double lean = 0) {
-  constexpr double kDeepest = 1.0 / 8;
   const int32_t rows =
       std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
   const OuterSide before = MeasureSide(left, Side::kRight, rows, kDeepest * height, lean);
   const OuterSide behind = MeasureSide(right, Side::kLeft, rows, kDeepest * height, lean);
   return (behind.column - before.column + (before.white + behind.white) / rows) / height;
+}
+
+// The foot of a j, and of many a J, reaches to the left below the line, where it takes no white
+// from the blank before it. Returns how much has been missed for it, in columns.
+double WhiteOverFoot(const Blob& left, const Blob& right, double height) {
+  if (right.box.left <= left.box.right || right.box.bottom <= left.box.bottom ||
+      2 * left.box.Height() < height) {
+    return 0;
+  }
+  int32_t above = std::numeric_limits<int32_t>::max();
+  VisitOutline(right, Side::kLeft, [&](int32_t row, int32_t column) {
+    if (row <= left.box.bottom) above = std::min(above, column);
+  });
+  if (above > right.box.right) return 0;  // an underscore
+  return std::max(above - right.box.left - kDeepest * height, 0.0);
 }
 
 // How clearly the strokes of a letter stand out among its columns, when these lean to the right by
@@ -294,7 +310,10 @@ double WordWhite::White(const Neighbours& neighbours) const {
 
 double WordWhite::Measure(const Neighbours& neighbours) const {
   const Blob &left = *neighbours.left, &right = *neighbours.right;
-  return MeanWhiteBetween(left, right, height_, lean_.At(right.box.left));
+  const double lean = lean_.At(right.box.left);
+  const double white = MeanWhiteBetween(left, right, height_, lean);
+  // Italics reach under each other anyway.
+  return lean == 0 ? white + WhiteOverFoot(left, right, height_) / height_ : white;
 }
 
 double WhiteBetween(const Neighbours& neighbours, double height) {

@@ -50,11 +50,6 @@ std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter
   const float of_reading = letter.guesses->confidence < kClear ? 0.3f : 0.6f;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (IsCurrency(letter.Text()[0]) && letter.Text() != "$") {  // the network has seen none
-    FigureInk ink{glyph, {}};
-    ink.votes[kNoDigit] = 1;
-    return ink;
-  }
   FigureInk ink{glyph, VoteForDigits(glyph, *letter.guesses)};
   for (float& vote : ink.votes) vote *= 1 - of_reading;
   const bool is_digit = FirstReadingIs(&letter, kDigit);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/words/page/look_alike_judge.h"
+#include "engine/words/page/money_signs.h"
 #include "engine/words/page/page_digits.h"
 #include "engine/words/page/page_letters.h"
 #include "engine/words/page/page_words.h"
@@ -12,6 +13,7 @@ namespace dorvane {
 EngineVector<SettledCharacter> ComparePageCharacters() {
   PageWords& page = NotedWords();
   std::ranges::stable_sort(page.words, {}, &PageWord::Order);
+  SettleMoneySigns(page);
   SettlePageDigits(page);
   SettlePageLetters(page);
   JudgeLookAlikes(page);

@@ -1,6 +1,7 @@
 // Characters that only the rest of their page tells. When all words are read, one judge after
-// another goes over them (page_words.h): first the figures are compared with each other, then the
-// letters, and last of all it's told what those are that look alike.
+// another goes over them (page_words.h): first it's told which are signs of money, then the figures
+// are compared with each other, then the letters, and last of all it's told what those are that
+// look alike.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_COMPARISONS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_COMPARISONS_H_
 

@@ -290,22 +290,6 @@ void BalanceVotes(PageDigits& digits) {
   }
 }
 
-// That of the page's amounts, where the first figure of one looks like it.
-char CurrencyFor(const PageDigit& first, const PageDigits& digits) {
-  if (first.place != 0 || !ReadsAsDigit(first)) return '\0';
-  const NearbyPlaces places(first.silhouette);
-  char currency = '\0';
-  int least = INT_MAX;
-  for (const PageDigit& other : digits) {
-    if (ReadsAsDigit(other)) continue;
-    const int difference = places.DifferenceFrom(other);
-    if (difference >= least) continue;
-    least = difference;
-    currency = other.Reading();
-  }
-  return IsCurrency(currency) ? currency : '\0';
-}
-
 }  // namespace
 
 void SettlePageDigits(PageWords& page) {
@@ -332,13 +316,11 @@ void SettlePageDigits(PageWords& page) {
     // what it resembles. A sign can't be what it was read as.
     const PageDigit& digit = digits[i];
     const char reading = digit.Reading();
-    if (reading != '$' && IsCurrency(reading)) continue;
-    const bool is_lost = !ReadsAsDigit(digit) && reading != '$';
+    const bool is_lost = !ReadsAsDigit(digit) && !IsCurrency(reading);
     const size_t best = BestDigit(digit.votes);
-    if (counts[own[i]] < fewest && !is_lost && best != kNoDigit) continue;
-    const char meant =
-        best != kNoDigit ? static_cast<char>('0' + best) : CurrencyFor(digit, digits);
-    if (meant == '\0' || meant == reading) continue;
+    if (best == kNoDigit || (counts[own[i]] < fewest && !is_lost)) continue;
+    const char meant = static_cast<char>('0' + best);
+    if (meant == reading) continue;
     page.ReadAs(*digit.word, digit.place, meant, "page digits");
   }
 }

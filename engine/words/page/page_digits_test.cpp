@@ -82,16 +82,6 @@ TEST_F(PageDigits, ASignThatCannotStandInANumberIsLost) {
   EXPECT_EQ(Settled(), "42: | is 2\n");
 }
 
-TEST_F(PageDigits, AnAmountBeginsWithTheSignOfTheOthers) {
-  for (int i = 0; i < 20; ++i)
-    Read(U"€35",
-         "\x80"
-         "35");
-  Read(U"€53", "653");
-  Read(U"653", "653");
-  EXPECT_EQ(Settled(), "61: 6 is \x80\n");
-}
-
 TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
   for (int i = 0; i < 20; ++i) Read(U"88", "88");
   Read(U"$668", "$668");

@@ -122,6 +122,10 @@ void KeepInk(const WordChunk& word, PageWord& noted) {
     if (place == end) continue;
     while (run != noted.runs.end() && run->end <= place) ++run;
     PageCharacter& character = noted.characters[place];
+    if (letter->Text().size() == 1 && letter->HasInk() && MayBeMoneySign(noted.text, place)) {
+      ByteMap scratch;
+      noted.money_signs.push_back({place, VoteForMoneySigns(LetterGlyph(*letter, scratch))});
+    }
     if (std::optional<FigureInk> figure = FigureInkOf(word, *letter)) {
       character.figure = static_cast<int32_t>(g_words.figures.size());
       g_words.figures.push_back(std::move(*figure));

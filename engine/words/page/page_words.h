@@ -18,6 +18,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/page/figure_ink.h"
 #include "engine/words/page/letter_shade.h"
+#include "engine/words/page/money_signs.h"
 #include "engine/words/page/stroke_profile.h"
 
 namespace dorvane {
@@ -71,6 +72,7 @@ struct PageWord {
   std::string text = {};  // as it reads by now
   EngineVector<PageCharacter> characters = {};
   EngineVector<PageRun> runs = {};
+  EngineVector<MoneySignPlace> money_signs = {};
 };
 
 struct PageWords {

@@ -81,12 +81,17 @@ class PendingJoins {
   int count_ = 0;
 };
 
-// The comma in "set, 16" is none of a number.
-bool EndsInWordMark(const WordChunk& word) {
-  const Letter* before_last = nullptr;
+// The comma in "set, 16" is none of a number, nor is the l of "Jul 16", which may read 1 before its
+// word is known.
+bool EndsAsWord(const WordChunk& word) {
+  constexpr int kFewestBeforeL = 2;  // "B1 2" may be a code
+  int letters = 0;
   const Letter* last = word.letters;
-  for (; last->next != nullptr; last = last->next) before_last = last;
-  return !FirstReadingIs(last, kDigit) && FirstReadingIs(before_last, kLetterClass);
+  for (; last->next != nullptr; last = last->next) {
+    letters = FirstReadingIs(last, kLetterClass) ? letters + 1 : 0;
+  }
+  if (last->Text() == "1") return letters >= kFewestBeforeL;
+  return !FirstReadingIs(last, kDigit) && letters > 0;
 }
 
 // Before its word is known, the ll of "3 llamas" may read 11. Behind a number, as in "11th", there
@@ -215,7 +220,7 @@ class WordMerger {
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
     if (IsInsideBracket(left, right)) return is_number_ = true;
-    if (left != nullptr && right != nullptr && !EndsInWordMark(is_forward_ ? word_ : neighbour) &&
+    if (left != nullptr && right != nullptr && !EndsAsWord(is_forward_ ? word_ : neighbour) &&
         !MayBeginWithL(*right)) {
       if (const std::optional<bool> is_number = StandInOneNumber(*left, *right)) {
         return is_number_ = *is_number;

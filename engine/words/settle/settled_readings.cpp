@@ -11,7 +11,6 @@
 #include "engine/words/cut/touching_marks.h"
 #include "engine/words/cut/touching_zeros.h"
 #include "engine/words/host_words/host_words.h"
-#include "engine/words/settle/amount_signs.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/letter_context.h"
 #include "engine/words/settle/marks_by_place.h"
@@ -52,8 +51,6 @@ constexpr Settling kSettlings[] = {
     // A letter, a digit or a mark?
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
-    {"euro signs", SettleEuroSigns},                         // "12,50 E"
-    {"pound signs", SettlePoundSigns},                       // "t836"
     {"plus-minus", SettlePlusMinus},                         // "20 + 2"
     {"neighbours", SettleByNeighbours, For::kUnknownWords},  // "12/24", "feel"
     {"bars", SettleBars},                                    // "|. INTRODUCTION"

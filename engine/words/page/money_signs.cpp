@@ -1,0 +1,143 @@
+#include "engine/words/page/money_signs.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <iterator>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/runtime/status.h"
+#include "engine/words/page/page_words.h"
+
+namespace dorvane {
+namespace {
+
+bool IsDigit(char character) {
+  return CharClassTest(static_cast<uint8_t>(character), kDigit);
+}
+
+// "Ll0.5O" is £10.50.
+bool MayBeDigit(char character) {
+  constexpr std::string_view kLikeDigits = "lI|Oo";
+  return IsDigit(character) || kLikeDigits.find(character) != kLikeDigits.npos;
+}
+
+// "12.50"
+bool EndsInCents(std::string_view amount) {
+  const size_t end = amount.size();
+  return end >= 4 && MayBeDigit(amount[end - 1]) && MayBeDigit(amount[end - 2]) &&
+         (amount[end - 3] == '.' || amount[end - 3] == ',') && MayBeDigit(amount[end - 4]);
+}
+
+// "12.50*"
+bool HasCents(std::string_view word) {
+  while (!word.empty() && !MayBeDigit(word.back())) word.remove_suffix(1);
+  return EndsInCents(word);
+}
+
+// Of a character that may be a sign.
+struct Candidate {
+  char Reading() const { return word->text[sign->place]; }
+
+  PageWord* word;
+  const MoneySignPlace* sign;
+  bool is_behind;  // the amount
+  bool has_cents;  // so that it's an amount indeed
+};
+
+// Signs are as high as figures.
+bool IsAsHigh(const PageCharacter& sign, const PageCharacter& figure) {
+  return 4 * sign.box.Height() > 3 * figure.box.Height();
+}
+
+EngineVector<Candidate> CandidatesOf(PageWords& page) {
+  EngineVector<Candidate> candidates;
+  EngineVector<PageWord>& words = page.words;
+  for (size_t i = 0; i < words.size(); ++i) {
+    PageWord& word = words[i];
+    const auto is_amount = [&](size_t other) {
+      return other < words.size() && words[other].line == word.line && HasCents(words[other].text);
+    };
+    for (const MoneySignPlace& sign : word.money_signs) {
+      const PageCharacter& character = word.characters[sign.place];
+      const PageCharacter* figure = nullptr;
+      bool is_behind = false, has_cents = true;
+      if (word.text.size() == 1) {
+        is_behind = is_amount(i - 1);
+        if (!is_behind && !is_amount(i + 1)) continue;
+        figure = is_behind ? &words[i - 1].characters.back() : &words[i + 1].characters.front();
+      } else {
+        is_behind = EndsInCents(std::string_view(word.text).substr(0, sign.place));
+        has_cents = is_behind || HasCents(word.text);
+        figure = &word.characters[is_behind ? sign.place - 1 : sign.place + 1];
+      }
+      if (IsAsHigh(character, *figure)) candidates.push_back({&word, &sign, is_behind, has_cents});
+    }
+  }
+  return candidates;
+}
+
+// How much less likely a sign is where no cents prove an amount: "A4" may be a size, and "25" and
+// "(25" hardly ever begin with one.
+float SpeaksAgainstSign(const Candidate& candidate) {
+  constexpr float kLetter = 4, kOther = 100;
+  if (candidate.has_cents) return 1;
+  return CharClassTest(static_cast<uint8_t>(candidate.Reading()), kLetterClass) ? kLetter : kOther;
+}
+
+// 0 where the code page lacks it.
+char CodeOfSign(char16_t sign) {
+  constexpr int kUpperHalf = 0x80;
+  if (sign < kUpperHalf) return static_cast<char>(sign);
+  const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
+  if (page == nullptr) return 0;
+  const auto place = std::ranges::find(page->upper_half, sign);
+  if (place == std::end(page->upper_half)) return 0;
+  return static_cast<char>(kUpperHalf + (place - std::begin(page->upper_half)));
+}
+
+}  // namespace
+
+bool MayBeMoneySign(std::string_view word, size_t place) {
+  if (word[place] == '(' && word.find(')') != word.npos) return false;
+  if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
+  if (place + 1 >= word.size() || !(IsDigit(word[place + 1]) || HasCents(word))) return false;
+  const auto is_mark = [](char character) {
+    return !CharClassTest(static_cast<uint8_t>(character), kLetterOrDigit);
+  };
+  return MayBeDigit(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);
+}
+
+void SettleMoneySigns(PageWords& page) {
+  // How often each stands beside amounts, before the page has shown any.
+  constexpr MoneySignVotes kUsual = {0.05f, 0.05f, 0.05f, 0.05f, 3, 0.3f};
+  std::array<char, kMoneySigns.size()> codes;
+  std::ranges::transform(kMoneySigns, codes.begin(), CodeOfSign);
+
+  const EngineVector<Candidate> candidates = CandidatesOf(page);
+  MoneySignVotes shown[] = {kUsual, kUsual};  // before amounts and behind them
+  for (const Candidate& candidate : candidates) {
+    if (!candidate.has_cents) continue;
+    for (size_t i = 0; i < kUsual.size(); ++i) {
+      shown[candidate.is_behind][i] += candidate.sign->votes[i];
+    }
+  }
+  for (const Candidate& candidate : candidates) {
+    const float against = SpeaksAgainstSign(candidate);
+    MoneySignVotes votes = candidate.sign->votes;
+    for (size_t i = 0; i < votes.size(); ++i) {
+      const float others = shown[candidate.is_behind][i] - (candidate.has_cents ? votes[i] : 0);
+      votes[i] *= others * (i < kMoneySigns.size() ? 1 : against);
+    }
+    const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
+    if (best >= codes.size() || codes[best] == '\0') continue;
+    const size_t place = candidate.sign->place;
+    candidate.word->characters[place].figure = -1;  // not to be compared with figures
+    if (candidate.Reading() != codes[best]) {
+      page.ReadAs(*candidate.word, place, codes[best], "money signs");
+    }
+  }
+}
+
+}  // namespace dorvane

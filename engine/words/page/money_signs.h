@@ -1,0 +1,31 @@
+// The signs of the page's amounts, settled when all are read.
+//
+// Worn or small, a euro looks like a 6 or a bracket, and a pound like an E or a 1: "€27.00" would
+// become 627.00. But a page rarely has more than one currency, and prints it on one side of its
+// amounts: where most show a euro, the doubtful ones are euros, too.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_MONEY_SIGNS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_MONEY_SIGNS_H_
+
+#include <cstddef>
+#include <string_view>
+
+#include "engine/classify/worn_glyph.h"
+
+namespace dorvane {
+
+struct PageWords;
+
+// A character that stands where amounts have their sign, and what its ink shows.
+struct MoneySignPlace {
+  size_t place;  // in its word
+  MoneySignVotes votes;
+};
+
+// Before the figures of a word, behind its cents, or alone.
+bool MayBeMoneySign(std::string_view word, size_t place);
+
+void SettleMoneySigns(PageWords& page);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_MONEY_SIGNS_H_

@@ -1,0 +1,79 @@
+#include "engine/words/page/money_signs.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+#include <string>
+
+#include "engine/runtime/reading_state.h"
+#include "engine/words/page/page_words.h"
+#include "testkit/font.h"
+#include "testkit/made_word.h"
+#include "testkit/printed_letters.h"
+#include "testkit/settled_text.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+class MoneySigns : public testing::Test {
+ protected:
+  void SetUp() override { reader_.SelectEnglish(); }
+
+  // Of a page with one line.
+  std::string Settled(const std::string& printed, const std::string& read) {
+    testkit::Font font({.font = testkit::InstalledFont("Liberation Mono"), .points = 10}, 200);
+    std::istringstream inks(printed), readings(read);
+    int seed = 0;
+    for (std::string ink, reading; inks >> ink && readings >> reading;) {
+      testkit::MadeWord word = testkit::MadeWord::Of(reading);
+      testkit::PrintLetters(word, ink, font, seed);
+      word.line().box = {0, 0, 1000, 50};
+      NotePageWord(*word);
+    }
+    SettleMoneySigns(NotedWords());
+    const std::string settled = testkit::SettledText(NotedWords().settled);
+    ReadingState::ForgetAll();
+    return settled;
+  }
+
+  testkit::WordReader reader_;
+};
+
+TEST_F(MoneySigns, StandBesideAmounts) {
+  const struct {
+    const char *printed, *read, *settled;
+  } kCases[] = {
+      {"\xA3"
+       "27.00",
+       "627.00", "6 is \xA3\n"},
+      {"$27.00*", "827.00*", "8 is $\n"},
+      {"627.00", "627.00", ""},
+      {"(27.00)", "(27.00)", ""},
+      {"\xA3 27.00", "E 27.00", "E is \xA3\n"},
+      {"27.00 \xA3", "27.00 E", "E is \xA3\n"},
+      {"27.00 E", "27.00 E", ""},
+      {"\xA3"
+       "25",
+       "t25", "t is \xA3\n"},
+      {"E25 A4", "E25 A4", ""},
+      // A plain number begins with a sign only where the page's amounts do.
+      {"\xA3"
+       "25",
+       "625", ""},
+      {"\xA3"
+       "5.00 \xA3"
+       "7.20 \xA3"
+       "25",
+       "\xA3"
+       "5.00 \xA3"
+       "7.20 625",
+       "6 is \xA3\n"},
+  };
+  for (const auto& [printed, read, settled] : kCases) {
+    EXPECT_EQ(Settled(printed, read), settled) << read;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
