@@ -524,6 +524,24 @@ std::string WithProgramText(const std::string& section, const CodePageCharacters
   return WithLacking(section, DrawSamples(english, kinds), characters, "program text", report);
 }
 
+bool IsRareSign(const Character& character) {
+  return character.info.unicode == u'®' || character.info.unicode == u'¥';
+}
+
+// They take no room from the others, which are read as if there were none.
+CodePageCharacters WithoutRareSigns(CodePageCharacters characters) {
+  std::erase_if(characters.characters, IsRareSign);
+  return characters;
+}
+
+std::string WithRareSigns(const std::string& section, const CodePageCharacters& characters,
+                          std::ostream& report) {
+  CodePageCharacters signs = characters;
+  std::erase_if(signs.characters, std::not_fn(IsRareSign));
+  const SampleKinds kinds = {.plain = kAccentedSizes, .accented = {}};
+  return WithLacking(section, DrawSamples(signs, kinds), characters, "rare signs", report);
+}
+
 // Those that are small rings or strokes are known from letters.
 std::string WithOldStyleFigures(const std::string& section, const CodePageCharacters& characters,
                                 std::ostream& report) {
@@ -541,7 +559,9 @@ std::string WithOldStyleFigures(const std::string& section, const CodePageCharac
 
 std::string WithRareForms(const std::string& section, const CodePageCharacters& characters,
                           std::ostream& report) {
-  return WithOldStyleFigures(WithProgramText(section, characters, report), characters, report);
+  const std::string usual =
+      WithOldStyleFigures(WithProgramText(section, characters, report), characters, report);
+  return WithRareSigns(usual, characters, report);
 }
 
 void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,
@@ -552,18 +572,19 @@ void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters
   constexpr size_t kLeastCovered = 6, kLeastCoveredSmall = 4;
   const std::vector<testkit::FontFile> more_fonts =
       characters.code_page == kGreekCodePage ? GreekFonts() : std::vector<testkit::FontFile>();
+  const CodePageCharacters usual = WithoutRareSigns(characters);
   Samples samples = DrawSamples(
-      characters, {.more_fonts = more_fonts, .plain = kPageSizes, .accented = kAccentedSizes});
+      usual, {.more_fonts = more_fonts, .plain = kPageSizes, .accented = kAccentedSizes});
   OrderSamples(samples);
   report << samples.size() << " samples" << std::endl;
-  Samples coarse = DrawSamples(characters, {.more_fonts = more_fonts,
-                                            .plain = kCoarseSizes,
-                                            .accented = kCoarseSizes,
-                                            .prints = kCoarsePrints});
-  std::ranges::copy(DrawSamples(characters, {.fonts = TypewriterFonts(),
-                                             .plain = kCoarseSizes,
-                                             .accented = kCoarseSizes,
-                                             .prints = kTypedPrints}),
+  Samples coarse = DrawSamples(usual, {.more_fonts = more_fonts,
+                                       .plain = kCoarseSizes,
+                                       .accented = kCoarseSizes,
+                                       .prints = kCoarsePrints});
+  std::ranges::copy(DrawSamples(usual, {.fonts = TypewriterFonts(),
+                                        .plain = kCoarseSizes,
+                                        .accented = kCoarseSizes,
+                                        .prints = kTypedPrints}),
                     std::back_inserter(coarse));
   OrderSamples(coarse);
   std::vector<Templates> sets;

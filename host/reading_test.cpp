@@ -340,6 +340,16 @@ TEST(Reading, RussianWordsKeepTheirCase) {
   DorvaneQuit();
 }
 
+TEST(Reading, SignsOfTradeAreKnown) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text = "Teflon® pans cost £65.20, €75.10 or ¥12,400. © Acme\n";
+  for (const HostLanguage language : {HostLanguage::kEnglish, HostLanguage::kGreek}) {
+    const testkit::TextPage page = testkit::DrawText(text, {.points = 11});
+    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text);
+  }
+  DorvaneQuit();
+}
+
 // Where г and у touch, they look like a Latin "ry", and old-style zeros like the letter о.
 TEST(Reading, RussianHasItsOwnLettersAndNumbers) {
   SetHostDataFolder(testkit::SourcePath("data"));
