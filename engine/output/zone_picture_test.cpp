@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "engine/document/document_lifetime.h"
 #include "engine/document/finalisation.h"
@@ -14,6 +15,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/bitmap_art.h"
+#include "testkit/failing_heap.h"
 #include "testkit/page_text_taken.h"
 #include "testkit/text_file.h"
 #include "testkit/tiff_strip.h"
@@ -130,6 +132,19 @@ TEST_F(PagePicturesTest, InPdf) {
   EXPECT_LT(page.find("(ab ) Tj\n"), visible);
   EXPECT_LT(visible, page.find("ET\nq\n1 0 0 1 28 810 cm\n"));
   EXPECT_LT(page.find("~>\nEI\nQ\nBT\n"), page.find("(cd) Tj\n"));
+}
+
+TEST_F(PagePicturesTest, AreNeverLeftOutForLackOfMemory) {
+  FinalizePageDocument(Finalisation::kAnalysis);
+  std::vector<char> bytes(20'000);
+  const int refusals = testkit::RefuseEachRequest([&] {
+    for (const DocExtraZone& zone : CurrentDocument().page.extra_zones) {
+      ZonePicture picture(zone.id, PictureCompression::kGroup4);
+      while (picture.Read(bytes.data(), 1, static_cast<int32_t>(bytes.size())) > 0) {
+      }
+    }
+  });
+  EXPECT_GT(refusals, 0);
 }
 
 // Both words of the line, though only one has such a letter.

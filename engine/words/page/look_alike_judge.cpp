@@ -147,8 +147,8 @@ float PriceOfRun(std::string_view run, bool is_behind_amount) {
                           std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
   const bool is_name = run.size() == last.size() + 2 && run.starts_with("Mc");
   const size_t before = run.rfind(last);
-  const bool is_behind_number =
-      before > 1 && IsFigure(run[before - 1]) && IsFigure(run[before - 2]);
+  const bool is_behind_number =  // "1tree" is ltree, too
+      before > 0 && IsFigure(run[before - 1]) && (before == 1 || IsFigure(run[before - 2]));
   const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
   return is_measure || is_name || is_known ? -kKnownPart : 0;
 }

@@ -80,6 +80,7 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"100l", "1001", "1 is l\n"},
       {"lo0", "lo0", ""},
       {"7.00", "7.oo", "o is 0\no is 0\n"},
+      {"ltree", "1tree", "1 is l\n"},
   };
   for (const auto& [printed, read, settled] : kCases) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",

@@ -32,7 +32,7 @@ bool IsLetterOrDigit(uint8_t code) {
   return CharClassTest(code, kLetterOrDigit);
 }
 
-// Up to this mark, as in `mount -a`, so' or "DIR=`pwd`".
+// Up to this mark, as in `mount -a`, `so' or DIR=`pwd`.
 bool HasOpeningGrave(const WordChunk& last, const Letter& mark) {
   constexpr std::string_view kBeforeCode = "=([{,:+";
   for (const WordChunk* word = &last; word != nullptr; word = word->previous) {
