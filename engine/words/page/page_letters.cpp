@@ -115,11 +115,11 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   const int reach = std::max(letter.height / 6, 2);
   const std::string_view text = letter.word->TextOf(*letter.run);
   for (const PageLetter& other : proven.letters) {
-    if (std::abs(other.height - letter.height) > reach ||
-        std::abs(other.width - letter.width) > reach ||
-        other.word->is_italic != letter.word->is_italic) {
-      continue;
-    }
+    // Both are one question: processors guess the answer to each, and here they are often wrong.
+    const bool is_higher_or_lower = std::abs(other.height - letter.height) > reach;
+    const bool is_wider_or_narrower = std::abs(other.width - letter.width) > reach;
+    if (is_higher_or_lower | is_wider_or_narrower) continue;
+    if (other.word->is_italic != letter.word->is_italic) continue;
     if (other.word->TextOf(*other.run) == text) continue;  // a misread one would prove itself
     own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
     const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
