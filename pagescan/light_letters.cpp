@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "pagescan/even_light.h"
@@ -63,7 +64,7 @@ void ForEachPixel(const Row& row, Pix* even, Act act) {
 
 // Paper that shows between dark letters, or between printed dots, is lighter than the mean around
 // it, too, and so is grain where the light wasn't told well. Light letters have even paper around
-// them.
+// them, as dark ones have.
 bool IsOnEvenPaper(const Row& row, bool is_light, Pix* even) {
   constexpr int32_t kEven = 12;  // greys
   std::array<int64_t, 256> counts = {};
@@ -203,8 +204,8 @@ double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
   return 1.0 * *print / ground.At(row.MiddleX(), row.MiddleY());
 }
 
-// The ground becomes paper, and what is lighter gets darker than that. So does what is darker where
-// that is print, too; behind letters on a photograph it's anything else.
+// The ground becomes paper, and what is lighter gets darker than that. What is darker stays so if
+// it may be print; behind the letters on a photograph it's anything else.
 void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double lightness,
                     bool has_dark_print, Pix* grey, Pix* even) {
   const PixRows from(grey), to(even);

@@ -90,8 +90,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   RemoveTableRules(picture.get());
-  RemovePaleRules(picture.get());
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;

@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
@@ -98,6 +99,22 @@ bool IsPartOfDarker(const PixelLine& line, int32_t at, int32_t most) {
   return false;
 }
 
+// Whether it goes on in a row beside its own, as a rule that slopes does. Without some of its
+// pieces, the others would no longer be known as one.
+bool Slopes(const PixelLine& line, int32_t end, int32_t step) {
+  constexpr int32_t kBeyond = 4, kPixels = 32;  // along it
+  const int32_t first = end + step * kBeyond, last = first + step * kPixels;
+  if (std::min(first, last) < 0 || std::max(first, last) >= line.size()) return false;
+  return std::ranges::any_of(std::array{-2, -1, 1, 2}, [=](int32_t side) {
+    if (!line.HasBeside(side)) return false;
+    int32_t pixels = 0;
+    for (int32_t at = first; at != last; at += step) {
+      pixels += StandsOut(line.Beside(side), at, kDark);
+    }
+    return 2 * pixels >= kPixels;
+  });
+}
+
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t shortest = 30 * kReach;
@@ -105,6 +122,7 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   const int32_t grey = line.Grey(at);
   if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
+  if (Slopes(line, first, -1) || Slopes(line, last, 1)) return false;
   constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
   for (int32_t i = first; i <= last; ++i) {
     if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -kReach));

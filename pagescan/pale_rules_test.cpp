@@ -4,7 +4,11 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <vector>
 
+#include "pagescan/page_scan.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
@@ -59,6 +63,16 @@ TEST(PaleRules, OnlyTheyGo) {
   EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
 }
 
+TEST(PaleRules, ThoseThatSlopeStayWhole) {
+  constexpr int kStep = 100;  // pixels in each row
+  const PixPointer page = Checked(pixCreate(700, 60, 8));
+  pixSetAllArbitrary(page.get(), 255);
+  for (int x = 50; x < 650; ++x) pixSetPixel(page.get(), x, 20 + x / kStep, 200);
+  const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+  RemovePaleRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+}
+
 TEST(PaleRules, LettersThatEndOnThemStayWhole) {
   constexpr int kRow = 50, kHeight = 9, kRule = 215;
   const auto stems_at = [](int rule_grey) {
@@ -111,6 +125,9 @@ TEST(PaleRules, CarvedFramesGoAsAWhole) {
       pixSetPixel(table.get(), x, y, is_dark ? kDarkSide : is_pale ? kPaleSide : 255);
     }
   }
+  const std::vector<uint8_t> bits = MakePageScan(Checked(pixCopy(nullptr, table.get()))).bits;
+  EXPECT_LT(std::ranges::count_if(bits, [](uint8_t byte) { return byte != 0; }),
+            std::ssize(bits) / 20);
   const PixPointer paper(pixCreateTemplate(table.get()));
   pixSetAllArbitrary(paper.get(), 255);
   RemovePaleRules(table.get());

@@ -197,7 +197,7 @@ PictureCorners CornersOf(const PictureCorners& sheet, double left, double right,
 PictureCorners WithEdges(Pix* contrast, const PictureCorners& corners) {
   constexpr size_t kFarthest = 48;  // squares
   const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
-  std::array<std::array<int32_t, kFarthest>, 4> beyond = {};  // each side
+  std::array<std::array<int32_t, kFarthest>, 4> beyond = {};  // the left, right, upper, lower side
   const auto count = [&beyond](size_t side, double squares) {
     if (squares >= 0 && squares < kFarthest) ++beyond[side][static_cast<size_t>(squares)];
   };
@@ -206,16 +206,16 @@ PictureCorners WithEdges(Pix* contrast, const PictureCorners& corners) {
     if (down > 0 && down < 1) count(across < 0 ? 0 : 1, width * std::max(-across, across - 1));
     if (across > 0 && across < 1) count(down < 0 ? 2 : 3, height * std::max(-down, down - 1));
   });
-  // Slopes and blur spread an edge over two squares.
+  // So many squares beyond a side there is an edge. Slopes and blur spread it over two of them.
   const auto edge = [&beyond](size_t side, double length) {
-    const auto& squares = beyond[side];
+    const auto& print = beyond[side];
     for (size_t i = 1; i < kFarthest; ++i) {
-      if (2 * (squares[i - 1] + squares[i]) > length) return static_cast<double>(i) / length;
+      if (2 * (print[i - 1] + print[i]) > length) return static_cast<double>(i);
     }
     return 0.0;
   };
-  return CornersOf(corners, -edge(0, height) * height / width, 1 + edge(1, height) * height / width,
-                   -edge(2, width) * width / height, 1 + edge(3, width) * width / height);
+  return CornersOf(corners, -edge(0, height) / width, 1 + edge(1, height) / width,
+                   -edge(2, width) / height, 1 + edge(3, width) / height);
 }
 
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
