@@ -33,8 +33,10 @@ struct Task {
   int epochs;
   int examples;
   int filled_in;
+  int broken;
   int of_books;  // in worn print
   int old_style;
+  bool has_italics;
 };
 
 Task LetterTask() {
@@ -51,8 +53,10 @@ Task LetterTask() {
       .epochs = 12,
       .examples = 130'000,
       .filled_in = 0,
+      .broken = 0,
       .of_books = 170'000,
-      .old_style = 0};
+      .old_style = 0,
+      .has_italics = false};
 }
 
 // Signs that stand in numbers must be left as they are.
@@ -69,12 +73,14 @@ Task DigitTask() {
           .outputs = "0123456789$",
           .least_spread = -0.1,
           .most_spread = 1.5,
-          .hidden = 120,
-          .epochs = 20,
-          .examples = 250'000,
-          .filled_in = 100'000,
+          .hidden = 160,
+          .epochs = 14,
+          .examples = 300'000,
+          .filled_in = 80'000,
+          .broken = 80'000,
           .of_books = 0,
-          .old_style = 60'000};
+          .old_style = 60'000,
+          .has_italics = true};
 }
 
 // Many a typewriter's 3 has a flat top, as this letter.
@@ -149,9 +155,18 @@ Task FilledIn(Task task) {
   return task;
 }
 
-// Slanted letters would need networks of their own.
-std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
-  std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
+// Thin strokes have gaps: an 8 is nearly a 3, and a 6 a 5.
+Task Broken(Task task) {
+  task.least_spread = -0.7;
+  task.most_spread = 0;
+  return task;
+}
+
+// Slanted letters would need a network of their own. Figures are few.
+std::vector<testkit::FontFile> FontsFor(const Task& task, std::vector<testkit::FontFile> fonts) {
+  if (!task.has_italics) {
+    std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
+  }
   return fonts;
 }
 
@@ -165,16 +180,30 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
   report << name << ": " << right << " of " << samples << " characters\n";
 }
 
-void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
-  constexpr Print kWorn = {.roughness = 0.45, .unevenness = 0.9};
-  constexpr Print kFilledIn = {.roughness = 0.4, .unevenness = 0.7};
-  const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
+Examples DrawAll(const Task& task) {
+  const std::vector<testkit::FontFile> fonts = FontsFor(task, TrainingFonts());
+  const struct {
+    Task task;
+    std::vector<testkit::FontFile> fonts;
+    int count;
+    Print print;
+  } kinds[] = {
+      {task, fonts, task.examples, {}},
+      {FilledIn(task), fonts, task.filled_in, {.roughness = 0.4, .unevenness = 0.7}},
+      {Broken(task), fonts, task.broken, {.roughness = 0.35, .unevenness = 0.5}},
+      {task, FontsFor(task, BookFonts()), task.of_books, {.roughness = 0.45, .unevenness = 0.9}},
+      {task, FontsFor(task, OldStyleFonts()), task.old_style, {.old_style = true}},
+  };
   Examples examples(kWornGlyphInputs);
   const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
-  DrawExamples(task, fonts, task.examples, add);
-  DrawExamples(FilledIn(task), fonts, task.filled_in, add, kFilledIn);
-  DrawExamples(task, Upright(BookFonts()), task.of_books, add, kWorn);
-  DrawExamples(task, Upright(OldStyleFonts()), task.old_style, add, {.old_style = true});
+  for (const auto& [of_kind, faces, count, print] : kinds) {
+    DrawExamples(of_kind, faces, count, add, print);
+  }
+  return examples;
+}
+
+void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
+  const Examples examples = DrawAll(task);
   report << examples.size() << " examples" << std::endl;
 
   const testkit::Network network =
@@ -182,8 +211,8 @@ void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& repor
                               .codes = {task.outputs.begin(), task.outputs.end()},
                               .epochs = task.epochs});
   const NeuralNet net = LoadedNetwork(network);
-  Report(net, task, fonts, "fonts learnt from", report);
-  Report(net, task, Upright(HeldOutFonts()), "other fonts", report);
+  Report(net, task, FontsFor(task, TrainingFonts()), "fonts learnt from", report);
+  Report(net, task, FontsFor(task, HeldOutFonts()), "other fonts", report);
 
   testkit::DataWriter stored;
   WriteNetwork(stored, network);
