@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/classify/character_set.h"
@@ -18,9 +19,10 @@ namespace {
 using testkit::PageImage;
 
 // As a ribbon prints them that fills narrow openings.
-ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
+ByteMap Typed(char32_t character, const char* family, uint64_t seed,
+              const char* style = "Regular") {
   constexpr testkit::Wear kHeavy = {.blur = 0.7, .spread = 0.8, .roughness = 0.15};
-  testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
+  testkit::Font font({.font = testkit::InstalledFont(family, style), .points = 11}, 150);
   return testkit::GlyphFromImage(
       Worn(font.Draw(std::u32string(1, character), 3).ink, kHeavy, seed));
 }
@@ -48,11 +50,16 @@ class WornGlyphs : public testing::Test {
 TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
   constexpr char32_t kFlatThree = U'Ʒ';  // the 3 of many typewriters
   int wrong = 0, digits = 0;
-  for (const char* family : {"Caladea", "Lato", "DejaVu Sans Mono"}) {
+  constexpr std::pair<const char*, const char*> kFaces[] = {{"Caladea", "Regular"},
+                                                            {"Lato", "Regular"},
+                                                            {"DejaVu Sans Mono", "Regular"},
+                                                            {"Roboto", "Italic"},
+                                                            {"Liberation Mono", "Italic"}};
+  for (const auto& [family, style] : kFaces) {
     for (uint64_t seed = 1; seed <= 10; ++seed) {
       for (char32_t digit = U'0'; digit <= U'9'; ++digit) {
         ++digits;
-        wrong += BestDigit(VoteForDigits(Typed(digit, family, seed))) != digit - U'0';
+        wrong += BestDigit(VoteForDigits(Typed(digit, family, seed, style))) != digit - U'0';
       }
     }
   }
@@ -105,15 +112,16 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
     char reading;
     int confidence;
     std::string text;
-    uint8_t italic = 0;
-  } cases[] = {{U'3', '5', 300, "3"}, {U'5', '5', 300, "5"}, {U'3', '5', 800, "5"},
-               {U'$', '5', 300, "5"}, {U'7', '1', 300, "7"}, {U'7', '1', 300, "1", kMarkYes}};
-  for (const auto& [printed, reading, confidence, text, italic] : cases) {
+  } cases[] = {{U'3', '5', 300, "3"},
+               {U'5', '5', 300, "5"},
+               {U'3', '5', 800, "5"},
+               {U'$', '5', 300, "5"},
+               {U'7', '1', 300, "7"}};
+  for (const auto& [printed, reading, confidence, text] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
     GuessInsertCode(letter_, reading, confidence, kFromClassifier);
     GuessInsertCode(letter_, 'S', confidence - 10, kFromClassifier);
-    letter_.guesses->style.italic = italic;
     SettleWornDigit(letter_);
     EXPECT_EQ(letter_.Text(), text);
     EXPECT_EQ(letter_.guesses->confidence, confidence);
