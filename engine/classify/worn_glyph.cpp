@@ -64,7 +64,7 @@ bool MayBeWorn(char read, char meant) {
 // at the height of an x where the dot has gone.
 bool IsStemOfL(const Letter& letter, int x_height) {
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  if (x_height == 0 || 5 * static_cast<int>(rows.size()) < 6 * x_height) return false;
+  if (x_height <= 0 || 5 * static_cast<int>(rows.size()) < 6 * x_height) return false;
   EngineVector<int> widths;
   for (const InkExtent& row : rows) widths.push_back(row.HasInk() ? row.last - row.first + 1 : 0);
   const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
