@@ -17,6 +17,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/net_passes.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/stems_of_m.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/classify/underlined_letter.h"
 #include "engine/classify/word.h"
@@ -184,6 +185,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   SettleWornDigit(letter);
   ReadFractionSign(letter);
   SettleWornLetter(letter);
+  TellMFromRn(letter);
   BhDecision(letter);
   EDecision(letter);
   CommaPeriodDecision(letter);

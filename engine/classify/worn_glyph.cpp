@@ -8,6 +8,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -60,6 +61,19 @@ bool MayBeWorn(char read, char meant) {
                                         "ec", "vy", "hb", "bh", "bo"};
   return std::ranges::any_of(
       kWorn, [=](std::string_view pair) { return pair[0] == read && pair[1] == meant; });
+}
+
+// Whether the stem is as high as an l and whole up to its top. That of an i ends below its dot, and
+// at the height of an x where the dot has gone.
+bool IsStemOfL(const Letter& letter, int x_height) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  if (x_height <= 0 || 5 * static_cast<int>(rows.size()) < 6 * x_height) return false;
+  EngineVector<int> widths;
+  for (const InkExtent& row : rows) widths.push_back(row.HasInk() ? row.last - row.first + 1 : 0);
+  const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
+  const auto below_top = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 12 + 1);
+  const int narrowest = *std::min_element(below_top, middle);
+  return 10 * narrowest >= 7 * Median(EngineVector<int>(middle, widths.end()));
 }
 
 void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor) {
@@ -148,9 +162,9 @@ void SettleWornLetter(Letter& letter) {
   LetterPreferGuess(letter, seen, first, seen != nullptr ? seen->FirstCode() : shown);
 }
 
-bool InkRefutes(const Guess& reading, const Letter& letter) {
+bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {
   constexpr float kTimesMore = 150, kAny = 0.001f;
-  constexpr int kWeak = 400;
+  constexpr int kWeak = 400, kClearStem = 850;
   const auto is_letter = [](const Guess& guess) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kLetterClass);
   };
@@ -159,6 +173,9 @@ bool InkRefutes(const Guess& reading, const Letter& letter) {
   const size_t own = WornLetterOf(first.FirstCode()), other = WornLetterOf(reading.FirstCode());
   if (own == kWornLetters.npos || other == kWornLetters.npos || own == other) return false;
   const char read = kWornLetters[own], meant = kWornLetters[other];
+  if (read == 'l' && meant == 'i') {
+    return first.confidence >= kClearStem && IsStemOfL(letter, x_height);
+  }
   const bool may_be_other =
       first.confidence < kWeak || read == 'l' || meant == 'l' || MayBeWorn(read, meant);
   const bool is_seen = (reading.sources & ~kFromConfusables) != 0;

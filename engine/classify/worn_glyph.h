@@ -37,8 +37,9 @@ void SettleWornLetter(Letter& letter);
 
 // Whether the letter's ink shows what it reads as first, and next to nothing of another reading.
 // Wear takes thin strokes, so that an r may be a t, but an o is no a. A reading that was offered
-// only since such letters are often mixed up has no other proof than the ink.
-bool InkRefutes(const Guess& reading, const Letter& letter);
+// only since such letters are often mixed up has no other proof than the ink. How high an x is in
+// the letter's line tells an l from an i; 0 where it isn't known.
+bool InkRefutes(const Guess& reading, const Letter& letter, int x_height);
 
 // --- Digits ---
 

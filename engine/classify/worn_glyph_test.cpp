@@ -167,7 +167,7 @@ TEST_F(WornGlyphs, InkRefutesWhatItShowsNothingOf) {
     letter_.glyph = Typed(printed, "DejaVu Serif", 1);
     GuessInsertCode(letter_, first, confidence, kFromClassifier);
     GuessInsertCode(letter_, other, confidence - 200, sources);
-    EXPECT_EQ(InkRefutes(*letter_.guesses->next, letter_), is_refuted) << char(first);
+    EXPECT_EQ(InkRefutes(*letter_.guesses->next, letter_, 0), is_refuted) << char(first);
   }
 }
 

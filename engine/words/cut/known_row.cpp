@@ -235,8 +235,9 @@ class RowSearch {
 
   // "Barner" is no "Garner".
   bool IsRefuted() const {
-    return std::ranges::any_of(
-        row_, [](const Step* step) { return InkRefutes(*step->reading, *step->chunk->letter); });
+    return std::ranges::any_of(row_, [this](const Step* step) {
+      return InkRefutes(*step->reading, *step->chunk->letter, context_.XHeight());
+    });
   }
 
   const ResegContext& context_;

@@ -61,6 +61,7 @@ TEST(Resegmentation, KeepsNamesThatNoLexiconKnows) {
       {"we met Pelling at the house\n", "Caladea", 8},
       {"the letter that Hasker wrote\n", "Caladea", 9},
       {"we met Halle and Charls\n", "Liberation Serif", 8},
+      {"the letter that Alleen wrote\n", "Caladea", 11},
       {"we met Zehra and Broek\n", "Caladea", 12},
       {"we met Cordella in June\n", "DejaVu Sans", 9},  // its J hangs below the line, as a j does
   };

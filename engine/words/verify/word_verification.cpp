@@ -360,12 +360,13 @@ bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
   const auto start = static_cast<uint8_t>(found.text[found.span_start]);
   if (found.length >= kLongName || !CharClassTest(start, kCapital)) return false;
+  const int x_height = word.line != nullptr ? word.line->references.x_height : 0;
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess& guess = *found.guesses[i++];
     if (&guess == letter->guesses || (guess.sources & kOfItsInk) == 0 ||
-        !InkRefutes(guess, *letter)) {
+        !InkRefutes(guess, *letter, x_height)) {
       continue;
     }
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
