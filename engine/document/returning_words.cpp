@@ -33,9 +33,15 @@ struct PageWord {
   EngineString text;
   Rect box;
   bool is_known;  // to a lexicon
+  bool is_italic;
 };
 
 using PageWords = EngineVector<PageWord>;
+
+bool IsItalic(const DocZone& zone, int32_t position) {
+  const DocFontStyle style = DocFontOrDefault(FontAtPosition(zone, position)).style;
+  return style == DocFontStyle::kItalic || style == DocFontStyle::kBoldItalic;
+}
 
 void AddWord(DocZone& zone, int32_t first, int32_t end, PageWords& words) {
   constexpr int32_t kFewCharacters = 2;
@@ -46,7 +52,7 @@ void AddWord(DocZone& zone, int32_t first, int32_t end, PageWords& words) {
   while (first < end && is_mark(end - 1)) --end;
   while (first < end && is_mark(first)) ++first;
   if (end - first < kFewCharacters) return;
-  PageWord word{&zone, first, {}, {}, false};
+  PageWord word{&zone, first, {}, {}, false, IsItalic(zone, first)};
   for (const DocChar& character : ZoneCharacters(zone, first, end - 1)) {
     word.text += static_cast<char>(character.code);
     BoxUnion(word.box, character.box);
@@ -177,6 +183,7 @@ float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samp
     const int32_t wider = other.box.Width() - letter.box.Width();
     const int32_t higher = other.box.Height() - letter.box.Height();
     if (std::abs(higher) > 3 + letter.box.Height() / 8 || other.word->text == word.text) continue;
+    if (other.word->is_italic != word.is_italic) continue;  // an a has two forms, but a u has one
     if (!picture) picture.emplace(letter.box);
     least =
         std::min(least, picture->DifferenceFrom(other.picture, {wider / 2, higher / 2}, enough));
