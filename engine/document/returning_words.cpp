@@ -33,27 +33,26 @@ struct PageWord {
   EngineString text;
   Rect box;
   bool is_known;  // to a lexicon
+  bool is_italic;
 };
 
 using PageWords = EngineVector<PageWord>;
 
-// One letter beside marks is no word: "I*" would come back for each "/*".
+bool IsItalic(const DocZone& zone, int32_t position) {
+  const DocFontStyle style = DocFontOrDefault(FontAtPosition(zone, position)).style;
+  return style == DocFontStyle::kItalic || style == DocFontStyle::kBoldItalic;
+}
+
 void AddWord(DocZone& zone, int32_t first, int32_t end, PageWords& words) {
-  constexpr ptrdiff_t kFewestLetters = 2;
+  constexpr int32_t kFewCharacters = 2;
   const auto is_mark = [&zone](int32_t position) {
     constexpr std::string_view kMarks = ".,;:!?()\"'-";
     return kMarks.find(static_cast<char>(zone.characters[position].code)) != kMarks.npos;
   };
   while (first < end && is_mark(end - 1)) --end;
   while (first < end && is_mark(first)) ++first;
-  const auto is_letter = [](const DocChar& character) {
-    return CharClassTest(character.code, kLetterOrDigit);
-  };
-  if (first >= end ||
-      std::ranges::count_if(ZoneCharacters(zone, first, end - 1), is_letter) < kFewestLetters) {
-    return;
-  }
-  PageWord word{&zone, first, {}, {}, false};
+  if (end - first < kFewCharacters) return;
+  PageWord word{&zone, first, {}, {}, false, IsItalic(zone, first)};
   for (const DocChar& character : ZoneCharacters(zone, first, end - 1)) {
     word.text += static_cast<char>(character.code);
     BoxUnion(word.box, character.box);
@@ -184,6 +183,7 @@ float OddnessOf(const DocChar& letter, const PageWord& word, LetterSamples& samp
     const int32_t wider = other.box.Width() - letter.box.Width();
     const int32_t higher = other.box.Height() - letter.box.Height();
     if (std::abs(higher) > 3 + letter.box.Height() / 8 || other.word->text == word.text) continue;
+    if (other.word->is_italic != word.is_italic) continue;  // an a has two forms, but a u has one
     if (!picture) picture.emplace(letter.box);
     least =
         std::min(least, picture->DifferenceFrom(other.picture, {wider / 2, higher / 2}, enough));

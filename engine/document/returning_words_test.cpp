@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <climits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +21,13 @@ namespace {
 
 // Prints a text and tells what it was read as. Where a word has lost or gained letters, they share
 // out its width.
-void Tell(const testkit::TextPage& page, std::string_view readings, int confidence) {
+void Tell(const testkit::TextPage& page, std::string_view readings, int confidence,
+          int first_italic = INT_MAX) {
   testkit::ToldPage told;
+  for (const int font : {1, 2}) {
+    told.Token('f', {font, std::string_view("T"), font == 1 ? 'R' : 'I', 'q', 2000, 'V', 20, 14, 6,
+                     12, 100});
+  }
   told.Zone(1, {0, 0, page.image.width - 1, page.image.height - 1}).Line(1, 100);
   const std::vector<Rect> words = page.Boxes(&testkit::TrueChar::word);
   for (size_t word = 0; word < words.size(); ++word) {
@@ -34,6 +40,7 @@ void Tell(const testkit::TextPage& page, std::string_view readings, int confiden
     }
     const auto count = static_cast<int32_t>(reading.size());
     if (word > 0) told.Gap();
+    if (static_cast<int>(word) == first_italic) told.Token('c', {2});
     for (int32_t i = 0; i < count; ++i) {
       const Rect part = {box.left + box.Width() * i / count, box.top,
                          box.left + box.Width() * (i + 1) / count - 1, box.bottom};
@@ -77,6 +84,24 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
     MendReturningWords(document);
     EXPECT_EQ(testkit::TextOf(*document.zones.first), known + mended + "/");
   }
+  PageDocumentNewPage();
+}
+
+// An italic a looks like no upright one, but an italic u does.
+TEST(ReturningWords, LettersAreComparedWithThoseOfTheirSlant) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const testkit::TextStyle upright = {.font = testkit::InstalledFont("Lato"), .points = 7},
+                           italic = {.font = testkit::InstalledFont("Lato", "Italic"), .points = 7};
+  const std::string known = "the harbour came back each month, but ", months = "Jan Jun";
+  const testkit::TextPage page =
+      Worn(testkit::DrawPage({}, {{.runs = {{known, upright}, {months, italic}}}}),
+           testkit::kOfficeScan, 1);
+  const testkit::ZonedPage zoned(page.image);
+  Tell(page, known + months, 950, 7);
+  DocPage& document = CurrentDocument().page;
+  MendReturningWords(document);
+  EXPECT_EQ(testkit::TextOf(*document.zones.first), known + months + "/");
   PageDocumentNewPage();
 }
 

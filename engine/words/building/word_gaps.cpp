@@ -112,6 +112,23 @@ bool WordGaps::StandOutOfStep(size_t previous, size_t next) const {
   return &TypeOf(previous) == &TypeOf(next) && pitch > 0 && to - from > kWidestStep * pitch;
 }
 
+// "May 11, 2018" in prose, whose figures nearly always keep a pitch: the comma and the blank behind
+// it take one place together. A typed comma stands in the middle of its own.
+bool WordGaps::IsBlankOfDate(size_t previous, size_t next) const {
+  constexpr double kLeastBlank = 0.5;  // of a place
+  const auto is_prose = [](const Type& type) { return type.blobs > 0 && !type.HasPlaces(); };
+  const Type& type = TypeOf(previous);
+  if (previous == 0 || !type.HasPlaces() || &type != &TypeOf(next) ||
+      std::ranges::none_of(types_, is_prose)) {
+    return false;
+  }
+  const Rect &mark = blobs_[previous]->box, &figure = blobs_[next]->box;
+  const bool is_comma = 5 * mark.Height() > 6 * mark.Width() &&
+                        2 * mark.Height() < figure.Height() && mark.top > figure.MiddleY();
+  const int before = mark.left - blobs_[previous - 1]->box.right, behind = figure.left - mark.right;
+  return is_comma && behind > kLeastBlank * type.pitch && 3 * behind > 4 * before;
+}
+
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
   constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
@@ -129,7 +146,7 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
   const std::optional<WordWhite>& white = (type.HasPlaces() ? next_type : type).limit.white;
   const bool is_blank_of_prose = white && white->Parts({blobs_[previous], blobs_[next]},
                                                        IsHyphen(next) ? kWhiteBeforeHyphen : 0);
-  if (StandOutOfStep(previous, next)) return true;
+  if (StandOutOfStep(previous, next) || IsBlankOfDate(previous, next)) return true;
   if (gap <= (is_blank_of_prose ? limit / 2 : limit)) return false;
   return !EndsTypedWord(previous, next, gap);
 }

@@ -49,6 +49,7 @@ class WordGaps {
 
   bool IsHyphen(size_t blob) const;
   bool StandOutOfStep(size_t previous, size_t next) const;
+  bool IsBlankOfDate(size_t previous, size_t next) const;
   int LeftAboveBaseline(const Blob& blob) const;
   bool EndsTypedWord(size_t previous, size_t next, int gap) const;
   const Type& TypeOf(size_t blob) const { return types_[static_cast<size_t>(places_[blob].type)]; }

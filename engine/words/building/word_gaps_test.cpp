@@ -6,6 +6,7 @@
 #include <sstream>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "engine/lines/recognition_resolution.h"
 #include "testkit/blob_chain.h"
@@ -180,6 +181,32 @@ TEST(WordGaps, ATypedWordInProseHasPlaces) {
   EXPECT_TRUE(gaps.PlacesOf(0, 5).IsNone());
   EXPECT_NEAR(gaps.PlacesOf(5, 13).pitch, 27, 0.2);
   EXPECT_TRUE(gaps.PlacesOf(5, 14).IsNone());  // with a letter of prose
+  BlobFreeChain(first);
+}
+
+// "Dec 19, 2020      8936      205.10": figures keep a pitch in prose, too, and the comma with its
+// blank is as wide as one of them.
+TEST(WordGaps, ADateHasABlankBehindItsComma) {
+  SetRecognitionResolution(300, 300);
+  std::vector<Rect> boxes = {{358, 100, 384, 133}, {389, 110, 410, 133}, {414, 110, 432, 133}};
+  const auto add_figures = [&boxes](const std::vector<std::pair<int, int>>& columns) {
+    for (const auto& [left, right] : columns) boxes.push_back({left, 100, right, 133});
+  };
+  add_figures({{451, 470}, {476, 498}});
+  boxes.push_back({503, 128, 509, 140});
+  add_figures({{525, 544}, {551, 574}, {579, 599}, {605, 628}});
+  add_figures({{962, 981}, {989, 1009}, {1015, 1036}, {1043, 1064}});
+  add_figures({{1783, 1802}, {1809, 1829}, {1835, 1859}});
+  boxes.push_back({1863, 128, 1869, 133});
+  add_figures({{1875, 1895}, {1902, 1922}});
+  Blob* const first = testkit::MakeBlobChain(boxes);
+  TextLineRec line{};
+  KnownSpacing known;
+  known.pitches.Add(27.3, 50);
+  const WordGaps gaps(line, first, known);
+  EXPECT_FALSE(gaps.IsBetween(4, 5));
+  EXPECT_TRUE(gaps.IsBetween(5, 6));
+  EXPECT_FALSE(gaps.IsBetween(16, 17)) << "a point";
   BlobFreeChain(first);
 }
 
