@@ -5,17 +5,18 @@
 #include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/page_digits.h"
 #include "engine/words/page/page_letters.h"
-#include "engine/words/page/page_words.h"
+#include "engine/words/page/returning_words.h"
 
 namespace dorvane {
 
-EngineVector<SettledCharacter> ComparePageCharacters() {
+const PageWords& ComparePageCharacters() {
   PageWords& page = NotedWords();
   std::ranges::stable_sort(page.words, {}, &PageWord::Order);
   SettlePageDigits(page);
   SettlePageLetters(page);
   JudgeLookAlikes(page);
-  return page.settled;
+  MendReturningWords(page);
+  return page;
 }
 
 }  // namespace dorvane
