@@ -191,7 +191,7 @@ class WordReader {
       }
       WordFree(word);
     }
-    for (const SettledCharacter& settled : ComparePageCharacters()) {
+    for (const SettledCharacter& settled : ComparePageCharacters().settled) {
       for (std::vector<ReadLetter>& of_word : letters) {
         const auto letter = std::ranges::find(of_word, settled.box, &ReadLetter::box);
         if (letter != of_word.end()) letter->text = settled.meant;

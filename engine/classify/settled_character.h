@@ -4,7 +4,9 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 
+#include "engine/runtime/engine_vector.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -22,6 +24,13 @@ struct SettledCharacter {
   char reading;
   char meant;
   const char* rule = "";  // by which comparison, for those who listen
+};
+
+// Letters that were cut wrongly, and so read as others, or as more or fewer of them.
+struct RecutLetters {
+  EngineVector<Rect> read;   // the boxes of those that were read
+  EngineVector<Rect> boxes;  // of those that are there
+  std::string meant;
 };
 
 }  // namespace dorvane

@@ -17,7 +17,6 @@
 #include "engine/document/line_baseline.h"
 #include "engine/document/page_document.h"
 #include "engine/document/page_tokens.h"
-#include "engine/document/returning_words.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/host_words/host_words.h"
@@ -452,6 +451,25 @@ void CorrectCharacters(EngineVector<SettledCharacter> settled) {
   }
 }
 
+void CorrectLetters(const RecutLetters& letters) {
+  for (DocZone& zone : CurrentDocument().page.zones) {
+    const auto read = std::ranges::search(zone.characters, letters.read, {}, &DocChar::box);
+    if (read.empty() || !MayBeReadAs(zone, read, letters.meant)) continue;
+    EngineVector<DocChar> meant(letters.boxes.size(),
+                                *std::ranges::min_element(read, {}, &DocChar::confidence));
+    Rect place;
+    for (size_t i = 0; i < meant.size(); ++i) {
+      meant[i].code = static_cast<uint8_t>(letters.meant[i]);
+      meant[i].box = letters.boxes[i];
+    }
+    for (const Rect& box : letters.read) BoxUnion(place, box);
+    ReplaceCharacters(zone, static_cast<int32_t>(read.begin() - zone.characters.begin()),
+                      static_cast<int32_t>(read.size()), meant);
+    ReportPageRule(place, "returning words", letters.meant);
+    return;
+  }
+}
+
 }  // namespace
 
 int EmitSessionStart() {
@@ -475,8 +493,9 @@ void EmitPageText() {
   // While a page is prepared, zones are tried one by one. Nobody sees their text.
   if (StateHasAny(EngineState::kCancelRequested | EngineState::kPreprocessing)) return;
   assert(IsAllTextThere());
-  CorrectCharacters(ComparePageCharacters());
-  MendReturningWords(CurrentDocument().page);  // a twin's letters have been judged, too
+  const PageWords& words = ComparePageCharacters();
+  CorrectCharacters(words.settled);
+  for (const RecutLetters& letters : words.recut) CorrectLetters(letters);
   CorrectCharacters(SettlePageMarks());
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();

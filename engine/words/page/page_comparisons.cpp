@@ -6,18 +6,19 @@
 #include "engine/words/page/money_signs.h"
 #include "engine/words/page/page_digits.h"
 #include "engine/words/page/page_letters.h"
-#include "engine/words/page/page_words.h"
+#include "engine/words/page/returning_words.h"
 
 namespace dorvane {
 
-EngineVector<SettledCharacter> ComparePageCharacters() {
+const PageWords& ComparePageCharacters() {
   PageWords& page = NotedWords();
   std::ranges::stable_sort(page.words, {}, &PageWord::Order);
   SettleMoneySigns(page);
   SettlePageDigits(page);
   SettlePageLetters(page);
   JudgeLookAlikes(page);
-  return page.settled;
+  MendReturningWords(page);
+  return page;
 }
 
 }  // namespace dorvane

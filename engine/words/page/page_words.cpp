@@ -23,14 +23,15 @@ const ReadingState g_words_state(g_words);
 std::array<std::array<size_t, 256>, 2> g_shown;
 const ReadingState g_shown_state(g_shown);
 
-bool IsRejected(const Letter* letter) {
+// What reads as nothing will be taken out of the text.
+bool IsSpeck(const Letter* letter) {
   return letter != nullptr && letter->FirstCode() == kRejectedCode;
 }
 
-// A speck that reads as nothing, and parts no word: "fam~ous".
-bool IsSpeck(const PageWord& noted, size_t place, const Letter& letter) {
-  return IsRejected(&letter) && FirstReadingIs(letter.next, kLetterOrDigit) && place > 0 &&
-         CharClassTest(static_cast<uint8_t>(noted.text[place - 1]), kLetterOrDigit);
+// A letter that nobody could read has its place in the text, too.
+std::string_view NotedText(const Letter& letter) {
+  static constexpr char kUnread = static_cast<char>(kRejectedCode);
+  return letter.guesses == nullptr ? std::string_view(&kUnread, 1) : letter.Text();
 }
 
 // A dot or a bar within a ring, as the zeros of many types for programs have.
@@ -55,9 +56,9 @@ bool HasMarkWithin(const Letter& letter) {
 
 // One of those that the letter reads as, if strokes touch.
 PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
+  if (letter.guesses == nullptr) return {.box = BoxOnPage(word, letter.box)};
   const std::string_view text = letter.Text();
-  const Rect box = BoxOfPart(letter.box, part, text.size());
-  PageCharacter character{.box = BoxOnPage(word, box),
+  PageCharacter character{.box = BoxOfPart(BoxOnPage(word, letter.box), part, text.size()),
                           .confidence = letter.guesses->confidence,
                           .is_one_kind = text.find_first_not_of(text[0]) == text.npos,
                           .has_dot = letter.piece_count > text.size()};
@@ -70,7 +71,7 @@ PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t pa
                static_cast<int16_t>(std::min(behind, PageCharacter::kLargestLead))};
   }
   if (character.is_one_kind && LookAlikeOf(text[part]) && letter.HasInk()) {
-    character.profile = StrokeProfileOf(letter, box);
+    character.profile = StrokeProfileOf(letter, BoxOfPart(letter.box, part, text.size()));
     character.has_mark_within =
         text.size() == 1 && LookAlikeOf(text[0])->family == kRounds && HasMarkWithin(letter);
   }
@@ -101,7 +102,7 @@ std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, si
   constexpr size_t kEnoughShown = 40;
   const auto reading = static_cast<uint8_t>(noted.text[place]);
   if (letter.Text().size() != 1 || !letter.HasInk() || !CharClassTest(reading, kLetterClass) ||
-      IsRejected(letter.next)) {  // which is a part of it
+      IsSpeck(letter.next)) {  // which is a part of it
     return std::nullopt;
   }
   if (run.ProvesLetters() && ++g_shown[noted.is_italic][reading] > kEnoughShown &&
@@ -117,9 +118,9 @@ void KeepInk(const WordChunk& word, PageWord& noted) {
   auto run = noted.runs.begin();
   size_t end = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (IsSpeck(noted, end, *letter)) continue;
-    const size_t place = std::exchange(end, end + letter->Text().size());
-    if (place == end) continue;
+    if (IsSpeck(letter)) continue;
+    const size_t place = std::exchange(end, end + NotedText(*letter).size());
+    if (letter->Text().empty()) continue;
     while (run != noted.runs.end() && run->end <= place) ++run;
     PageCharacter& character = noted.characters[place];
     if (letter->Text().size() == 1 && letter->HasInk() && MayBeMoneySign(noted.text, place)) {
@@ -172,11 +173,12 @@ void NotePageWord(const WordChunk& word) {
                  .is_italic = WordIsItalic(word)};
   noted.characters.reserve(static_cast<size_t>(WordLetterCount(word)));
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (IsSpeck(noted, noted.text.size(), *letter)) continue;
-    for (size_t part = 0; part < letter->Text().size(); ++part) {
+    if (IsSpeck(letter)) continue;
+    const std::string_view text = NotedText(*letter);
+    for (size_t part = 0; part < text.size(); ++part) {
       noted.characters.push_back(CharacterOf(word, *letter, part));
-      noted.text += letter->Text()[part];
     }
+    noted.text += text;
   }
   FindRuns(noted);
   KeepInk(word, noted);

@@ -36,10 +36,10 @@ struct PageCharacter {
   // Nearly all letters of clean pages are surer.
   bool IsDoubtful() const { return confidence < 500; }
 
-  Rect box;  // on the page
-  int32_t confidence;
-  bool is_one_kind;              // of letters that touch and were read as one: "ll", but not "fi"
-  bool has_dot;                  // or other pieces of its own
+  Rect box = {};  // on the page
+  int32_t confidence = 0;
+  bool is_one_kind = false;      // of letters that touch and were read as one: "ll", but not "fi"
+  bool has_dot = false;          // or other pieces of its own
   bool has_mark_within = false;  // as dotted zeros; known of those that look like others
   std::array<Guess, 6> guesses = {};          // the best of the classifiers
   std::optional<StrokeProfile> profile = {};  // of those that look like others
@@ -91,6 +91,7 @@ struct PageWords {
   EngineVector<LetterShade> shades;
   EngineVector<FigureInk> figures;
   EngineVector<SettledCharacter> settled;  // what was read as another character, in this order
+  EngineVector<RecutLetters> recut;        // behind all these
 };
 
 // Until the page ends.

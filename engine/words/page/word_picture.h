@@ -1,7 +1,7 @@
 // The ink of a word or a letter on the page, in grey, so that it can be compared with another one:
 // the ragged edges of worn print count less than strokes do.
-#ifndef DORVANE_ENGINE_DOCUMENT_WORD_PICTURE_H_
-#define DORVANE_ENGINE_DOCUMENT_WORD_PICTURE_H_
+#ifndef DORVANE_ENGINE_WORDS_PAGE_WORD_PICTURE_H_
+#define DORVANE_ENGINE_WORDS_PAGE_WORD_PICTURE_H_
 
 #include <cstddef>
 #include <cstdint>
@@ -48,4 +48,4 @@ class WordPicture {
 
 }  // namespace dorvane
 
-#endif  // DORVANE_ENGINE_DOCUMENT_WORD_PICTURE_H_
+#endif  // DORVANE_ENGINE_WORDS_PAGE_WORD_PICTURE_H_

@@ -1,4 +1,4 @@
-#include "engine/document/word_picture.h"
+#include "engine/words/page/word_picture.h"
 
 #include <algorithm>
 #include <cstdlib>
