@@ -139,15 +139,16 @@ class InsetFinder {
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
   // up to what is above and below. Ragged lines may reach a little over the inset.
   bool IsApart(const TextCells& inset, const Side& side) const {
-    constexpr int32_t kNarrowest = 4;
+    constexpr int32_t kFewestWords = 2, kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
-    const bool has_words = inset.size() > 1 || !SpacesIn(inset.front()).empty();
+    int32_t words = 0;
+    for (const TextCell& cell : inset) words += cell.words;
     const int32_t above = side.top ? box.top - lines.top : 0;
     const int32_t below = side.bottom ? lines.bottom - box.bottom : 0;
     const int32_t common = std::min(box.right, lines.right) - std::max(box.left, lines.left);
-    return has_words && box.Width() >= kNarrowest * size_ && common <= size_ && above >= 0 &&
-           below >= 0 && 2 * std::max(above, below) > size_ &&
+    return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
+           above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
            3 * box.Height() <= 4 * lines.Height();
   }
 
