@@ -78,6 +78,7 @@ EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
 struct Side {
   TextCells lines;
   std::optional<int32_t> top, bottom;  // where others reach over the cell, above and below
+  bool is_covered = false;             // by one that reaches over all of it
 };
 
 class InsetFinder {
@@ -130,6 +131,8 @@ class InsetFinder {
     constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
     if (!side.top && !side.bottom) return false;
+    // Two columns stand below a wide one, or above it.
+    if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
     if (column.holds_blanks || column.length < kShortestNarrow) return false;
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
@@ -177,8 +180,8 @@ class InsetFinder {
     const auto [nearest, nearest_row] = Nearest(row, cell, is_left);
     if (nearest == nullptr) return side;
     side.lines.push_back(*nearest);
-    side.top = EndOf(side.lines, nearest_row, cell, is_left, -1);
-    side.bottom = EndOf(side.lines, nearest_row, cell, is_left, 1);
+    side.top = EndOf(side, nearest_row, cell, is_left, -1);
+    side.bottom = EndOf(side, nearest_row, cell, is_left, 1);
     return side;
   }
 
@@ -203,8 +206,9 @@ class InsetFinder {
   }
 
   // Where a line of the column reaches over the cell. Adds those before it.
-  std::optional<int32_t> EndOf(TextCells& lines, size_t row, const TextCell& cell, bool is_left,
+  std::optional<int32_t> EndOf(Side& side, size_t row, const TextCell& cell, bool is_left,
                                int direction) const {
+    TextCells& lines = side.lines;
     const TextCell first = lines.front();
     Rect column = first.box, last = first.box;
     // Beside a picture justified lines may come apart: their words fill the column up to it.
@@ -232,6 +236,8 @@ class InsetFinder {
             is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
+          side.is_covered |=
+              box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;
         }
         BoxUnion(next, box);
