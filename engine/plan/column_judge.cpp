@@ -115,7 +115,7 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
 // lines. Those of another list would share their lines.
 bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
   constexpr ptrdiff_t kFewestEntries = 4;
-  if (entries.size() < kFewestEntries || texts.is_running) return false;
+  if (entries.size() < kFewestEntries || entries.is_running || texts.is_running) return false;
   const double play = texts.letter_size / 10.0;
   ptrdiff_t in_rows = 0, free = 0;  // lines above belong to other entries
   for (const TextCell& entry : entries.lines) {

@@ -78,6 +78,7 @@ EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
 struct Side {
   TextCells lines;
   std::optional<int32_t> top, bottom;  // where others reach over the cell, above and below
+  bool is_covered = false;             // by one that reaches over all of it
 };
 
 class InsetFinder {
@@ -130,6 +131,8 @@ class InsetFinder {
     constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
     if (!side.top && !side.bottom) return false;
+    // Two columns stand below a wide one, or above it.
+    if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
     if (column.holds_blanks || column.length < kShortestNarrow) return false;
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
@@ -139,15 +142,16 @@ class InsetFinder {
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
   // up to what is above and below. Ragged lines may reach a little over the inset.
   bool IsApart(const TextCells& inset, const Side& side) const {
-    constexpr int32_t kNarrowest = 4;
+    constexpr int32_t kFewestWords = 2, kNarrowest = 4;
     if (!side.top && !side.bottom) return true;
     const Rect box = BoundsOf(inset), lines = BoundsOf(side.lines);
-    const bool has_words = inset.size() > 1 || !SpacesIn(inset.front()).empty();
+    int32_t words = 0;
+    for (const TextCell& cell : inset) words += cell.words;
     const int32_t above = side.top ? box.top - lines.top : 0;
     const int32_t below = side.bottom ? lines.bottom - box.bottom : 0;
     const int32_t common = std::min(box.right, lines.right) - std::max(box.left, lines.left);
-    return has_words && box.Width() >= kNarrowest * size_ && common <= size_ && above >= 0 &&
-           below >= 0 && 2 * std::max(above, below) > size_ &&
+    return words >= kFewestWords && box.Width() >= kNarrowest * size_ && common <= size_ &&
+           above >= 0 && below >= 0 && 2 * std::max(above, below) > size_ &&
            3 * box.Height() <= 4 * lines.Height();
   }
 
@@ -176,8 +180,8 @@ class InsetFinder {
     const auto [nearest, nearest_row] = Nearest(row, cell, is_left);
     if (nearest == nullptr) return side;
     side.lines.push_back(*nearest);
-    side.top = EndOf(side.lines, nearest_row, cell, is_left, -1);
-    side.bottom = EndOf(side.lines, nearest_row, cell, is_left, 1);
+    side.top = EndOf(side, nearest_row, cell, is_left, -1);
+    side.bottom = EndOf(side, nearest_row, cell, is_left, 1);
     return side;
   }
 
@@ -202,8 +206,9 @@ class InsetFinder {
   }
 
   // Where a line of the column reaches over the cell. Adds those before it.
-  std::optional<int32_t> EndOf(TextCells& lines, size_t row, const TextCell& cell, bool is_left,
+  std::optional<int32_t> EndOf(Side& side, size_t row, const TextCell& cell, bool is_left,
                                int direction) const {
+    TextCells& lines = side.lines;
     const TextCell first = lines.front();
     Rect column = first.box, last = first.box;
     // Beside a picture justified lines may come apart: their words fill the column up to it.
@@ -231,6 +236,8 @@ class InsetFinder {
             is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
+          side.is_covered |=
+              box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;
         }
         BoxUnion(next, box);

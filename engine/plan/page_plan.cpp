@@ -520,6 +520,11 @@ class Planner {
     return widest;
   }
 
+  // Whether headings that stand side by side have become one line, with such white between them.
+  static bool MayBeHeadings(const TextCell& cell, const Gutter& white) {
+    return white.right - white.left >= kNarrowestSeed * cell.size;
+  }
+
   // Takes what the row covers out of the gutter. False if too little of it is left.
   bool Pass(Gutter& gutter, const TextCells& row, Lines lines,
             EngineVector<const Fragment*>& starts) const {
@@ -535,7 +540,7 @@ class Planner {
       const WordSpace space =
           is_large || lines == Lines::kParted ? WidestSpace(cell, rest) : WordSpace();
       const int32_t width = space.gap.right - space.gap.left;
-      if (is_large && width >= kNarrowestSeed * cell.size) {
+      if (is_large && MayBeHeadings(cell, space.gap)) {
         rest = space.gap;
         start = space.next_letter;
         continue;
@@ -585,8 +590,10 @@ class Planner {
       bool is_heading = false;
       for (const TextCell& cell : rows[next]) {
         if (!IsLarge(cell)) continue;
-        if (cell.box.left < gutter.left && cell.box.right > gutter.right) return false;
-        (cell.box.MiddleX() < gutter.left ? is_left : is_right) = true;
+        const bool is_over_both = cell.box.left < gutter.left && cell.box.right > gutter.right;
+        if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter).gap)) return false;
+        is_left |= is_over_both || cell.box.MiddleX() < gutter.left;
+        is_right |= is_over_both || cell.box.MiddleX() >= gutter.left;
         is_heading = true;
       }
       if (!is_heading) break;

@@ -315,6 +315,26 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   }
 }
 
+// Justified words may stand as far apart as the parts of a menu.
+TEST(PagePlan, ALooseLineStaysInItsColumn) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 460, .margin = 10, .dpi = 300},
+      {{.runs = {{"The river had been low all summer, and\nby      the      end      of      it\n"
+                  "the ferry lay on the mud like a thing\nforgotten. People walked across with\n"
+                  "their shoes in their hands, and no one"}}},
+       {.runs =
+            {{"who came to the landing paid the old\nman.\nHe sat there and counted them all "
+              "the\nsame. In September the rain came, and\nit fell for nine days on the town."}},
+        .left = 200}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) EXPECT_EQ(BoundsOf(parts[i].cells), blocks[i]) << i;
+  PagePlanFree();
+}
+
 // It stands no further above the columns than their own headings do.
 TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   constexpr char kProse[] =

@@ -179,12 +179,27 @@ class CellMaker {
     return true;
   }
 
+  // Where a line goes through several columns, only the gaps between these may have been taken for
+  // spaces.
+  static constexpr ptrdiff_t kManyLetters = 16;  // in a word
+  void FindWords() {
+    words_ = {0};
+    cell_.first_word = letters_.front();
+    int32_t end = letters_.front().right;
+    for (size_t i = 1; i < letters_.size(); ++i) {
+      if (4 * (letters_[i].left - end) >= cell_.size) words_.push_back(i);
+      if (words_.size() == 1) BoxUnion(cell_.first_word, letters_[i]);
+      end = std::max(end, letters_[i].right);
+    }
+  }
+
   void Finish() {
     if (letters_.empty()) return;
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = SizeOf(heights);
     cell_.holds_leader = HoldsLeader();
     if (DropOpenLeader()) heights = HeightsOf(letters_);
+    if (std::ssize(letters_) > kManyLetters * std::ssize(words_)) FindWords();
     cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
     cell_.is_date = IsDate();
@@ -444,8 +459,8 @@ bool IsDot(const Rect& letter, const TextCell& cell) {
 // Dirt, unlike the marks that stand on the baseline. Those keep close to a letter, or are many.
 bool IsSpeck(FragmentList::const_iterator letter, const TextCell& cell) {
   const Rect& box = (*letter)->box;
-  // The rule between two columns is thinner than any letter.
-  if (16 * box.Width() < cell.size && 2 * box.Height() > cell.size) return true;
+  // Letters that are as high as the rule between two columns are wider.
+  if (10 * box.Width() < cell.size && 10 * box.Height() > 9 * cell.size) return true;
   if (!IsDot(box, cell)) return false;
   const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(box.MiddleX())));
   if (box.top > baseline || 8 * (baseline - box.bottom) > cell.size) return true;

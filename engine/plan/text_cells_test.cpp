@@ -62,6 +62,23 @@ TEST(TextCells, ADotByItselfIsNoMark) {
   EXPECT_EQ(dots, (std::vector<bool>{true, false}));
 }
 
+// In small print only the white between columns may look like a space.
+TEST(TextCells, LinesThroughSeveralColumnsHaveAllTheirWords) {
+  constexpr double kColumn = 130;
+  std::vector<testkit::TextBlock> columns;
+  for (const char* const text :
+       {"the cows had gone home", "and by the end of May", "all the mud lay bare there"}) {
+    columns.push_back({.runs = {{text}}, .left = kColumn * static_cast<double>(columns.size())});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 40, .margin = 10, .dpi = 150}, columns);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  std::vector<int32_t> words;
+  for (const TextCell& cell : FindTextCells()) words.push_back(cell.words);
+  EXPECT_EQ(words, (std::vector<int32_t>{5, 6, 6}));
+}
+
 // Two headings with a rule between them may have become one line.
 TEST(TextCells, ARuleBetweenColumnsIsNoLetter) {
   testkit::TextPage text =
