@@ -105,8 +105,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
   as_lit.reset();
   picture = std::move(even);
-  // Grain that was lit up is as dark as pale print.
-  if (!has_shadows) SettlePalePrint(picture.get());
+  SettlePalePrint(picture.get());
   picture = InFocus(WithoutStrongGrain(std::move(picture)));
   if (photographs) *blank_places = photographs->LeavePrintAlone(picture.get());
   return picture;

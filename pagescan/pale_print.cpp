@@ -114,9 +114,14 @@ struct LetterPair {
   ShapeBox left, right;  // neighbours in a row
 };
 
-std::vector<LetterPair> LetterPairs(Pix* ink) {
-  std::vector<ShapeBox> letters = LetterBoxes(ShapeBoxes(ink));
+std::vector<ShapeBox> HighLetters(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters = LetterBoxes(shapes);
   std::erase_if(letters, [](const ShapeBox& letter) { return letter.height < kLowest; });
+  return letters;
+}
+
+std::vector<LetterPair> LetterPairs(Pix* ink) {
+  std::vector<ShapeBox> letters = HighLetters(ShapeBoxes(ink));
   std::ranges::sort(letters, {}, &ShapeBox::left);
   std::vector<LetterPair> pairs;
   for (size_t i = 0; i < letters.size(); ++i) {
@@ -207,11 +212,17 @@ double OpennessToRight(const ShapeBox& letter, Pix* ink) {
 
 // Full stops and commas stand close behind a letter, at its foot, in every alphabet; on a page that
 // stands on its head, close before it and at its head. Those that are mirrored do the opposite.
-// None if there are too few of them to tell.
-std::optional<bool> HasMirroredStops(Pix* ink) {
+// None if there are too few of them to tell. Asterisks and quotation marks stand at the head of an
+// upright page's letters, so marks there count only if it may stand on its own head.
+std::optional<bool> HasMirroredStops(Pix* ink, bool may_be_on_head) {
+  constexpr int32_t kSmallestStop = 8;  // as a part of a letter's height
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  const int32_t height = UsualHeight(HighLetters(shapes)), reach = 2 * height;
+  // Grain lies anywhere, and there may be more of it than of letters.
+  std::erase_if(shapes, [height](const ShapeBox& shape) {
+    return kSmallestStop * std::max(shape.width, shape.height) < height;
+  });
   std::ranges::sort(shapes, {}, &ShapeBox::left);
-  const int32_t height = UsualHeight(shapes), reach = 2 * height;
   int32_t usual = 0, mirrored = 0;
   for (const ShapeBox& stop : shapes) {
     if (3 * stop.width > height || 2 * stop.height > height) continue;
@@ -226,11 +237,13 @@ std::optional<bool> HasMirroredStops(Pix* ink) {
       const int32_t gap_behind = letter->left - stop.left - stop.width;
       int32_t& gap = gap_before > gap_behind ? before : behind;
       gap = std::min(gap, std::max(gap_before, gap_behind));
+      if (2 * letter->height < height) continue;  // another mark
       is_low |= 4 * below_top > 3 * letter->height;
       is_high |= 4 * below_top < letter->height;
     }
     const auto [near, far] = std::minmax(before, behind);
     if (near < 0 || 4 * near > height || 2 * far < height || is_low == is_high) continue;
+    if (is_high && !may_be_on_head) continue;
     ++((before < behind) == is_low ? usual : mirrored);
   }
   const int32_t more = usual - mirrored;
@@ -244,7 +257,8 @@ std::optional<bool> HasMirroredStops(Pix* ink) {
 // answer must exceed.
 bool AreMirrored(const std::vector<LetterPair>& pairs, const Alignment& alignment, Pix* ink,
                  double errors) {
-  if (const std::optional<bool> are_mirrored = HasMirroredStops(ink)) return *are_mirrored;
+  const bool may_be_on_head = alignment.heads > alignment.feet;
+  if (const auto are_mirrored = HasMirroredStops(ink, may_be_on_head)) return *are_mirrored;
   if (2 * alignment.heads > alignment.feet || 5 * alignment.feet < alignment.all) return false;
   double sum = 0, squares = 0;
   for (const LetterPair& pair : pairs) {

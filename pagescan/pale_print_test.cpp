@@ -41,6 +41,19 @@ PixPointer Stains() {
   return ink;
 }
 
+// Grain of paper, far more of it than there are letters.
+PixPointer Grain() {
+  constexpr int kStep = 32;
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  for (int y = 0; y < kHeight; y += kStep) {
+    for (int x = 0; x < kWidth; x += kStep) {
+      pixRasterop(ink.get(), x, y, 1, 4, PIX_SET, nullptr, 0, 0);
+      pixSetPixel(ink.get(), x + 2, y, 1);
+    }
+  }
+  return ink;
+}
+
 PixPointer Mirrored(const PixPointer& ink) {
   return Checked(pixFlipLR(nullptr, ink.get()));
 }
@@ -70,6 +83,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
   const PixPointer text = Lines("The letters of a line tell how it is to be read", 8);
   const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
   const PixPointer figures = Lines("TOTAL 1,480.25 LESS 371.90 TAX 64.17", 12);
+  const PixPointer feet = Lines("LADDER 12'", 12, 1.5);
   const PixPointer full = Lines("The letters of a line tell how it is to be read", 16);
   const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
   const PixPointer on_side = Checked(pixRotateOrth(figures.get(), 1));
@@ -86,6 +100,8 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"faint figures out of focus", figures, 222, Mirrored(none), 0, 1},
       {"faint figures on their side", on_side, 222, Mirrored(none), 0},
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
+      {"faint figures in grain", figures, 222, Grain(), 227},
+      {"faint lines that end in a mark at the head", feet, 222, Mirrored(none), 0},
       {"stains", none, 0, Stains(), 215},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},
@@ -104,6 +120,21 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
     EXPECT_GE(shown, front.get() == none.get() ? 0 : 0.9);
     EXPECT_LE(added, 0.1);
   }
+}
+
+TEST(PalePrint, IsReadInAShadow) {
+  const PixPointer text = Lines("The letters of a line tell how it is to be read", 16);
+  PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      l_uint32 is_ink = 0;
+      pixGetPixel(text.get(), x, y, &is_ink);
+      const int32_t percent = std::clamp(130 - x / 10, 40, 100);
+      pixSetPixel(picture.get(), x, y, static_cast<l_uint32>((is_ink ? 216 : 240) * percent / 100));
+    }
+  }
+  pixSetResolution(picture.get(), 300, 300);
+  EXPECT_GE(ShownAndAdded(MakePageScan(std::move(picture)), text.get()).first, 0.9);
 }
 
 TEST(PalePrint, GreyTextBelowBlackHeadingsIsRead) {
