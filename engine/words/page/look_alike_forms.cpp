@@ -1,7 +1,7 @@
 #include "engine/words/page/look_alike_forms.h"
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
@@ -42,10 +42,6 @@ bool MayBeMeant(const LookAlike& read, size_t form) {
     return forms[read.form] == kUndottedI ? forms[form] == 'I' : forms[form] != kUndottedI;
   }
   return IsFigure(forms[form]) != IsFigure(forms[read.form]);
-}
-
-bool IsFigure(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kDigit);
 }
 
 }  // namespace dorvane

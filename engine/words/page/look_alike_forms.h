@@ -35,8 +35,6 @@ std::optional<LookAlike> LookAlikeAt(const PageWord& word, size_t place);
 // another judge tells (case_judge.h).
 bool MayBeMeant(const LookAlike& read, size_t form);
 
-bool IsFigure(char character);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_FORMS_H_

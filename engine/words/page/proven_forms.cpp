@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/classify/text_characters.h"
+
 namespace dorvane {
 namespace {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
