@@ -26,15 +26,6 @@ std::optional<LookAlike> LookAlikeOf(char reading) {
   return std::nullopt;
 }
 
-std::optional<LookAlike> LookAlikeAt(const PageWord& word, size_t place) {
-  const PageCharacter& character = word.characters[place];
-  const std::optional<LookAlike> read = LookAlikeOf(word.text[place]);
-  if (!read || !character.is_one_kind) return std::nullopt;
-  // Its dot makes an i, but a zero may have one, too.
-  if (read->family == kStrokes && character.has_dot) return std::nullopt;
-  return read;
-}
-
 bool MayBeMeant(const LookAlike& read, size_t form) {
   const std::string_view forms = kLookAlikes[read.family];
   if (form >= forms.size() || form == read.form) return form < forms.size();

@@ -48,7 +48,7 @@ float PriceOfFlag(const StrokeProfile& profile) {
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
-  const LookAlike look = *LookAlikeAt(word, place);
+  const LookAlike look = *word.LookAlikeAt(place);
   const auto [family, read] = look;
   const std::string_view forms = kLookAlikes[family];
   const PageCharacter& character = word.characters[place];
@@ -154,7 +154,7 @@ float PriceOfRun(std::string_view run, bool is_behind_amount) {
 bool IsOldStyleOne(const PageWord& word, const PageRun& run, size_t place, std::string_view before,
                    const TypeHeights& heights) {
   const auto is_low_bar = [&](size_t at) {
-    const std::optional<LookAlike> look = LookAlikeAt(word, at);
+    const std::optional<LookAlike> look = word.LookAlikeAt(at);
     return look && look->family == kStrokes && kLookAlikes[kStrokes][look->form] != kUndottedI &&
            heights.IsLow(word.characters[at].box.Height(), word);
   };
@@ -240,12 +240,12 @@ bool HoldsKnownWord(std::string_view run) {
 // "S8TA0WKN". What is usual between neighbours tells nothing there, but the shapes do.
 bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr size_t kShort = 4;
-  const size_t family = LookAlikeAt(word, place)->family;
+  const size_t family = word.LookAlikeAt(place)->family;
   if (family == kTwins) return false;
   int capitals = 0;
   bool has_figure = false;
   for (size_t i = run.begin; i < run.end; ++i) {
-    const std::optional<LookAlike> other = LookAlikeAt(word, i);
+    const std::optional<LookAlike> other = word.LookAlikeAt(i);
     // A name may have an O that reads 0, and an I that reads 1.
     const bool are_alike = other && other->family == family;
     const bool is_figure = IsFigure(word.text[i]) && !are_alike;
@@ -285,7 +285,7 @@ bool IsAmongFigures(std::string_view before, std::string_view behind) {
 // Each of them with the next character, in each form that it may have.
 Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
                   const Page& page, std::string_view behind) {
-  const size_t family = LookAlikeAt(word, place)->family;
+  const size_t family = word.LookAlikeAt(place)->family;
   const FormPrices of_look = PricesOfLook(word, run, place, page);
   std::string forms, plain;  // in its own alphabet, and as the network knows them
   for (size_t form = 0; form < kLookAlikes[family].size(); ++form) {
@@ -344,7 +344,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   const bool is_rest = text[begin - 2] == '-';  // of a word that the last line began
   auto run = word.runs.begin();
   for (size_t place = 0; place < word.text.size(); ++place) {
-    if (LookAlikeAt(word, place)) {
+    if (word.LookAlikeAt(place)) {
       const std::string_view behind = text.substr(begin + place + 1, kNeighbours);
       readings = WithNext(readings, word, *run, place, page, behind);
     } else {
@@ -373,7 +373,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
 
 bool HasLookAlike(const PageWord& word) {
   for (size_t place = 0; place < word.text.size(); ++place) {
-    if (LookAlikeAt(word, place)) return true;
+    if (word.LookAlikeAt(place)) return true;
   }
   return false;
 }
@@ -382,7 +382,7 @@ void SetSizes(PageWord& word, const TypeHeights& heights) {
   word.x_height = heights.XHeightOf(word);
   for (size_t place = 0; place < word.text.size(); ++place) {
     PageCharacter& character = word.characters[place];
-    const std::optional<LookAlike> look = LookAlikeAt(word, place);
+    const std::optional<LookAlike> look = word.LookAlikeAt(place);
     if (!character.profile || !look || look->family == kTwins || word.x_height <= 0) continue;
     character.profile->back() =
         static_cast<float>(character.box.Height()) / static_cast<float>(word.x_height);

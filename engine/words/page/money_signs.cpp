@@ -8,29 +8,10 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/status.h"
-#include "engine/words/page/page_words.h"
+#include "engine/words/page/amounts.h"
 
 namespace dorvane {
 namespace {
-
-// "Ll0.5O" is £10.50.
-bool MayBeDigit(char character) {
-  constexpr std::string_view kLikeDigits = "lI|Oo";
-  return IsFigure(character) || kLikeDigits.find(character) != kLikeDigits.npos;
-}
-
-// "12.50"
-bool EndsInCents(std::string_view amount) {
-  const size_t end = amount.size();
-  return end >= 4 && MayBeDigit(amount[end - 1]) && MayBeDigit(amount[end - 2]) &&
-         (amount[end - 3] == '.' || amount[end - 3] == ',') && MayBeDigit(amount[end - 4]);
-}
-
-// "12.50*"
-bool HasCents(std::string_view word) {
-  while (!word.empty() && !MayBeDigit(word.back())) word.remove_suffix(1);
-  return EndsInCents(word);
-}
 
 // Of a character that may be a sign.
 struct Candidate {
@@ -94,14 +75,6 @@ char CodeOfSign(char16_t sign) {
 }
 
 }  // namespace
-
-bool MayBeMoneySign(std::string_view word, size_t place) {
-  if (word[place] == '(' && word.find(')') != word.npos) return false;
-  if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
-  if (place + 1 >= word.size() || !(IsFigure(word[place + 1]) || HasCents(word))) return false;
-  const auto is_mark = [](char character) { return !IsLetterOrFigure(character); };
-  return MayBeDigit(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);
-}
 
 void SettleMoneySigns(PageWords& page) {
   // How often each stands beside amounts, before the page has shown any.

@@ -11,7 +11,7 @@
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
-#include "engine/words/page/look_alike_forms.h"
+#include "engine/words/page/amounts.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -153,6 +153,15 @@ void PageWords::ReadAs(PageWord& word, size_t place, char meant, const char* rul
   for (PageRun& run : word.runs) {
     if (place >= run.begin && place < run.end) run.is_known = IsKnownWord(word.TextOf(run));
   }
+}
+
+std::optional<LookAlike> PageWord::LookAlikeAt(size_t place) const {
+  const PageCharacter& character = characters[place];
+  const std::optional<LookAlike> read = LookAlikeOf(text[place]);
+  if (!read || !character.is_one_kind) return std::nullopt;
+  // Its dot makes an i, but a zero may have one, too.
+  if (read->family == kStrokes && character.has_dot) return std::nullopt;
+  return read;
 }
 
 PageWords& NotedWords() {
