@@ -7,19 +7,12 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
 #include "engine/classify/word.h"
 #include "engine/classify/word_list.h"
 
 namespace dorvane {
 namespace {
-
-bool IsFigure(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kDigit);
-}
-
-bool IsCapital(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kCapital);
-}
 
 // Vietnamese: "MụC" is how "MỤC" reads.
 bool MayBeCapital(char character) {

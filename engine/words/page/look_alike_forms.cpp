@@ -1,7 +1,7 @@
 #include "engine/words/page/look_alike_forms.h"
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/status.h"
 
 namespace dorvane {
@@ -26,15 +26,6 @@ std::optional<LookAlike> LookAlikeOf(char reading) {
   return std::nullopt;
 }
 
-std::optional<LookAlike> LookAlikeAt(const PageWord& word, size_t place) {
-  const PageCharacter& character = word.characters[place];
-  const std::optional<LookAlike> read = LookAlikeOf(word.text[place]);
-  if (!read || !character.is_one_kind) return std::nullopt;
-  // Its dot makes an i, but a zero may have one, too.
-  if (read->family == kStrokes && character.has_dot) return std::nullopt;
-  return read;
-}
-
 bool MayBeMeant(const LookAlike& read, size_t form) {
   const std::string_view forms = kLookAlikes[read.family];
   if (form >= forms.size() || form == read.form) return form < forms.size();
@@ -42,10 +33,6 @@ bool MayBeMeant(const LookAlike& read, size_t form) {
     return forms[read.form] == kUndottedI ? forms[form] == 'I' : forms[form] != kUndottedI;
   }
   return IsFigure(forms[form]) != IsFigure(forms[read.form]);
-}
-
-bool IsFigure(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kDigit);
 }
 
 }  // namespace dorvane

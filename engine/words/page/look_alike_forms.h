@@ -9,8 +9,6 @@
 #include <optional>
 #include <string_view>
 
-#include "engine/words/page/page_words.h"
-
 namespace dorvane {
 
 // An i belongs to them when its dot has run into its stem.
@@ -29,13 +27,10 @@ struct LookAlike {
 };
 
 std::optional<LookAlike> LookAlikeOf(char reading);
-std::optional<LookAlike> LookAlikeAt(const PageWord& word, size_t place);
 
 // An i without a dot of its own may be an I, but is no other stroke. Whether an O is a small one,
 // another judge tells (case_judge.h).
 bool MayBeMeant(const LookAlike& read, size_t form);
-
-bool IsFigure(char character);
 
 }  // namespace dorvane
 

@@ -7,10 +7,10 @@
 #include <string>
 #include <string_view>
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/median.h"
 #include "engine/words/page/look_alike_context.h"
@@ -32,10 +32,6 @@ struct Page {
   std::string text;  // of all words, with blanks between them
 };
 
-bool IsCapital(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kCapital);
-}
-
 float PriceOfLead(const PageCharacter& character, char other, bool may_be_high = false) {
   constexpr float kLeadOfOne = 50, kMost = 2;
   const float price = static_cast<float>(character.LeadOver(other)) / kLeadOfOne;
@@ -52,7 +48,7 @@ float PriceOfFlag(const StrokeProfile& profile) {
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
-  const LookAlike look = *LookAlikeAt(word, place);
+  const LookAlike look = *word.LookAlikeAt(place);
   const auto [family, read] = look;
   const std::string_view forms = kLookAlikes[family];
   const PageCharacter& character = word.characters[place];
@@ -99,7 +95,7 @@ std::string_view LastWordIn(std::string_view run) {
   while (end > 0 && IsFigure(run[end - 1])) --end;
   if (end > 1 && IsCapital(run[end - 1]) && !IsCapital(run[end - 2])) --end;
   size_t begin = end;
-  while (begin > 0 && CharClassTest(static_cast<uint8_t>(run[begin - 1]), kSmallLetter)) --begin;
+  while (begin > 0 && IsOfClass(run[begin - 1], kSmallLetter)) --begin;
   if (begin > 0 && begin < end && !IsFigure(run[begin - 1])) --begin;  // its capital
   return run.substr(begin, end - begin);
 }
@@ -158,7 +154,7 @@ float PriceOfRun(std::string_view run, bool is_behind_amount) {
 bool IsOldStyleOne(const PageWord& word, const PageRun& run, size_t place, std::string_view before,
                    const TypeHeights& heights) {
   const auto is_low_bar = [&](size_t at) {
-    const std::optional<LookAlike> look = LookAlikeAt(word, at);
+    const std::optional<LookAlike> look = word.LookAlikeAt(at);
     return look && look->family == kStrokes && kLookAlikes[kStrokes][look->form] != kUndottedI &&
            heights.IsLow(word.characters[at].box.Height(), word);
   };
@@ -167,7 +163,7 @@ bool IsOldStyleOne(const PageWord& word, const PageRun& run, size_t place, std::
     const bool is_clear_figure = IsFigure(word.text[at]) && word.text[at] != '1';
     if (!is_clear_figure && !is_low_bar(at)) return false;
   }
-  while (!before.empty() && !CharClassTest(static_cast<uint8_t>(before.back()), kLetterOrDigit)) {
+  while (!before.empty() && !IsLetterOrFigure(before.back())) {
     before.remove_suffix(1);
   }
   return !before.empty() && !IsCapital(before.back());
@@ -224,8 +220,7 @@ float PriceOfCapitalO(std::string_view before, char form, std::string_view behin
   constexpr float kWord = -4, kNoWord = 2;
   if (before.back() != ' ' || behind[0] != ' ') return 0;
   before.remove_suffix(1);
-  while (CharClassTest(static_cast<uint8_t>(before.back()), kClosingMark) &&
-         kEnds.find(before.back()) == kEnds.npos) {
+  while (IsOfClass(before.back(), kClosingMark) && kEnds.find(before.back()) == kEnds.npos) {
     before.remove_suffix(1);  // "He said: «Go.» O ..."
   }
   const char last = before.back();
@@ -245,18 +240,18 @@ bool HoldsKnownWord(std::string_view run) {
 // "S8TA0WKN". What is usual between neighbours tells nothing there, but the shapes do.
 bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr size_t kShort = 4;
-  const size_t family = LookAlikeAt(word, place)->family;
+  const size_t family = word.LookAlikeAt(place)->family;
   if (family == kTwins) return false;
   int capitals = 0;
   bool has_figure = false;
   for (size_t i = run.begin; i < run.end; ++i) {
-    const std::optional<LookAlike> other = LookAlikeAt(word, i);
+    const std::optional<LookAlike> other = word.LookAlikeAt(i);
     // A name may have an O that reads 0, and an I that reads 1.
     const bool are_alike = other && other->family == family;
     const bool is_figure = IsFigure(word.text[i]) && !are_alike;
     has_figure |= is_figure || (page.has_marked_zeros && word.characters[i].has_mark_within);
     if (other && other->family != kTwins) continue;
-    if (CharClassTest(static_cast<uint8_t>(word.text[i]), kSmallLetter)) return false;
+    if (IsOfClass(word.text[i], kSmallLetter)) return false;
     capitals += IsCapital(word.text[i]);
   }
   return has_figure && capitals >= (run.end - run.begin <= kShort ? 2 : 1) &&
@@ -268,7 +263,7 @@ FormPrices PricesInCode(std::string_view forms) {
   constexpr float kSmall = 4;
   FormPrices prices{};
   for (size_t form = 0; form < forms.size(); ++form) {
-    if (CharClassTest(static_cast<uint8_t>(forms[form]), kSmallLetter)) prices[form] = kSmall;
+    if (IsOfClass(forms[form], kSmallLetter)) prices[form] = kSmall;
   }
   return prices;
 }
@@ -280,7 +275,7 @@ bool IsAmongFigures(std::string_view before, std::string_view behind) {
   for (const std::string_view side : {before.substr(before.size() - kNeighbours), behind}) {
     for (const char character : side) {
       if (LookAlikeOf(character)) continue;
-      if (CharClassTest(static_cast<uint8_t>(character), kLetterClass)) return false;
+      if (IsOfClass(character, kLetterClass)) return false;
       figures += IsFigure(character);
     }
   }
@@ -290,7 +285,7 @@ bool IsAmongFigures(std::string_view before, std::string_view behind) {
 // Each of them with the next character, in each form that it may have.
 Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
                   const Page& page, std::string_view behind) {
-  const size_t family = LookAlikeAt(word, place)->family;
+  const size_t family = word.LookAlikeAt(place)->family;
   const FormPrices of_look = PricesOfLook(word, run, place, page);
   std::string forms, plain;  // in its own alphabet, and as the network knows them
   for (size_t form = 0; form < kLookAlikes[family].size(); ++form) {
@@ -324,8 +319,7 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
 }
 
 bool BeginsAsName(std::string_view word) {
-  return word.size() > 1 && IsCapital(word[0]) &&
-         CharClassTest(static_cast<uint8_t>(word[1]), kSmallLetter);
+  return word.size() > 1 && IsCapital(word[0]) && IsOfClass(word[1], kSmallLetter);
 }
 
 // Most words that no lexicon knows are names, the more so beside others: "Laura Iyer".
@@ -350,7 +344,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   const bool is_rest = text[begin - 2] == '-';  // of a word that the last line began
   auto run = word.runs.begin();
   for (size_t place = 0; place < word.text.size(); ++place) {
-    if (LookAlikeAt(word, place)) {
+    if (word.LookAlikeAt(place)) {
       const std::string_view behind = text.substr(begin + place + 1, kNeighbours);
       readings = WithNext(readings, word, *run, place, page, behind);
     } else {
@@ -358,9 +352,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
     }
     if (run != word.runs.end() && place + 1 == run->end) {
       const bool is_begin =
-          run->begin == 0
-              ? !is_rest
-              : run->begin == 1 && CharClassTest(static_cast<uint8_t>(word.text[0]), kOpeningMark);
+          run->begin == 0 ? !is_rest : run->begin == 1 && IsOfClass(word.text[0], kOpeningMark);
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
@@ -381,7 +373,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
 
 bool HasLookAlike(const PageWord& word) {
   for (size_t place = 0; place < word.text.size(); ++place) {
-    if (LookAlikeAt(word, place)) return true;
+    if (word.LookAlikeAt(place)) return true;
   }
   return false;
 }
@@ -390,7 +382,7 @@ void SetSizes(PageWord& word, const TypeHeights& heights) {
   word.x_height = heights.XHeightOf(word);
   for (size_t place = 0; place < word.text.size(); ++place) {
     PageCharacter& character = word.characters[place];
-    const std::optional<LookAlike> look = LookAlikeAt(word, place);
+    const std::optional<LookAlike> look = word.LookAlikeAt(place);
     if (!character.profile || !look || look->family == kTwins || word.x_height <= 0) continue;
     character.profile->back() =
         static_cast<float>(character.box.Height()) / static_cast<float>(word.x_height);

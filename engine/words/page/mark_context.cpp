@@ -8,6 +8,7 @@
 #include "engine/classify/character_set.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/zones/zone_table.h"
@@ -51,7 +52,7 @@ bool IsAbbreviation(const std::string& text) {
 // count things in order have one.
 bool MayBeShortened(const std::string& text) {
   constexpr size_t kLongest = 3;
-  if (CharClassTest(static_cast<uint8_t>(text.back()), kDigit)) return !LanguageIsEnglish();
+  if (IsFigure(text.back())) return !LanguageIsEnglish();
   return text.size() <= kLongest;
 }
 
@@ -125,7 +126,7 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
     odds += kBehindShort;
   }
   if (EndsParagraph(word)) return odds + kEndOfParagraph;  // whatever the next one begins with
-  const bool is_behind_number = CharClassTest(static_cast<uint8_t>(text.back()), kDigit);
+  const bool is_behind_number = IsFigure(text.back());
   odds += OddsBefore(WordBehind(word), is_behind_number);
   return word.next == nullptr ? odds + kEndOfLine : odds;
 }

@@ -5,36 +5,13 @@
 #include <cstdint>
 #include <iterator>
 
-#include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/status.h"
-#include "engine/words/page/page_words.h"
+#include "engine/words/page/amounts.h"
 
 namespace dorvane {
 namespace {
-
-bool IsDigit(char character) {
-  return CharClassTest(static_cast<uint8_t>(character), kDigit);
-}
-
-// "Ll0.5O" is £10.50.
-bool MayBeDigit(char character) {
-  constexpr std::string_view kLikeDigits = "lI|Oo";
-  return IsDigit(character) || kLikeDigits.find(character) != kLikeDigits.npos;
-}
-
-// "12.50"
-bool EndsInCents(std::string_view amount) {
-  const size_t end = amount.size();
-  return end >= 4 && MayBeDigit(amount[end - 1]) && MayBeDigit(amount[end - 2]) &&
-         (amount[end - 3] == '.' || amount[end - 3] == ',') && MayBeDigit(amount[end - 4]);
-}
-
-// "12.50*"
-bool HasCents(std::string_view word) {
-  while (!word.empty() && !MayBeDigit(word.back())) word.remove_suffix(1);
-  return EndsInCents(word);
-}
 
 // Of a character that may be a sign.
 struct Candidate {
@@ -83,7 +60,7 @@ EngineVector<Candidate> CandidatesOf(PageWords& page) {
 float SpeaksAgainstSign(const Candidate& candidate) {
   constexpr float kLetter = 4, kOther = 100;
   if (candidate.has_cents) return 1;
-  return CharClassTest(static_cast<uint8_t>(candidate.Reading()), kLetterClass) ? kLetter : kOther;
+  return IsOfClass(candidate.Reading(), kLetterClass) ? kLetter : kOther;
 }
 
 // 0 where the code page lacks it.
@@ -98,16 +75,6 @@ char CodeOfSign(char16_t sign) {
 }
 
 }  // namespace
-
-bool MayBeMoneySign(std::string_view word, size_t place) {
-  if (word[place] == '(' && word.find(')') != word.npos) return false;
-  if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
-  if (place + 1 >= word.size() || !(IsDigit(word[place + 1]) || HasCents(word))) return false;
-  const auto is_mark = [](char character) {
-    return !CharClassTest(static_cast<uint8_t>(character), kLetterOrDigit);
-  };
-  return MayBeDigit(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);
-}
 
 void SettleMoneySigns(PageWords& page) {
   // How often each stands beside amounts, before the page has shown any.

@@ -6,23 +6,9 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_MONEY_SIGNS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_MONEY_SIGNS_H_
 
-#include <cstddef>
-#include <string_view>
-
-#include "engine/classify/worn_glyph.h"
+#include "engine/words/page/page_words.h"
 
 namespace dorvane {
-
-struct PageWords;
-
-// A character that stands where amounts have their sign, and what its ink shows.
-struct MoneySignPlace {
-  size_t place;  // in its word
-  MoneySignVotes votes;
-};
-
-// Before the figures of a word, behind its cents, or alone.
-bool MayBeMoneySign(std::string_view word, size_t place);
 
 void SettleMoneySigns(PageWords& page);
 

@@ -8,7 +8,7 @@
 #include <cstdint>
 #include <cstdlib>
 
-#include "engine/classify/character_codes.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -109,10 +109,6 @@ PageDigits DigitsOf(PageWords& page) {
     }
   }
   return digits;
-}
-
-bool ReadsAsDigit(const PageDigit& digit) {
-  return CharClassTest(static_cast<uint8_t>(digit.Reading()), kDigit);
 }
 
 void DrawSilhouettes(PageDigits& digits) {
@@ -302,7 +298,7 @@ void SettlePageDigits(PageWords& page) {
   for (const PageDigit& digit : digits) {
     const size_t best = BestDigit(digit.votes);
     doubtful +=
-        best != (ReadsAsDigit(digit) ? static_cast<size_t>(digit.Reading() - '0') : kNoDigit);
+        best != (IsFigure(digit.Reading()) ? static_cast<size_t>(digit.Reading() - '0') : kNoDigit);
     own.push_back(best);
     ++counts[best];
   }
@@ -316,7 +312,7 @@ void SettlePageDigits(PageWords& page) {
     // what it resembles. A sign can't be what it was read as.
     const PageDigit& digit = digits[i];
     const char reading = digit.Reading();
-    const bool is_lost = !ReadsAsDigit(digit) && !IsCurrency(reading);
+    const bool is_lost = !IsFigure(digit.Reading()) && !IsCurrency(reading);
     const size_t best = BestDigit(digit.votes);
     if (best == kNoDigit || (counts[own[i]] < fewest && !is_lost)) continue;
     const char meant = static_cast<char>('0' + best);

@@ -11,7 +11,7 @@ namespace dorvane {
 
 // Those in unknown and short words that look like others than they were read as, and in other words
 // those that were hardly read.
-void SettlePageLetters(PageWords& words);
+void SettlePageLetters(PageWords& page);
 
 }  // namespace dorvane
 

@@ -12,6 +12,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/estimate.h"
@@ -282,8 +283,7 @@ bool IsEndMark(const Letter& letter, const std::string& text) {
 // "13:37".
 bool IsMarkOfTime(const Letter& letter, const std::string& text) {
   return letter.Text().size() == 1 && IsDouble(letter.Text()[0]) && !text.empty() &&
-         CharClassTest(static_cast<uint8_t>(text.back()), kDigit) &&
-         FirstReadingIs(letter.next, kDigit);
+         IsFigure(text.back()) && FirstReadingIs(letter.next, kDigit);
 }
 
 }  // namespace

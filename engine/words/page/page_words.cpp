@@ -8,9 +8,10 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
-#include "engine/words/page/look_alike_forms.h"
+#include "engine/words/page/amounts.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -82,8 +83,7 @@ void FindRuns(PageWord& word) {
   word.runs.clear();
   size_t begin = 0;
   for (size_t end = 0; end <= word.text.size(); ++end) {
-    if (end < word.text.size() &&
-        CharClassTest(static_cast<uint8_t>(word.text[end]), kLetterOrDigit)) {
+    if (end < word.text.size() && IsLetterOrFigure(word.text[end])) {
       continue;
     }
     PageRun run{begin, end, false};
@@ -147,16 +147,21 @@ int PageCharacter::LeadOver(char other) const {
 }
 
 void PageWords::ReadAs(PageWord& word, size_t place, char meant, const char* rule) {
-  settled.push_back({word.characters[place].box, word.text[place], meant, rule});
-  const auto is_in_run = [&] {
-    return CharClassTest(static_cast<uint8_t>(word.text[place]), kLetterOrDigit);
-  };
-  const bool was_in_run = is_in_run();
-  word.text[place] = meant;
-  if (is_in_run() != was_in_run) FindRuns(word);  // a mark has become a figure
+  const char read = std::exchange(word.text[place], meant);
+  settled.push_back({word.characters[place].box, read, meant, rule});
+  if (IsLetterOrFigure(read) != IsLetterOrFigure(meant)) FindRuns(word);
   for (PageRun& run : word.runs) {
     if (place >= run.begin && place < run.end) run.is_known = IsKnownWord(word.TextOf(run));
   }
+}
+
+std::optional<LookAlike> PageWord::LookAlikeAt(size_t place) const {
+  const PageCharacter& character = characters[place];
+  const std::optional<LookAlike> read = LookAlikeOf(text[place]);
+  if (!read || !character.is_one_kind) return std::nullopt;
+  // Its dot makes an i, but a zero may have one, too.
+  if (read->family == kStrokes && character.has_dot) return std::nullopt;
+  return read;
 }
 
 PageWords& NotedWords() {

@@ -15,10 +15,11 @@
 
 #include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/page/figure_ink.h"
 #include "engine/words/page/letter_shade.h"
-#include "engine/words/page/money_signs.h"
+#include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/stroke_profile.h"
 
 namespace dorvane {
@@ -58,12 +59,20 @@ struct PageRun {
   bool is_known;      // to the lexicons
 };
 
+// A character that stands where amounts have their sign, and what its ink shows.
+struct MoneySignPlace {
+  size_t place;  // in its word
+  MoneySignVotes votes;
+};
+
 struct PageWord {
   // Words are finished in no order, but judged as they are read.
   std::array<int32_t, 3> Order() const { return {line.top, line.left, box.left}; }
   std::string_view TextOf(const PageRun& run) const {
     return std::string_view(text).substr(run.begin, run.end - run.begin);
   }
+  // Nothing where its ink shows that it's no other.
+  std::optional<LookAlike> LookAlikeAt(size_t place) const;
 
   int zone;
   Rect line, box;

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "engine/classify/text_characters.h"
+
 namespace dorvane {
 namespace {
 
@@ -70,7 +72,7 @@ void ProvenForms::Add(const PageWord& word, const PageRun& run) {
   const ShapeOrigin origin(word, run);
   for (size_t place = run.begin; place < run.end; ++place) {
     const PageCharacter& character = word.characters[place];
-    const std::optional<LookAlike> read = LookAlikeAt(word, place);
+    const std::optional<LookAlike> read = word.LookAlikeAt(place);
     if (!character.profile || !read) continue;
     if (read->family == kTwins && text.size() < kShortestProof) continue;  // "MS" may be "M5"
     Family& family = families_[read->family];

@@ -13,6 +13,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/word_picture.h"
@@ -35,10 +36,6 @@ struct Word {
 
 using Words = EngineVector<Word>;
 
-bool IsLetterOrDigit(char code) {
-  return CharClassTest(static_cast<uint8_t>(code), kLetterOrDigit);
-}
-
 // One letter beside marks is no word: "I*" would come back for each "/*".
 Words WordsOf(const PageWords& page) {
   constexpr std::string_view kMarks = ".,:;!?()\"'-\x91\x92\x93\x94";  // and curly quotes
@@ -49,7 +46,7 @@ Words WordsOf(const PageWords& page) {
     if (first == word.text.npos) continue;
     const size_t end = word.text.find_last_not_of(kMarks) + 1;
     const std::string_view text = std::string_view(word.text).substr(first, end - first);
-    if (std::ranges::count_if(text, IsLetterOrDigit) < kFewestLetters) continue;
+    if (std::ranges::count_if(text, IsLetterOrFigure) < kFewestLetters) continue;
     SelectZoneLanguage(word.zone, word.box);
     words.push_back({&word, first, text, {}, LexiconsAcceptString(text)});
     for (const PageCharacter& character : words.back().Characters()) {
@@ -150,7 +147,7 @@ class LetterSamples {
 float OddnessOf(const Word& word, size_t place, LetterSamples& samples, float enough,
                 float without_others) {
   constexpr int kMostOthers = 12;
-  if (!IsLetterOrDigit(word.text[place])) return 1;
+  if (!IsLetterOrFigure(word.text[place])) return 1;
   const Rect& box = word.Characters()[place].box;
   std::optional<WordPicture> picture;
   int count = 0;

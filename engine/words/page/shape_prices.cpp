@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -62,7 +63,7 @@ FormPrices PricesOfShape(const PageWord& word, size_t place, std::string_view fo
   constexpr float kMost = 5;
   FormPrices prices{};
   const PageCharacter& character = word.characters[place];
-  const size_t family = LookAlikeAt(word, place)->family;
+  const size_t family = word.LookAlikeAt(place)->family;
   if (!character.profile || family == kTwins) return prices;
   const float lead =
       family == kRounds ? LeadOfCapitalO(word, place, has_marked_zeros) : LeadOfCapitalI(character);

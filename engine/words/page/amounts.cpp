@@ -1,0 +1,37 @@
+#include "engine/words/page/amounts.h"
+
+#include <algorithm>
+
+#include "engine/classify/text_characters.h"
+
+namespace dorvane {
+namespace {
+
+// "Ll0.5O" is £10.50.
+bool MayBeFigure(char character) {
+  constexpr std::string_view kLikeFigures = "lI|Oo";
+  return IsFigure(character) || kLikeFigures.find(character) != kLikeFigures.npos;
+}
+
+}  // namespace
+
+bool EndsInCents(std::string_view amount) {
+  const size_t end = amount.size();
+  return end >= 4 && MayBeFigure(amount[end - 1]) && MayBeFigure(amount[end - 2]) &&
+         (amount[end - 3] == '.' || amount[end - 3] == ',') && MayBeFigure(amount[end - 4]);
+}
+
+bool HasCents(std::string_view word) {
+  while (!word.empty() && !MayBeFigure(word.back())) word.remove_suffix(1);
+  return EndsInCents(word);
+}
+
+bool MayBeMoneySign(std::string_view word, size_t place) {
+  if (word[place] == '(' && word.find(')') != word.npos) return false;
+  if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
+  if (place + 1 >= word.size() || !(IsFigure(word[place + 1]) || HasCents(word))) return false;
+  const auto is_mark = [](char character) { return !IsLetterOrFigure(character); };
+  return MayBeFigure(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);
+}
+
+}  // namespace dorvane
