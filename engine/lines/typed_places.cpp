@@ -93,18 +93,30 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   return best;
 }
 
-// Whether most letters have no room for a place. The figures of a column of amounts may agree on
-// places, as points part them all alike, but stand nearer to each other.
-bool AreTooNear(const EngineVector<Inks>& lines, double pitch) {
-  constexpr double kFarthest = 1.5, kTooNear = 0.92;
+// How many places lie from one letter to the next, as the median of those that are within the
+// range; 0 without any.
+double MedianStep(const EngineVector<Inks>& lines, double pitch, double from, double to) {
+  constexpr double kWidestLetter = 1.2;  // in places
   EngineVector<double> steps;
   for (const Inks& inks : lines) {
     for (size_t i = 1; i < inks.size(); ++i) {
+      if (std::max(inks[i].width, inks[i - 1].width) > kWidestLetter * pitch) continue;
       const double step = (inks[i].centre - inks[i - 1].centre) / pitch;
-      if (step < kFarthest) steps.push_back(step);
+      if (step >= from && step < to) steps.push_back(step);
     }
   }
-  return !steps.empty() && Median(steps) < kTooNear;
+  return steps.empty() ? 0 : Median(steps);
+}
+
+// Figures keep a pitch in nearly all types, and those of a table may agree on places, as may the
+// month that stands in each row. But they stand nearer to each other than that, or their blanks and
+// points take no whole place.
+bool AreFiguresOfPrint(const EngineVector<Inks>& lines, double pitch) {
+  constexpr double kFarthest = 1.5, kTooNear = 0.92;
+  constexpr double kNearestBlank = 1.25, kFarthestBlank = 2.25, kNarrowBlank = 1.75;
+  const double blank = MedianStep(lines, pitch, kNearestBlank, kFarthestBlank);
+  const double step = MedianStep(lines, pitch, 0, kFarthest);
+  return (step != 0 && step < kTooNear) || (blank != 0 && blank < kNarrowBlank);
 }
 
 // The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
@@ -128,7 +140,7 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
     most = agreement;
     best = pitch;
   }
-  return best > 0 && AreTooNear(long_lines, best) ? 0 : best;
+  return best > 0 && AreFiguresOfPrint(long_lines, best) ? 0 : best;
 }
 
 TypedPlaces PlacesOf(const Inks& inks, double pitch) {

@@ -66,25 +66,29 @@ TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
   }
 }
 
-// Their figures are all of one width, and points part them alike: "8.03   1,980.01".
-TEST(TypedPlaces, AreNotThoseOfAmountsInColumns) {
-  const EngineVector<EngineVector<int32_t>> rows = {
-      {580, 600, 613, 723, 742, 755, 768, 788, 802},
-      {554, 567, 580, 600, 612, 768, 788, 801},
-      {567, 580, 600, 613, 741, 756, 768, 788, 802},
-      {554, 567, 580, 600, 613, 722, 742, 755, 769, 788, 801},
-      {567, 580, 600, 613, 755, 768, 788, 802}};
-  ZoneLineList lines;
-  for (const EngineVector<int32_t>& row : rows) {
-    LineRecord& line = lines.emplace_back();
-    for (const int32_t left : row) {
-      line.main.push_back(testkit::Solid({2 * left, 0, 2 * left + 20, 29}));
+// Figures are all of one width, and the rows of a table are alike: points part its amounts at the
+// same places, and one month may stand in each row.
+TEST(TypedPlaces, AreNotThoseOfTables) {
+  using Rows = EngineVector<EngineVector<int32_t>>;
+  const Rows amounts = {{580, 600, 613, 723, 742, 755, 768, 788, 802},  // "8.03   1,980.01"
+                        {554, 567, 580, 600, 612, 768, 788, 801},
+                        {567, 580, 600, 613, 741, 756, 768, 788, 802},
+                        {554, 567, 580, 600, 613, 722, 742, 755, 769, 788, 801},
+                        {567, 580, 600, 613, 755, 768, 788, 802}};
+  const Rows dates(5, {554, 573, 586, 599, 794, 807, 820, 833});  // "5 Jan   5254"
+  for (const Rows& rows : {amounts, dates}) {
+    ZoneLineList lines;
+    for (const EngineVector<int32_t>& row : rows) {
+      LineRecord& line = lines.emplace_back();
+      for (const int32_t left : row) {
+        line.main.push_back(testkit::Solid({2 * left, 0, 2 * left + 20, 29}));
+      }
+      line.references = {.is_known = true, .top = 0, .baseline = 29};
     }
-    line.references = {.is_known = true, .top = 0, .baseline = 29};
+    double page_pitch = 0;
+    TypedPlacesOf(lines, page_pitch);
+    EXPECT_EQ(page_pitch, 0);
   }
-  double page_pitch = 0;
-  TypedPlacesOf(lines, page_pitch);
-  EXPECT_EQ(page_pitch, 0);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/lines/recognition_resolution.h"
+#include "engine/runtime/median.h"
 #include "engine/words/measure/word_white.h"
 
 // Sizes are told apart by the tallest letters of each group, since low ones are in any size half as
@@ -170,6 +171,8 @@ struct Step {
   double at_change = 0;  // where a typed word begins or ends
   bool may_be_typed = false;
   bool starts_at_mark = false, ends_at_mark = false;
+  // Between the middles of what may be two figures.
+  double figures_apart = std::numeric_limits<double>::infinity();
   int brackets = 0;
 };
 
@@ -280,7 +283,9 @@ class TypedWords {
   };
 
   void MeasureHeight();
-  std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain) const;
+  int FigureHeight() const;
+  std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain,
+                           bool is_known) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(size_t character, double reach, double pitch) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
@@ -303,9 +308,16 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
+  const int figure = FigureHeight();
+  const auto may_be_figure = [figure, width](const Rect& box) {  // two that touch are wider
+    return figure > 0 && 8 * box.Height() >= 7 * figure && 8 * box.Width() <= 7 * width;
+  };
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
     steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
+    if (may_be_figure(previous.box) && may_be_figure(next.box)) {
+      steps_.back().figures_apart = CentreOf(next.box) - CentreOf(previous.box);
+    }
     is_amount_ |= IsInnerPoint(characters, i);
   }
   // Figures are all as high. Other letters, and words that touch, are none.
@@ -331,6 +343,21 @@ void TypedWords::MeasureHeight() {
   height_ = *(std::upper_bound(heights.begin(), heights.end(), highest) - 1);
 }
 
+// 0 where no small letters stand beside them: a line of capitals and figures has little else to
+// tell whether it's typed.
+int TypedWords::FigureHeight() const {
+  constexpr int kFewestSmall = 2;
+  EngineVector<int> tall;
+  for (const Character& character : characters_) {
+    if (4 * character.box.Height() > 3 * height_) tall.push_back(character.box.Height());
+  }
+  const int height = Median(tall);  // a J or a bracket is taller
+  const auto is_small = [height](const Character& character) {
+    return 2 * character.box.Height() > height && 8 * character.box.Height() < 7 * height;
+  };
+  return std::ranges::count_if(characters_, is_small) >= kFewestSmall ? height : 0;
+}
+
 // Marks often stand to one side in their places. A comma of prose stands nearer to the letter
 // before it, though what follows may keep the pitch by chance. Both of "][" may.
 double TypedWords::MisfitInPlaces(size_t character, double reach, double pitch) const {
@@ -354,9 +381,12 @@ double TypedWords::MisfitInPlaces(size_t character, double reach, double pitch) 
          (places.reach > 0 ? kTouches : 0);
 }
 
-// None when it doesn't gain more than that.
+// None when it doesn't gain more than that. Nearly all types give their figures places of one
+// width, so neighbouring ones speak for typed words only where letters of the page have kept the
+// pitch.
 std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_chance,
-                                                 double least_gain) const {
+                                                 double least_gain, bool is_known) const {
+  constexpr double kNeighbours = 1.5;  // less than so many places apart
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
@@ -365,9 +395,11 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
     const double reach = ReachOf(characters_[i].box, pitch);
-    const double placed = step.may_be_typed
-                              ? MisfitInPlaces(i, reach_before + reach, pitch) - rarely_by_chance
-                              : std::numeric_limits<double>::infinity();
+    double placed = step.may_be_typed
+                        ? MisfitInPlaces(i, reach_before + reach, pitch) - rarely_by_chance
+                        : std::numeric_limits<double>::infinity();
+    const bool are_neighbours = step.figures_apart < kNeighbours * pitch;
+    if (are_neighbours && !is_known) placed = std::max(placed, step.in_prose);
     reach_before = reach;
     const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
     all_prose += step.in_prose;
@@ -395,15 +427,17 @@ TypedWords::Fit TypedWords::FindFit(const KnownPitches& known_pitches) const {
   constexpr int kMuch = 40;  // characters
   Fit best;
   double most = 0;
-  const auto try_pitch = [&](double pitch, double rarely_by_chance, double least_gain) {
-    std::optional<Fit> fit = FitTo(pitch, rarely_by_chance, most + least_gain);
+  const auto try_pitch = [&](double pitch, double rarely_by_chance, double least_gain,
+                             bool is_known = false) {
+    std::optional<Fit> fit = FitTo(pitch, rarely_by_chance, most + least_gain, is_known);
     if (!fit) return;
     most = fit->gain - least_gain;
     best = *std::move(fit);
   };
   for (const auto& [pitch, characters] : known_pitches.list) {
     if (characters == 0) continue;
-    try_pitch(pitch, characters < kMuch ? kRarelyByChance : kRarelyWhereMuchIsTyped, kSureOfKnown);
+    try_pitch(pitch, characters < kMuch ? kRarelyByChance : kRarelyWhereMuchIsTyped, kSureOfKnown,
+              true);
   }
   const double width = CurrentResolution().Columns(height_);
   for (double pitch = kNarrowest * width; pitch < kWidest * width; pitch *= kFactor) {

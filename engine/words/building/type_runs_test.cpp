@@ -98,6 +98,13 @@ TEST_F(TypeRunsTest, ShortTypedWordsKeepAPitchOfThePage) {
   EXPECT_EQ(TypesOf(line), "00000 1111 000000");
 }
 
+// Their figures keep a pitch in nearly all types. A 1 is narrower than its place.
+TEST_F(TypeRunsTest, NumbersMakeNoTypedWordsBesideSmallLetters) {
+  const std::vector<int> kFigures = {18, 7, 18, 18, 7, 18, 7, 18, 18, 7, 18, 18, 7, 18};
+  EXPECT_EQ(TypesOf({{kProse, 22}, {kFigures, 30, 21}}), "00000 00000000000000");
+  EXPECT_EQ(TypesOf({{kProse, 30}, {kFigures, 30, 21}}), "00000 11111111111111");  // capitals
+}
+
 // Its dots keep a pitch from one end of the line to the other.
 TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
   std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},
