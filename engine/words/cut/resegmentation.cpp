@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -459,8 +460,9 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
   for (int first = 0; first < context_.LastCut(); ++first) {
     bool has_open = false;
     for (int last = first + 1; last <= context_.LastCut(); ++last) {
+      if (context_.Columns(first, last) > context_.MostColumns()) break;
       has_open |= is_open(last - 1);
-      if (has_open && !ReadSpan(first, last)) break;
+      if (has_open) ReadSpan(first, last);
     }
   }
   IndexChunks(context_);
@@ -520,13 +522,18 @@ EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const Row& row
   return open;
 }
 
-// What the row of a known word must be worth, in percent of the best one.
-constexpr int kLeastOfName = 94, kLeastOfWord = 84;
+// What the row of a known word must be worth on average beside the best one, in percent of that.
+// Where the best one may be a name whose letters are all fair, it must be nearly as good.
+int LeastAverage(const WordChunk& word, const Row& best, int percent) {
+  constexpr int kPercentOfName = 94, kFairLetter = 350;
+  const bool is_name = best.lowest >= kFairLetter && MayBeName(word, best.chunks);
+  return best.average * (is_name ? kPercentOfName : percent) / 100;
+}
 
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const Row& best) {
-  constexpr int kLeastPercent = 91;
+  constexpr int kLeastPercent = 91;  // so many rows make some word by chance
   if (mode_ != kFinalRun || is_half_ || !context_.places.IsNone() || HasNumber(best) ||
       !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
@@ -535,7 +542,7 @@ bool Search::TakeKnownRow(const Row& best) {
   if (open.empty()) return false;
   ReadAll(open);
   const bool may_be_name = MayBeName(context_.word, best.chunks);
-  const int least_average = best.average * (may_be_name ? kLeastOfName : kLeastPercent) / 100;
+  const int least_average = LeastAverage(context_.word, best, kLeastPercent);
   const KnownRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
   if (row.chunks.empty()) return false;
   for (size_t i = 0; i < row.chunks.size(); ++i) {
@@ -543,6 +550,11 @@ bool Search::TakeKnownRow(const Row& best) {
   }
   LinkLetters(row.chunks);
   return true;
+}
+
+bool HasUnread(const EngineVector<ResegChunk*>& chunks) {
+  return std::ranges::any_of(
+      chunks, [](const ResegChunk* chunk) { return chunk->letter->FirstCode() == kRejectedCode; });
 }
 
 // As numbers in Roman figures are.
@@ -558,38 +570,33 @@ bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
 }
 
 void Search::TakeBestRow() {
-  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50, kFairLetter = 350;
+  constexpr int kMostRows = 30, kHardlyRead = 50, kLeastPercent = 84;
   rows_.Build(context_, kMostRows);
-  int first_valid = kNone, least_average = 0;
-  for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
-    const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
-    const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
-      return LetterTopConfidence(chunk->letter) > kHardlyRead;
-    });
-    if (!is_valid) continue;
-    if (first_valid == kNone) first_valid = row;
-    if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
-    // No word of the lexicons is worth letters that read much worse.
-    if (row == first_valid) {
-      const bool is_name = MayBeName(context_.word, chunks) && RowOf(row).lowest >= kFairLetter;
-      least_average = (is_name ? kLeastOfName : kLeastOfWord) * rows_.Last(row).average / 100;
+  std::optional<Row> best;
+  int least_average = 0;
+  for (int place = 0; place < kMostRows && rows_.Last(place).total > 0; ++place) {
+    const Row row = RowOf(place);
+    if (row.lowest <= kHardlyRead) continue;
+    if (!best) {
+      best = row;
+      least_average = LeastAverage(context_.word, row, kLeastPercent);
+    } else {
+      if (!LexiconsKnowLanguage() || IsAddress(row.chunks)) break;
+      // No word of the lexicons is worth letters that read much worse.
+      if (row.average < least_average) break;
+      // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less:
+      // they know "XI" and "XII".
+      if (HasUnread(row.chunks) || IsOfStrokes(row.chunks)) continue;
     }
-    if (rows_.Last(row).average < least_average) break;
-    // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less: they
-    // know "XI" and "XII".
-    const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
-      return chunk->letter->FirstCode() == kRejectedCode;
-    });
-    if (row > first_valid && (has_unread || IsOfStrokes(chunks))) continue;
-    if (LexiconKnows(chunks, rows_.Last(row).average)) {
+    if (LexiconKnows(row.chunks, row.average)) {
       context_.word.flags &= ~kMatchedLexicon;
-      LinkLetters(chunks);
+      LinkLetters(row.chunks);
       return;
     }
   }
-  const Row best = RowOf(std::max(first_valid, 0));
-  if (TakeKnownRow(best)) return;
-  LinkLetters(best.chunks);
+  if (!best) best = RowOf(0);
+  if (TakeKnownRow(*best)) return;
+  LinkLetters(best->chunks);
   if (context_.word.letters != nullptr) return;
 
   // Nothing better was found than what there was.
