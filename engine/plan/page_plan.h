@@ -9,19 +9,12 @@
 #ifndef DORVANE_ENGINE_PLAN_PAGE_PLAN_H_
 #define DORVANE_ENGINE_PLAN_PAGE_PLAN_H_
 
-#include <string_view>
+#include <cstdint>
 
+#include "engine/plan/column_pair.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
-
-// A gutter that was looked at, with the rows that it goes through.
-struct PlanGutter {
-  Rect box;
-  bool parts_columns = false;
-  std::string_view reason;        // "running text"
-  std::string_view above, below;  // what ended it there
-};
 
 // What is read without a break. Parts that stand side by side are columns of one group.
 struct PlanPart {

@@ -515,6 +515,12 @@ int32_t LetterSize(const TextCells& cells) {
   return MedianOf(std::move(sizes));
 }
 
+TextCells CellsOf(std::span<const TextCells> rows) {
+  TextCells cells;
+  for (const TextCells& row : rows) cells.insert(cells.end(), row.begin(), row.end());
+  return cells;
+}
+
 Rect BoundsOf(const TextCells& cells) {
   Rect bounds;
   for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);

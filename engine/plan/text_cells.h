@@ -46,6 +46,8 @@ TextCells FindTextCells();
 // other cells of their lines were parted are to be among them.
 TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> starts);
 
+TextCells CellsOf(std::span<const TextCells> rows);
+
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -16,9 +17,9 @@
 #include "engine/words/cut/reseg_cuts.h"
 #include "engine/words/cut/reseg_overhangs.h"
 #include "engine/words/cut/reseg_path_table.h"
+#include "engine/words/cut/reseg_row.h"
 #include "engine/words/cut/reseg_seeds.h"
 #include "engine/words/cut/touching_marks.h"
-#include "engine/words/records/sentence_start.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
@@ -27,17 +28,9 @@
 namespace dorvane {
 namespace {
 
-constexpr int kReadable = 400;
 constexpr int kDoubtful = 600;
 constexpr int kGoodLetter = 700;
 constexpr int kGoodRow = 470;  // what its letters must be worth on average
-
-// Chunks that cover the word from one end to the other, the last one first.
-struct Row {
-  EngineVector<ResegChunk*> chunks;
-  int average = 0;  // what its letters are worth
-  int lowest = 0;   // the confidence of the worst one
-};
 
 class Search {
  public:
@@ -67,10 +60,10 @@ class Search {
   void ReadNeighboursAsOne();
 
   // Judging rows.
-  Row BestRow();
-  Row RowOf(int place) const;  // in the table
-  int DoubtfulConfidence(const Row& row, int round);
-  EngineVector<ResegChunk*> DoubtfulChunks(const Row& row, int round);
+  ResegRow BestRow();
+  ResegRow RowOf(int place) const;  // in the table
+  int DoubtfulConfidence(const ResegRow& row, int round);
+  EngineVector<ResegChunk*> DoubtfulChunks(const ResegRow& row, int round);
   bool IsKnownWord();
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
   void LinkLetters(const EngineVector<ResegChunk*>& chunks);
@@ -87,7 +80,7 @@ class Search {
   void Split(int first_cut);
 
   // The end.
-  bool TakeKnownRow(const Row& best);
+  bool TakeKnownRow(const ResegRow& best);
 
   ResegContext& context_;
   const RunMode mode_;
@@ -273,14 +266,14 @@ void Search::ReadNeighboursAsOne() {
 
 // --- Judging rows ---
 
-Row Search::BestRow() {
+ResegRow Search::BestRow() {
   constexpr int kRows = 3;
   rows_.Build(context_, kRows);
   return RowOf(0);
 }
 
-Row Search::RowOf(int place) const {
-  Row row = {rows_.Chunks(context_, place), rows_.Last(place).average, kFullConfidence};
+ResegRow Search::RowOf(int place) const {
+  ResegRow row = {rows_.Chunks(context_, place), rows_.Last(place).average, kFullConfidence};
   for (const ResegChunk* chunk : row.chunks) {
     row.lowest = std::min(row.lowest, LetterTopConfidence(chunk->letter));
   }
@@ -313,7 +306,7 @@ bool Search::LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average) 
 }
 
 // Chunks of the row that read no better than this are doubtful; 0 when the row will do.
-int Search::DoubtfulConfidence(const Row& row, int round) {
+int Search::DoubtfulConfidence(const ResegRow& row, int round) {
   constexpr size_t kLongWord = 5;
   int sum = context_.usual_confidence;
   for (const ResegChunk* chunk : row.chunks) sum += LetterTopConfidence(chunk->letter);
@@ -333,7 +326,7 @@ int Search::DoubtfulConfidence(const Row& row, int round) {
 }
 
 // The worst one first. Each is doubted only once.
-EngineVector<ResegChunk*> Search::DoubtfulChunks(const Row& row, int round) {
+EngineVector<ResegChunk*> Search::DoubtfulChunks(const ResegRow& row, int round) {
   const int confidence = DoubtfulConfidence(row, round);
   EngineVector<ResegChunk*> doubtful;
   for (ResegChunk* chunk : row.chunks) {
@@ -353,7 +346,7 @@ bool Search::IsKnownWord() {
     return LetterTopConfidence(chunk.letter) >= kReadable;
   };
   if (!LexiconsLoaded() || FarthestCut(is_fair) < context_.LastCut()) return false;
-  const Row row = BestRow();
+  const ResegRow row = BestRow();
   return row.average >= kGoodRow && row.lowest >= kReadable &&
          std::all_of(row.chunks.begin() + 1, row.chunks.end(),
                      [](const ResegChunk* chunk) {
@@ -459,8 +452,9 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
   for (int first = 0; first < context_.LastCut(); ++first) {
     bool has_open = false;
     for (int last = first + 1; last <= context_.LastCut(); ++last) {
+      if (context_.Columns(first, last) > context_.MostColumns()) break;
       has_open |= is_open(last - 1);
-      if (has_open && !ReadSpan(first, last)) break;
+      if (has_open) ReadSpan(first, last);
     }
   }
   IndexChunks(context_);
@@ -469,64 +463,10 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
 
 // --- The end ---
 
-// Numbers are in no lexicon, and look like words: "100", and the 1 of "file-1".
-bool HasNumber(const Row& row) {
-  int figures = 0, lead = 0;  // over the letters beside them
-  for (const ResegChunk* chunk : row.chunks) {
-    const bool is_figure = FirstReadingIs(chunk->letter, kDigit);
-    if (!is_figure && !FirstReadingIs(chunk->letter, kLetterClass)) {
-      if (figures > 0 && lead >= 0) return true;
-      figures = lead = 0;
-      continue;
-    }
-    figures += is_figure;
-    lead += is_figure ? 1 : -1;
-  }
-  return figures > 0 && lead >= 0;
-}
-
-// Any name makes an address of mail, also the one that a bracket and a j make when they are read as
-// one letter.
-bool IsAddress(const EngineVector<ResegChunk*>& chunks) {
-  return std::ranges::any_of(chunks,
-                             [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
-}
-
-// Lexicons know few of them: "Professor Whitlow" is no "Window".
-bool MayBeName(const WordChunk& word, const EngineVector<ResegChunk*>& chunks) {
-  const bool starts_text = word.previous == nullptr && StartsSentence(word);
-  return !starts_text && chunks.size() > 1 && FirstReadingIs(chunks.back()->letter, kCapital) &&
-         FirstReadingIs(chunks[chunks.size() - 2]->letter, kSmallLetter);
-}
-
-// The chunks of a row that may be cut wrongly: letters that aren't clear, and those beside them
-// that may share their ink, as they touch or nobody could read what the cut left.
-EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const Row& row) {
-  constexpr int kClear = 800;
-  EngineVector<ResegChunk*> open;
-  for (size_t i = 0; i < row.chunks.size(); ++i) {  // the last one first
-    ResegChunk* const chunk = row.chunks[i];
-    const int confidence = LetterTopConfidence(chunk->letter);
-    if (confidence >= kClear) continue;
-    const auto shares_ink = [&](int cut) {
-      return confidence < kReadable || context.Cut(cut).ink_rows > 0;
-    };
-    open.push_back(chunk);
-    if (i > 0 && shares_ink(chunk->last_cut)) open.push_back(row.chunks[i - 1]);
-    if (i + 1 < row.chunks.size() && shares_ink(chunk->first_cut)) {
-      open.push_back(row.chunks[i + 1]);
-    }
-  }
-  return open;
-}
-
-// What the row of a known word must be worth, in percent of the best one.
-constexpr int kLeastOfName = 94, kLeastOfWord = 84;
-
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
-bool Search::TakeKnownRow(const Row& best) {
-  constexpr int kLeastPercent = 91;
+bool Search::TakeKnownRow(const ResegRow& best) {
+  constexpr int kLeastPercent = 91;  // so many rows make some word by chance
   if (mode_ != kFinalRun || is_half_ || !context_.places.IsNone() || HasNumber(best) ||
       !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
@@ -534,8 +474,8 @@ bool Search::TakeKnownRow(const Row& best) {
   const EngineVector<ResegChunk*> open = OpenChunks(context_, best);
   if (open.empty()) return false;
   ReadAll(open);
-  const bool may_be_name = MayBeName(context_.word, best.chunks);
-  const int least_average = best.average * (may_be_name ? kLeastOfName : kLeastPercent) / 100;
+  const bool may_be_name = MayBeName(context_.word, best);
+  const int least_average = LeastAverage(context_.word, best, kLeastPercent);
   const KnownRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
   if (row.chunks.empty()) return false;
   for (size_t i = 0; i < row.chunks.size(); ++i) {
@@ -545,51 +485,34 @@ bool Search::TakeKnownRow(const Row& best) {
   return true;
 }
 
-// As numbers in Roman figures are.
-bool IsOfStrokes(const EngineVector<ResegChunk*>& chunks) {
-  constexpr int kFewestStrokes = 2, kFewestOthers = 2;
-  int strokes = 0, others = 0;
-  for (const ResegChunk* chunk : chunks) {
-    const bool is_stroke = ReadsSingleStroke(chunk->letter);
-    strokes += is_stroke;
-    others += !is_stroke && FirstReadingIs(chunk->letter, kLetterClass);
-  }
-  return strokes >= kFewestStrokes && others < kFewestOthers;
-}
-
 void Search::TakeBestRow() {
-  constexpr int kNone = -1, kMostRows = 30, kHardlyRead = 50, kFairLetter = 350;
+  constexpr int kMostRows = 30, kHardlyRead = 50, kLeastPercent = 84;
   rows_.Build(context_, kMostRows);
-  int first_valid = kNone, least_average = 0;
-  for (int row = 0; row < kMostRows && rows_.Last(row).total > 0; ++row) {
-    const EngineVector<ResegChunk*> chunks = rows_.Chunks(context_, row);
-    const bool is_valid = std::all_of(chunks.begin(), chunks.end(), [](const ResegChunk* chunk) {
-      return LetterTopConfidence(chunk->letter) > kHardlyRead;
-    });
-    if (!is_valid) continue;
-    if (first_valid == kNone) first_valid = row;
-    if (row > first_valid && (!LexiconsKnowLanguage() || IsAddress(chunks))) break;
-    // No word of the lexicons is worth letters that read much worse.
-    if (row == first_valid) {
-      const bool is_name = MayBeName(context_.word, chunks) && RowOf(row).lowest >= kFairLetter;
-      least_average = (is_name ? kLeastOfName : kLeastOfWord) * rows_.Last(row).average / 100;
+  std::optional<ResegRow> best;
+  int least_average = 0;
+  for (int place = 0; place < kMostRows && rows_.Last(place).total > 0; ++place) {
+    const ResegRow row = RowOf(place);
+    if (row.lowest <= kHardlyRead) continue;
+    if (!best) {
+      best = row;
+      least_average = LeastAverage(context_.word, row, kLeastPercent);
+    } else {
+      if (!LexiconsKnowLanguage() || IsAddress(row)) break;
+      // No word of the lexicons is worth letters that read much worse.
+      if (row.average < least_average) break;
+      // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less:
+      // they know "XI" and "XII".
+      if (HasUnread(row) || IsOfStrokes(row)) continue;
     }
-    if (rows_.Last(row).average < least_average) break;
-    // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less: they
-    // know "XI" and "XII".
-    const bool has_unread = std::ranges::any_of(chunks, [](const ResegChunk* chunk) {
-      return chunk->letter->FirstCode() == kRejectedCode;
-    });
-    if (row > first_valid && (has_unread || IsOfStrokes(chunks))) continue;
-    if (LexiconKnows(chunks, rows_.Last(row).average)) {
+    if (LexiconKnows(row.chunks, row.average)) {
       context_.word.flags &= ~kMatchedLexicon;
-      LinkLetters(chunks);
+      LinkLetters(row.chunks);
       return;
     }
   }
-  const Row best = RowOf(std::max(first_valid, 0));
-  if (TakeKnownRow(best)) return;
-  LinkLetters(best.chunks);
+  if (!best) best = RowOf(0);
+  if (TakeKnownRow(*best)) return;
+  LinkLetters(best->chunks);
   if (context_.word.letters != nullptr) return;
 
   // Nothing better was found than what there was.

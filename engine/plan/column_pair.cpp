@@ -1,0 +1,391 @@
+#include "engine/plan/column_pair.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
+
+#include "engine/runtime/median.h"
+#include "engine/zones/page_record.h"
+
+namespace dorvane {
+namespace {
+
+using TextRows = EngineVector<TextCells>;
+
+constexpr double kNarrowestGutter = 0.2;  // in letter sizes
+
+class ColumnFinder {
+ public:
+  explicit ColumnFinder(const PageOfColumns& page)
+      : size_(page.letter_size),
+        slope_(page.slope),
+        pictures_(page.pictures),
+        insets_(page.insets) {}
+
+  ColumnPair FindAt(const TextRows& rows, size_t row, Gutter gutter, LinesAtGutter lines) const {
+    ColumnPair found;
+    found.first_row = found.last_row = row;
+    gutter = Upright(gutter, rows[row]);
+    if (gutter.right - gutter.left < kNarrowestGutter * size_ ||
+        !Pass(gutter, rows[row], lines, found.starts)) {
+      return found;
+    }
+    const auto end_at = [&](size_t upper, size_t next) -> std::string_view {
+      const std::string_view end = EndBetween(rows, upper, Leaning(gutter, rows[upper]));
+      return !end.empty() || Pass(gutter, rows[next], lines, found.starts) ? end : "a line across";
+    };
+    std::string_view &above = found.gutter.above, &below = found.gutter.below;
+    while (found.first_row > 0 && above.empty()) {
+      above = end_at(found.first_row - 1, found.first_row - 1);
+      found.first_row -= above.empty();
+    }
+    while (found.last_row + 1 < rows.size() && below.empty()) {
+      below = end_at(found.last_row, found.last_row + 1);
+      found.last_row += below.empty();
+    }
+    LeaveOthersOut(rows, gutter, found);
+    if (above.empty()) above = "no text";
+    if (below.empty()) below = "no text";
+    Share(rows, gutter, found);
+    return found;
+  }
+
+ private:
+  // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
+  // a web page, the foot of a magazine.
+  static bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next,
+                       int32_t distance) {
+    const auto right = std::ranges::find_if(
+        row, [&gutter](const TextCell& cell) { return cell.box.left >= gutter.right; });
+    if (right == row.begin() || right == row.end()) return false;
+    const Rect own = BoundsOf(row), others = BoundsOf(next);
+    return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
+  }
+
+  // Whether the parts of a row follow each other at one distance, as those of a menu do. The last
+  // one may stand by itself at the right edge. Many columns stand as evenly, but have more lines,
+  // and words of justified lines may, but these end where their columns do.
+  bool IsMenu(std::span<const TextCells> rows, const Gutter& gutter) const {
+    constexpr size_t kFewestParts = 4;
+    constexpr size_t kNextRows = 3;
+    const TextCells& row = rows[0];
+    const auto has_many_parts = [&row](const TextCells& next) {
+      return 2 * next.size() > row.size();
+    };
+    const bool is_over_both =
+        row.front().box.right <= gutter.left && row.back().box.left >= gutter.right;
+    if (row.size() < kFewestParts || !is_over_both ||
+        std::ranges::any_of(rows.subspan(1, std::min(kNextRows, rows.size() - 1)),
+                            has_many_parts)) {
+      return false;
+    }
+    EngineVector<int32_t> gaps;
+    for (size_t i = 1; i < row.size(); ++i) gaps.push_back(row[i].box.left - row[i - 1].box.right);
+    if (gaps.size() >= kFewestParts) gaps.pop_back();
+    const auto [narrowest, widest] = std::ranges::minmax(gaps);
+    const auto end_before = [](const TextCells& cells, int32_t column) {
+      int32_t end = 0;
+      for (const TextCell& cell : cells) {
+        if (cell.box.MiddleX() < column) end = std::max(end, cell.box.right);
+      }
+      return end;
+    };
+    const TextCells text = CellsOf(rows.subspan(1));
+    const auto ends_with_text = [&](int32_t column) {
+      return std::abs(end_before(row, column) - end_before(text, column)) <= size_;
+    };
+    return 3 * (widest - narrowest) <= size_ &&
+           !(ends_with_text((gutter.left + gutter.right) / 2) && ends_with_text(kMaxPageSide));
+  }
+
+  // The date line of a newspaper, a running head or the menu of a web page may stand as close above
+  // columns as their own headings. The first two are set to both edges of the page and far apart.
+  // Some parts begin where no column does.
+  bool IsHead(std::span<const TextCells> rows, const Gutter& gutter) const {
+    constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
+    constexpr size_t kNextLines = 3;
+    const TextCells& head = rows[0];
+    const TextCells text = CellsOf(rows.subspan(1));
+    const Rect page = BoundsOf(text);
+    const auto is_close = [this](const TextCell& a, const TextCell& b) {
+      return b.box.left - a.box.right < kLeastGap * size_;
+    };
+    // Below a column's first line beside an inset, more of them begin there.
+    const auto is_within_column = [&](const TextCell& part) {
+      EngineVector<int32_t> starts;
+      for (const TextCell& cell : text) {
+        if (starts.size() < kNextLines && cell.box.left <= part.box.right &&
+            cell.box.right >= part.box.left) {
+          starts.push_back(cell.box.left);
+        }
+      }
+      return !starts.empty() && part.box.left - Median(starts) > kWidestIndent * size_;
+    };
+    const bool is_spread = head.size() > 1 && head[0].box.left <= page.left + size_ &&
+                           head.back().box.right >= page.right - size_ &&
+                           std::ranges::adjacent_find(head, is_close) == head.end();
+    const auto has_none_below = [&text](const TextCell& part) {
+      return std::ranges::none_of(text, [&part](const TextCell& cell) {
+        return cell.box.left <= part.box.right && cell.box.right >= part.box.left;
+      });
+    };
+    const bool is_menu = IsMenu(rows, gutter);
+    return std::any_of(std::next(head.begin()), head.end(), [&](const TextCell& part) {
+      return ((is_spread || is_menu) && is_within_column(part)) ||
+             (is_menu && has_none_below(part));
+    });
+  }
+
+  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
+
+  // On a skewed page gutters lean. They are kept as they would be at the top of the page.
+  Gutter Leaning(const Gutter& gutter, const TextCells& row, int direction = 1) const {
+    const int32_t shift = direction * static_cast<int32_t>(std::lround(slope_ * row[0].box.top));
+    return {gutter.left - shift, gutter.right - shift};
+  }
+  Gutter Upright(const Gutter& gutter, const TextCells& row) const {
+    return Leaning(gutter, row, -1);
+  }
+
+  // The part of a space within the cell that lies in the gutter.
+  static WordSpace WidestSpace(const TextCell& cell, const Gutter& gutter) {
+    WordSpace widest = {{0, 0}, nullptr};
+    for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+      const Gutter common = {std::max(gap.left, gutter.left), std::min(gap.right, gutter.right)};
+      if (common.right - common.left > widest.gap.right - widest.gap.left) {
+        widest = {common, next_letter};
+      }
+    }
+    return widest;
+  }
+
+  // Whether headings that stand side by side have become one line, with such white between them.
+  static bool MayBeHeadings(const TextCell& cell, const Gutter& white) {
+    return white.right - white.left >= kNarrowestGap * cell.size;
+  }
+
+  // Takes what the row covers out of the gutter. False if too little of it is left.
+  bool Pass(Gutter& gutter, const TextCells& row, LinesAtGutter lines,
+            EngineVector<const Fragment*>& starts) const {
+    const double narrowest = kNarrowestGutter * size_;
+    Gutter rest = Leaning(gutter, row);
+    const Fragment* start = nullptr;
+    for (const TextCell& cell : row) {
+      if (cell.box.right <= rest.left || cell.box.left >= rest.right) continue;
+      const auto [left, right] = ColumnsOf(cell);
+      if (right <= rest.left || left >= rest.right) continue;
+      // Headings that stand side by side may have letters as large as the gutter is wide.
+      const bool is_large = IsLarge(cell);
+      const WordSpace space =
+          is_large || lines == LinesAtGutter::kParted ? WidestSpace(cell, rest) : WordSpace();
+      const int32_t width = space.gap.right - space.gap.left;
+      if (is_large && MayBeHeadings(cell, space.gap)) {
+        rest = space.gap;
+        start = space.next_letter;
+        continue;
+      }
+      const bool is_left = left - rest.left <= rest.right - right;
+      const Gutter outside = is_left ? Gutter{right, rest.right} : Gutter{rest.left, left};
+      if (outside.right - outside.left >= narrowest) {
+        rest = outside;
+        continue;
+      }
+      if (lines == LinesAtGutter::kWhole || is_large || width < narrowest) return false;
+      rest = space.gap;
+      start = space.next_letter;
+    }
+    gutter = Upright(rest, row);
+    if (start != nullptr) starts.push_back(start);
+    return true;
+  }
+
+  // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
+  // or no further down than its parts stand apart.
+  static bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) {
+    const auto is_left = [&gutter](const TextCell& cell) {
+      return 2 * cell.box.right <= gutter.left + gutter.right;
+    };
+    const TextCells rest = CellsOf(std::span(rows).subspan(next));
+    if (!std::ranges::all_of(rest, is_left)) return false;
+    if (TextColumn(rest).is_running) return true;
+    int32_t top = BoundsOf(rest).top, gap = 0;
+    for (size_t i = next; i > 0; --i) {
+      const TextCell& first = rows[i - 1][0];
+      if (first.box.left >= gutter.right) continue;
+      if (!is_left(first)) return false;
+      const int32_t own = top - first.box.bottom;
+      if (gap > 0 && 8 * own >= 7 * gap) return true;
+      if (gap == 0) gap = own;
+      top = first.box.top;
+    }
+    return false;
+  }
+
+  // Whether each column goes on with a heading of its own, as articles do that stand one below the
+  // other. One heading may have more lines, or begin a little higher.
+  bool HaveOwnHeadings(const TextRows& rows, size_t next, const Gutter& gutter) const {
+    bool is_left = false, is_right = false;
+    for (; next < rows.size(); ++next) {
+      bool is_heading = false;
+      for (const TextCell& cell : rows[next]) {
+        if (!IsLarge(cell)) continue;
+        const bool is_over_both = cell.box.left < gutter.left && cell.box.right > gutter.right;
+        if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter).gap)) return false;
+        is_left |= is_over_both || cell.box.MiddleX() < gutter.left;
+        is_right |= is_over_both || cell.box.MiddleX() >= gutter.left;
+        is_heading = true;
+      }
+      if (!is_heading) break;
+    }
+    return is_left && is_right;
+  }
+
+  // A few lines in smaller print, below all columns.
+  bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
+    constexpr size_t kMostRows = 3;
+    if (rows.size() - first > kMostRows) return false;
+    const int32_t size = LetterSize(rows[first]);
+    return gap > size && 6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
+  }
+
+  // Pictures that touch may be one that was found in pieces.
+  bool IsAcross(const Rect& picture, const Gutter& gutter, int32_t play) const {
+    Rect whole = picture;
+    for (const Rect& box : pictures_) {
+      const int32_t gap = std::max(box.left - whole.right, whole.left - box.right);
+      if (3 * gap <= play && std::abs(box.top - picture.top) <= play &&
+          std::abs(box.bottom - picture.bottom) <= play) {
+        BoxUnion(whole, box);
+      }
+    }
+    return whole.left < gutter.left && whole.right > gutter.right;
+  }
+
+  // How much of the rows between two lines a picture fills that stands in one of the columns.
+  int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) const {
+    int32_t most = 0;
+    for (const Rect& box : pictures_) {
+      const int32_t common = std::min(box.bottom, bottom) - std::max(box.top, top);
+      if (common > most && !IsAcross(box, gutter, size_)) most = common;
+    }
+    return most;
+  }
+
+  // What ends the columns between two rows; empty if they go on.
+  std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
+    const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
+    const auto is_between = [end, next](const TextCells& inset) {
+      const Rect box = BoundsOf(inset);
+      return box.top >= end && box.bottom <= next;
+    };
+    if (std::ranges::any_of(insets_, is_between)) return {};
+    // A page number may stand so close below that columns would take it in. Lines of two narrow
+    // columns may have become one.
+    const Rect& first = rows[upper + 1][0].box;
+    if (rows[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
+        first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
+      return "a line in the gutter";
+    }
+    if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
+    // Headings within columns have more space above them. A line by itself needs less to be apart.
+    const bool is_heading =
+        upper + 2 < rows.size() &&
+        BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
+    const int32_t blank_band = rows[upper + 1].size() == 1 ? 2 : is_heading ? 4 : 3;
+    const int32_t gap = next - end;
+    if (gap - PictureIn(end, next, gutter) > blank_band * size_) {
+      return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
+    }
+    if (IsFoot(rows, upper + 1, gap)) return "the foot of the page";
+    // A heading that's too short to cross the gutter has nothing beside it, either.
+    const TextCell& heading = rows[upper + 1][0];
+    if (rows[upper + 1].size() > 1 || 5 * heading.size < 6 * size_ || gap < size_) return {};
+    if (upper + 2 == rows.size()) return {};
+    const Rect below = BoundsOf(rows[upper + 2]);
+    const bool is_closer_below = below.top - heading.box.bottom < gap;
+    const bool has_columns = below.left < gutter.left && below.right > gutter.right;
+    return is_closer_below && has_columns ? "a heading" : std::string_view();
+  }
+
+  // How many rows above columns are a title of all, or its authors: they stand in the middle, which
+  // may be within one of three columns, and further from these than lines of a column do.
+  size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
+    const auto gap_below = [&rows](size_t row) {
+      return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
+    };
+    size_t next = first + 1;
+    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_) ++next;
+    if (next >= last) return 0;
+    Rect title, columns;
+    for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, BoundsOf(rows[i]));
+    const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
+    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
+  }
+
+  // Rows at the ends that aren't the columns' own.
+  void LeaveOthersOut(const TextRows& rows, const Gutter& gutter, ColumnPair& found) const {
+    size_t &first = found.first_row, &last = found.last_row;
+    // The name of the newspaper may stand above its date.
+    const auto is_large = [this](const TextCell& cell) { return IsLarge(cell); };
+    for (size_t row = first; row < last; ++row) {
+      const auto below_name = std::span(rows).subspan(row, last - row + 1);
+      if (IsHead(below_name, Leaning(gutter, rows[row]))) {
+        first = row + 1;
+        found.gutter.above = "a row of its own";
+      } else if (!std::ranges::all_of(rows[row], is_large)) {
+        break;
+      }
+    }
+    while (first < last &&
+           IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {
+      ++first;
+      found.gutter.above = "a row of its own";
+    }
+    while (first < last && IsAcross(Leaning(gutter, rows[last]), rows[last], rows[last - 1],
+                                    last + 1 == rows.size() ? 1 : 2)) {
+      --last;
+      found.gutter.below = "a row of its own";
+    }
+    if (const size_t titles = CountTitles(rows, first, last); titles > 0) {
+      first += titles;
+      found.gutter.above = "a title";
+    }
+  }
+
+  // Each cell goes to its column.
+  void Share(const TextRows& rows, const Gutter& upright, ColumnPair& found) const {
+    size_t left_rows = 0, right_rows = 0;
+    for (size_t i = found.first_row; i <= found.last_row; ++i) {
+      const size_t left_before = found.left.size(), right_before = found.right.size();
+      bool is_both = false;
+      const Gutter gutter = Leaning(upright, rows[i]);
+      for (const TextCell& cell : rows[i]) {
+        const bool is_left = cell.box.left + cell.box.right < gutter.left + gutter.right;
+        (is_left ? found.left : found.right).push_back(cell);
+        is_both |= cell.box.left < gutter.left && cell.box.right > gutter.right;
+      }
+      left_rows += is_both || found.left.size() > left_before;
+      right_rows += is_both || found.right.size() > right_before;
+    }
+    found.height = std::min(left_rows, right_rows);
+    Rect text = BoundsOf(found.left);
+    BoxUnion(text, BoundsOf(found.right));
+    const Gutter gutter = Leaning(upright, rows[(found.first_row + found.last_row) / 2]);
+    found.gutter.box = {gutter.left, text.top, gutter.right, text.bottom};
+  }
+
+  const int32_t size_;
+  const double slope_;
+  const std::span<const Rect> pictures_;
+  const std::span<const TextCells> insets_;
+};
+
+}  // namespace
+
+ColumnPair FindColumnsAt(const EngineVector<TextCells>& rows, size_t row, const Gutter& gap,
+                         LinesAtGutter lines, const PageOfColumns& page) {
+  return ColumnFinder(page).FindAt(rows, row, gap, lines);
+}
+
+}  // namespace dorvane

@@ -1,0 +1,79 @@
+#include "engine/words/cut/reseg_row.h"
+
+#include <algorithm>
+
+#include "engine/classify/character_codes.h"
+#include "engine/words/records/sentence_start.h"
+
+namespace dorvane {
+
+bool HasUnread(const ResegRow& row) {
+  return std::ranges::any_of(row.chunks, [](const ResegChunk* chunk) {
+    return chunk->letter->FirstCode() == kRejectedCode;
+  });
+}
+
+bool HasNumber(const ResegRow& row) {
+  int figures = 0, lead = 0;  // over the letters beside them
+  for (const ResegChunk* chunk : row.chunks) {
+    const bool is_figure = FirstReadingIs(chunk->letter, kDigit);
+    if (!is_figure && !FirstReadingIs(chunk->letter, kLetterClass)) {
+      if (figures > 0 && lead >= 0) return true;
+      figures = lead = 0;
+      continue;
+    }
+    figures += is_figure;
+    lead += is_figure ? 1 : -1;
+  }
+  return figures > 0 && lead >= 0;
+}
+
+bool IsAddress(const ResegRow& row) {
+  return std::ranges::any_of(row.chunks,
+                             [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
+}
+
+bool IsOfStrokes(const ResegRow& row) {
+  constexpr int kFewestStrokes = 2, kFewestOthers = 2;
+  int strokes = 0, others = 0;
+  for (const ResegChunk* chunk : row.chunks) {
+    const bool is_stroke = ReadsSingleStroke(chunk->letter);
+    strokes += is_stroke;
+    others += !is_stroke && FirstReadingIs(chunk->letter, kLetterClass);
+  }
+  return strokes >= kFewestStrokes && others < kFewestOthers;
+}
+
+bool MayBeName(const WordChunk& word, const ResegRow& row) {
+  const bool starts_text = word.previous == nullptr && StartsSentence(word);
+  return !starts_text && row.chunks.size() > 1 &&
+         FirstReadingIs(row.chunks.back()->letter, kCapital) &&
+         FirstReadingIs(row.chunks[row.chunks.size() - 2]->letter, kSmallLetter);
+}
+
+EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const ResegRow& row) {
+  constexpr int kClear = 800;
+  EngineVector<ResegChunk*> open;
+  for (size_t i = 0; i < row.chunks.size(); ++i) {  // the last one first
+    ResegChunk* const chunk = row.chunks[i];
+    const int confidence = LetterTopConfidence(chunk->letter);
+    if (confidence >= kClear) continue;
+    const auto shares_ink = [&](int cut) {
+      return confidence < kReadable || context.Cut(cut).ink_rows > 0;
+    };
+    open.push_back(chunk);
+    if (i > 0 && shares_ink(chunk->last_cut)) open.push_back(row.chunks[i - 1]);
+    if (i + 1 < row.chunks.size() && shares_ink(chunk->first_cut)) {
+      open.push_back(row.chunks[i + 1]);
+    }
+  }
+  return open;
+}
+
+int LeastAverage(const WordChunk& word, const ResegRow& best, int percent) {
+  constexpr int kPercentOfName = 94, kFairLetter = 350;
+  const bool is_name = best.lowest >= kFairLetter && MayBeName(word, best);
+  return best.average * (is_name ? kPercentOfName : percent) / 100;
+}
+
+}  // namespace dorvane
