@@ -185,6 +185,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   SettleWornDigit(letter);
   ReadFractionSign(letter);
   SettleWornLetter(letter);
+  SettleLearntDigit(letter);
   TellMFromRn(letter);
   BhDecision(letter);
   EDecision(letter);

@@ -82,6 +82,33 @@ void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor
   }
 }
 
+bool ReadsWornLetter(const Guess& guess, size_t place) {
+  return guess.IsSingleChar() && WornLetterOf(guess.FirstCode()) == place;
+}
+
+// What the glyph surely shows where it shows nothing of its first reading; npos otherwise.
+size_t LetterShownInstead(const Letter& letter) {
+  constexpr int kWellRead = 900, kClearLead = 600;
+  constexpr float kSure = 0.9f, kHardlyAny = 0.05f;
+  const Guess& first = *letter.guesses;
+  if (!first.IsSingleChar() || first.confidence > kWellRead || first.style.italic == kMarkYes) {
+    return kWornLetters.npos;
+  }
+  // What leads so clearly is next to never wrong, as most letters of a clean page.
+  const int rival = first.next != nullptr ? first.next->confidence : 0;
+  if (first.confidence - rival >= kClearLead) return kWornLetters.npos;
+  const size_t own = WornLetterOf(first.FirstCode());
+  if (own == kWornLetters.npos || kWornLetters[own] == 'l') return kWornLetters.npos;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (glyph.IsEmpty()) return kWornLetters.npos;
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
+  const char shown = kWornLetters[best];
+  const bool is_sure = votes[best] >= kSure && votes[own] <= kHardlyAny;
+  return is_sure && shown >= 'A' && shown != 'l' ? best : kWornLetters.npos;
+}
+
 }  // namespace
 
 size_t WornLetterOf(int code) {
@@ -134,32 +161,28 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
 }
 
 void SettleWornLetter(Letter& letter) {
-  constexpr int kWellRead = 900, kClearLead = 600;
-  constexpr float kSure = 0.9f, kHardlyAny = 0.05f;
   constexpr int kBoth = kFromLearnt | kFromClassifier;
   Guess* const first = letter.guesses;
-  if (first == nullptr || !first->IsSingleChar() || first->confidence > kWellRead ||
-      (first->sources & kBoth) == kBoth || first->style.italic == kMarkYes ||
-      first->FirstCode() < 'A') {
-    return;
-  }
-  // What leads so clearly is next to never wrong, as most letters of a clean page.
-  const int rival = first->next != nullptr ? first->next->confidence : 0;
-  if (first->confidence - rival >= kClearLead) return;
-  const size_t own = WornLetterOf(first->FirstCode());
-  if (own == kWornLetters.npos || kWornLetters[own] == 'l') return;
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (glyph.IsEmpty()) return;
-  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
-  const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
-  const char shown = kWornLetters[best];
-  if (votes[best] < kSure || votes[own] > kHardlyAny || shown < 'A' || shown == 'l') return;
+  if (first == nullptr || (first->sources & kBoth) == kBoth || first->FirstCode() < 'A') return;
+  const size_t shown = LetterShownInstead(letter);
+  if (shown == kWornLetters.npos) return;
   Guess* seen = first;
-  while (seen != nullptr && !(seen->IsSingleChar() && WornLetterOf(seen->FirstCode()) == best)) {
-    seen = seen->next;
+  while (seen != nullptr && !ReadsWornLetter(*seen, shown)) seen = seen->next;
+  LetterPreferGuess(letter, seen, first, seen != nullptr ? seen->FirstCode() : kWornLetters[shown]);
+}
+
+void SettleLearntDigit(Letter& letter) {
+  Guess* const digit = letter.guesses;
+  if (digit == nullptr || (digit->sources & kFromLearnt) == 0 || digit->FirstCode() > '9') return;
+  const size_t shown = LetterShownInstead(letter);
+  if (shown == kWornLetters.npos) return;
+  const uint16_t confidence = digit->confidence;
+  for (Guess* guess = digit->next; guess != nullptr; guess = guess->next) {
+    if (!ReadsWornLetter(*guess, shown)) continue;
+    guess->confidence = confidence;
+    digit->confidence = confidence * 80 / 100;
   }
-  LetterPreferGuess(letter, seen, first, seen != nullptr ? seen->FirstCode() : shown);
+  LetterSortGuesses(letter);
 }
 
 bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {

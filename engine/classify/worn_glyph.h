@@ -35,6 +35,10 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
 // templates agree on stands. It knows no italics, nor whether a stem is an l or an I.
 void SettleWornLetter(Letter& letter);
 
+// A digit learnt from the page gives way to the letters that templates offer, where the glyph shows
+// them: in small type an S fills the same few cells as an 8. Which case they have, others tell.
+void SettleLearntDigit(Letter& letter);
+
 // Whether the letter's ink shows what it reads as first, and next to nothing of another reading.
 // Wear takes thin strokes, so that an r may be a t, but an o is no a. A reading that was offered
 // only since such letters are often mixed up has no other proof than the ink. How high an x is in

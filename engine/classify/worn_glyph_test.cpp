@@ -128,6 +128,26 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   }
 }
 
+// Their openings are too narrow for the few cells of a learnt glyph.
+TEST_F(WornGlyphs, LearntDigitsGiveWayToOfferedLetters) {
+  const struct {
+    char32_t printed;
+    uint16_t sources;  // of the 8
+    std::string text;
+  } cases[] = {{U'S', kFromLearnt, "S"},
+               {U'S', kFromLearnt | kFromClassifier, "S"},
+               {U'S', kFromClassifier, "8"},
+               {U'8', kFromLearnt, "8"}};
+  for (const auto& [printed, sources, text] : cases) {
+    LetterFreeGuesses(letter_);
+    letter_.glyph = Typed(printed, "DejaVu Serif", 1);
+    GuessInsertCode(letter_, '8', 800, sources);
+    GuessInsertCode(letter_, 'S', 500, kFromClassifier);
+    SettleLearntDigit(letter_);
+    EXPECT_EQ(letter_.Text(), text);
+  }
+}
+
 TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
   const struct {
     char32_t printed;
