@@ -206,8 +206,15 @@ PageFrames ChartOf(const RunShape& shape, const Bitmap& ink, const EngineVector<
   Bitmap strokes = BitmapClone(across);
   MaskAdd(strokes, down);
   RemoveLetters(lines, strokes, y_inch);
-  PageFrame rest = {BitmapToRunShape(lines), BitmapToRunShape(across), BitmapToRunShape(down)};
-  for (RunShape* part : {&rest.ink, &rest.rows, &rest.uprights}) {
+  // What is left beside the strokes and is larger than the head of an arrow.
+  Bitmap others = BitmapClone(lines), slanted = BitmapCloneBlank(lines);
+  MaskRemove(others, strokes);
+  for (const CcrObject& piece : CcrExtract(others, {.with_shapes = true})) {
+    if (piece.box.Height() > HighestLetter(y_inch)) RunShapeDraw(piece.shape, slanted);
+  }
+  PageFrame rest = {BitmapToRunShape(lines), BitmapToRunShape(across), BitmapToRunShape(down),
+                    BitmapToRunShape(slanted)};
+  for (RunShape* part : {&rest.ink, &rest.rows, &rest.uprights, &rest.slanted}) {
     RunShapeExpandX(*part, 0, left, top);
   }
   if (!rest.ink.IsEmpty()) chart.push_back(std::move(rest));
@@ -281,6 +288,11 @@ void AddSides(const PageFrame& box) {
   }
 }
 
+// The lines of a chart, which go round nothing.
+bool IsBetweenBoxes(const PageFrame& frame) {
+  return !frame.slanted.IsEmpty() || RunShapeHoleCount(frame.ink) == 0;
+}
+
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
 void TreatBoxesAsText(const PageFrames& frames) {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
@@ -289,6 +301,7 @@ void TreatBoxesAsText(const PageFrames& frames) {
     bool has_box = false, has_grid = false;
     for (const PageFrame& frame : frames) {
       if (!RectsOverlap(frame.ink.box, ZoneGetBox(zone))) continue;
+      if (IsBetweenBoxes(frame)) continue;
       (RunShapeHoleCount(frame.ink) == 1 ? has_box : has_grid) = true;
     }
     if (has_box && !has_grid) ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
@@ -372,7 +385,7 @@ void ErasePageFrames(const PageFrames& frames) {
   for (const PageFrame& frame : frames) {
     if (IsInPicture(frame.ink.box)) continue;
     PageErase(frame.ink);
-    if (frame.rows.IsEmpty()) AddSides(frame);
+    if (frame.rows.IsEmpty() && !IsBetweenBoxes(frame)) AddSides(frame);
   }
   TreatBoxesAsText(frames);
   ZoneLinesResetAll();

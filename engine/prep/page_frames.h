@@ -16,6 +16,7 @@ namespace dorvane {
 struct PageFrame {
   RunShape ink;
   RunShape rows, uprights;  // its rules; none for a tick box, which parts nothing
+  RunShape slanted = {};    // lines between the boxes of a chart, and its diamonds
 };
 using PageFrames = EngineVector<PageFrame>;
 
@@ -30,7 +31,7 @@ PageFrames FindPageFrames(const CcrResult& pieces = PagePieces());
 // The page without their ink.
 Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page);
 
-// The horizontal or vertical rules of all, in a mask of that size and scale.
+// The horizontal, vertical or slanted rules of all, in a mask of that size and scale.
 Bitmap FrameRulesMask(const PageFrames& frames, RunShape PageFrame::*rules, const Bitmap& like,
                       const ReductionShifts& scale);
 

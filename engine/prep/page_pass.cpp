@@ -259,6 +259,9 @@ class Pass {
     };
     add(&PageFrame::rows, bitmaps_.h_rule_mask, rules_.horizontal);
     add(&PageFrame::uprights, bitmaps_.v_rule_mask, rules_.vertical);
+    // These part nothing, but would make a picture of what lies around them.
+    RemoveFromLevel1(FrameRulesMask(frames_, &PageFrame::slanted, bitmaps_.h_rule_mask, level2_),
+                     bitmaps_);
   }
 
   // Zones that may be white on black take the dark blocks that hold their text. The page is
