@@ -76,12 +76,14 @@ Bitmap StrokesDown(const Bitmap& ink, int32_t y_inch) {
   return strokes;
 }
 
-bool HasFourSides(const Bitmap& across, const Bitmap& down) {
+// A grid may be open on its left or right: its cells are closed.
+bool HasSides(const Bitmap& across, const Bitmap& down, bool is_grid) {
   const int32_t right = across.width() - 1, bottom = across.height() - 1;
+  const bool has_left = RectCountInk({0, 0, right / 4, bottom}, down) > 0;
+  const bool has_right = RectCountInk({right - right / 4, 0, right, bottom}, down) > 0;
   return RectCountInk({0, 0, right, bottom / 4}, across) > 0 &&
          RectCountInk({0, bottom - bottom / 4, right, bottom}, across) > 0 &&
-         RectCountInk({0, 0, right / 4, bottom}, down) > 0 &&
-         RectCountInk({right - right / 4, 0, right, bottom}, down) > 0;
+         (is_grid ? has_left || has_right : has_left && has_right);
 }
 
 int32_t HighestLetter(int32_t y_inch) {
@@ -103,9 +105,10 @@ bool KeepLetters(Bitmap& ink, int32_t y_inch) {
 // A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
 // part of it. Nothing when it isn't one.
 PageFrame FrameOf(RunShape shape, int32_t x_inch, int32_t y_inch) {
+  constexpr int kCellsOfGrid = 4;
   Bitmap ink = Drawn(shape);
   const Bitmap across = StrokesAcross(ink, x_inch), down = StrokesDown(ink, y_inch);
-  if (!HasFourSides(across, down)) return {};
+  if (!HasSides(across, down, RunShapeHoleCount(shape) >= kCellsOfGrid)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   Bitmap letters = BitmapClone(ink);
   MaskRemove(letters, across);

@@ -112,6 +112,20 @@ TEST(PageFrames, OfCellsPartThem) {
   EXPECT_FALSE(frames[0].uprights.IsEmpty());
 }
 
+// Tables often have a rule behind each column, but none before the first.
+TEST(PageFrames, OfCellsMayBeOpenOnOneSide) {
+  constexpr Rect kGrid = {100, 100, 600, 252};
+  Bitmap drawn(700, 400);
+  for (const int32_t y : {100, 150, 200, 250}) {
+    RowsFillBox(drawn, {kGrid.left, y, kGrid.right, y + 2});
+  }
+  for (const int32_t x : {300, 450, 598}) RowsFillBox(drawn, {x, kGrid.top, x + 2, kGrid.bottom});
+  const testkit::ZonedPage page(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  EXPECT_EQ(frames[0].ink.box, kGrid);
+}
+
 TEST(PageFrames, AroundAFigureAreNoLetter) {
   for (const Rect& box : {Rect{100, 100, 149, 136}, {100, 100, 179, 200}}) {
     SCOPED_TRACE(box.Height());
