@@ -25,6 +25,11 @@ bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Let
          8 * letter.box.Height() > 7 * word.box.Height();
 }
 
+// A dollar, a pound or a euro.
+bool IsCurrency(char character) {
+  return character == '$' || character == '\xA3' || character == '\x80';
+}
+
 bool MayBeFigure(const WordChunk& word, const Letter& letter) {
   // A word that the host has looked at comes again without its ink.
   if (letter.Text().size() != 1 || !letter.HasInk() ||
@@ -38,10 +43,6 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
 }
 
 }  // namespace
-
-bool IsCurrency(char character) {
-  return character == '$' || character == '\xA3' || character == '\x80';
-}
 
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter) {
   if (!MayBeFigure(word, letter)) return std::nullopt;
