@@ -12,6 +12,7 @@
 #include "engine/lines/typed_places.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/plan/column_judge.h"
+#include "engine/plan/column_rules.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
 #include "engine/plan/row_blocks.h"
@@ -634,6 +635,7 @@ class Planner {
 
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
+    if (IsRuleAcross(rows, upper)) return "a rule";
     const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
     const auto is_between = [end, next](const TextCells& inset) {
       const Rect box = BoundsOf(inset);
