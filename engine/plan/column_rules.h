@@ -2,6 +2,9 @@
 #ifndef DORVANE_ENGINE_PLAN_COLUMN_RULES_H_
 #define DORVANE_ENGINE_PLAN_COLUMN_RULES_H_
 
+#include <cstddef>
+#include <span>
+
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
@@ -17,6 +20,10 @@ bool RuleGoesOn(const TextColumn& left, const TextColumn& right);
 
 // Whether a horizontal rule parts two rows of text.
 bool IsRuleBetween(const TextCells& upper, const TextCells& lower);
+
+// Whether one goes across all columns between a row and the next, as below the articles of a
+// newspaper. Some columns may end a few lines before it.
+bool IsRuleAcross(std::span<const TextCells> rows, size_t upper);
 
 // Whether such rules go on from one text to the other, with a few lines between them: those of a
 // table, or of a form with its boxes.
