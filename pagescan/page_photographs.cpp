@@ -104,6 +104,22 @@ bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
   return kMany * lacking > std::ssize(letters);
 }
 
+// Whether there is hardly anything but one grey beside the letters of the title: light text on a
+// screen, whose words may be too short for rows.
+bool IsPlainGround(Pix* part, const std::vector<TitleLetter>& letters) {
+  constexpr l_float32 kDarkest = 0.1f, kLightest = 0.9f;  // other letters take less
+  constexpr l_float32 kGrain = 6;                         // greys
+  const PixPointer ground = Checked(pixCreate(pixGetWidth(part), pixGetHeight(part), 1));
+  pixSetAll(ground.get());
+  for (const TitleLetter& letter : letters) {
+    const auto& [left, top, width, height] = letter.box;
+    pixRasterop(ground.get(), left, top, width, height, PIX_CLR, nullptr, 0, 0);
+  }
+  return GreyUnder(part, ground.get(), 0, 0, kLightest) -
+             GreyUnder(part, ground.get(), 0, 0, kDarkest) <=
+         kGrain;
+}
+
 // A panel, or a sheet in the shade, whose ink is text: lines that slope, or more letters in rows
 // than a title has, or such that aren't sharp enough for one. A sheet may lie on its side.
 bool IsGroundOfText(Pix* ink, int64_t title_letters) {
@@ -238,8 +254,9 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
     const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
     const std::vector<TitleLetter> letters = FindTitles(part.get());
     const PixPointer part_ink = Clipped(ink.get(), left, top, width, height);
-    if (IsGroundOfText(part_ink.get(), std::ssize(letters)) &&
-        !LacksLetters(part_ink.get(), letters)) {
+    const bool is_text =
+        IsGroundOfText(part_ink.get(), std::ssize(letters)) || IsPlainGround(part.get(), letters);
+    if (is_text && !LacksLetters(part_ink.get(), letters)) {
       continue;
     }
     if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {

@@ -14,16 +14,18 @@ namespace {
 
 constexpr int32_t kWidth = 600, kHeight = 420;
 
-PixPointer Words(const std::string& lines, double pixels) {
-  const testkit::PageImage drawn =
-      testkit::DrawPage({.width = kWidth, .height = kHeight, .margin = 60, .dpi = 72},
-                        {{.runs = {{lines, {.points = pixels}}}}})
-          .image;
-  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
-  for (int32_t y = 0; y < kHeight; ++y) {
-    for (int32_t x = 0; x < kWidth; ++x) pixSetPixel(ink.get(), x, y, drawn.Get(x, y));
+PixPointer InkOf(const testkit::TextPage& page) {
+  const testkit::PageImage& drawn = page.image;
+  PixPointer ink = Checked(pixCreate(drawn.width, drawn.height, 1));
+  for (int32_t y = 0; y < drawn.height; ++y) {
+    for (int32_t x = 0; x < drawn.width; ++x) pixSetPixel(ink.get(), x, y, drawn.Get(x, y));
   }
   return ink;
+}
+
+PixPointer Words(const std::string& lines, double pixels) {
+  return InkOf(testkit::DrawPage({.width = kWidth, .height = kHeight, .margin = 60, .dpi = 72},
+                                 {{.runs = {{lines, {.points = pixels}}}}}));
 }
 
 // Hills, with some grain, on a page with a white margin.
@@ -98,6 +100,19 @@ TEST(PagePhotographs, MayShowMuchSky) {
   const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
   EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 1u);
   EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
+}
+
+// A title would have no marks.
+TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
+  const PixPointer text =
+      InkOf(testkit::DrawText("def main(args):\n    total = 0\n    for name in args:\n"
+                              "        total += len(name)\n    return total\n",
+                              {.font = testkit::InstalledFont("DejaVu Sans Mono"), .points = 10}));
+  const PixPointer screen = Checked(pixConvert1To8(nullptr, text.get(), 48, 255));
+  const PixPointer dark_on_light = Checked(pixInvert(nullptr, screen.get()));
+  const PixPointer even = EvenlyLit(dark_on_light.get(), LightOf(dark_on_light.get()));
+  PagePhotographs(screen.get()).LeavePrintAlone(even.get());
+  EXPECT_EQ(Differences(DarkerThan(even.get(), kPaper / 2).get(), text.get()), 0);
 }
 
 TEST(PagePhotographs, TextReachesIntoTheCornersOfRoundOnes) {
