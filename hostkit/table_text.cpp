@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace dorvane {
 namespace {
@@ -66,13 +67,8 @@ std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
   return rows;
 }
 
-// What the rows cover, from left to right.
-std::vector<Column> FindColumns(std::span<const LineCells> lines) {
-  std::vector<Column> covered;
-  for (const LineCells& line : lines) {
-    if (!IsRow(line)) continue;
-    for (const LineCell& cell : line) covered.push_back({cell.left, cell.right});
-  }
+// From left to right, with those that overlap made one.
+std::vector<Column> Joined(std::vector<Column> covered) {
   std::ranges::sort(covered, {}, &Column::left);
   std::vector<Column> columns;
   for (const Column& cell : covered) {
@@ -83,6 +79,16 @@ std::vector<Column> FindColumns(std::span<const LineCells> lines) {
     }
   }
   return columns;
+}
+
+// What the rows cover.
+std::vector<Column> FindColumns(std::span<const LineCells> lines) {
+  std::vector<Column> covered;
+  for (const LineCells& line : lines) {
+    if (!IsRow(line)) continue;
+    for (const LineCell& cell : line) covered.push_back({cell.left, cell.right});
+  }
+  return Joined(std::move(covered));
 }
 
 // Whether each cell of a row has a column of its own.
@@ -144,10 +150,7 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
   return text;
 }
 
-}  // namespace
-
-std::u16string TextOfLines(std::span<const LineCells> all_lines) {
-  const std::vector<LineCells> lines = WholeRows(all_lines);
+std::u16string TextOfTable(std::span<const LineCells> lines) {
   constexpr ptrdiff_t kFewestRows = 3;
   std::vector<Column> columns;
   if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);
@@ -156,6 +159,64 @@ std::u16string TextOfLines(std::span<const LineCells> all_lines) {
   std::u16string text;
   for (const LineCells& line : lines) {
     (text += is_table ? LineInColumns(line, columns) : PlainLine(line)) += u'\n';
+  }
+  return text;
+}
+
+// With the empty line behind it.
+size_t LengthOfParagraph(std::span<const LineCells> lines) {
+  const auto end = std::ranges::find_if(lines, &LineCells::empty);
+  return static_cast<size_t>(end - lines.begin()) + (end != lines.end() ? 1 : 0);
+}
+
+// Whether columns stand below one another, at least two, and none below several.
+bool AreOfOneTable(const std::vector<Column>& above, const std::vector<Column>& below) {
+  ptrdiff_t shared = 0;
+  const auto count_near = [](const Column& column, const std::vector<Column>& others) {
+    return std::ranges::count_if(others, [&column](const Column& other) {
+      return other.left <= column.right && column.left <= other.right;
+    });
+  };
+  for (const Column& column : above) {
+    const ptrdiff_t near = count_near(column, below);
+    if (near > 1) return false;
+    shared += near;
+  }
+  return shared > 1 && std::ranges::all_of(below, [&](const Column& column) {
+           return count_near(column, above) <= 1;
+         });
+}
+
+// Where the rows of a table stand apart, each is a paragraph.
+size_t LengthOfTable(std::span<const LineCells> lines) {
+  const auto columns_of = [](std::span<const LineCells> paragraph) {
+    std::vector<Column> columns = FindColumns(paragraph);
+    if (!AreCellsApart(paragraph, columns)) columns.clear();
+    return columns;
+  };
+  size_t length = LengthOfParagraph(lines);
+  std::vector<Column> columns = columns_of(lines.first(length));
+  while (length < lines.size()) {
+    const std::span<const LineCells> rest = lines.subspan(length);
+    const size_t added = LengthOfParagraph(rest);
+    const std::vector<Column> below = columns_of(rest.first(added));
+    if (!AreOfOneTable(columns, below)) break;
+    columns.insert(columns.end(), below.begin(), below.end());
+    columns = Joined(std::move(columns));
+    length += added;
+  }
+  return length;
+}
+
+}  // namespace
+
+std::u16string TextOfLines(std::span<const LineCells> all_lines) {
+  const std::vector<LineCells> lines = WholeRows(all_lines);
+  std::u16string text;
+  for (std::span<const LineCells> rest = lines; !rest.empty();) {
+    const size_t length = LengthOfTable(rest);
+    text += TextOfTable(rest.first(length));
+    rest = rest.subspan(length);
   }
   return text;
 }

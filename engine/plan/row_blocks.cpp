@@ -129,7 +129,7 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
   bool goes_on = false;  // the last part
   for (Band& band : bands) {
     const bool has_blocks =
-        band.rows > 1 && band.blocks.size() > 1 &&
+        band.rows > 1 && band.blocks.size() > 1 && !IsRowOfGrid(BoundsOf(band.cells)) &&
         (has_tall_cells || (has_boxes && MayBeBoxes(band)) || HoldsBlocks(band, judge, place));
     if (has_blocks) {
       for (TextCells& block : band.blocks) parts.push_back(std::move(block));
