@@ -169,40 +169,35 @@ size_t LengthOfParagraph(std::span<const LineCells> lines) {
   return static_cast<size_t>(end - lines.begin()) + (end != lines.end() ? 1 : 0);
 }
 
-// Whether columns stand below one another, at least two, and none below several.
-bool AreOfOneTable(const std::vector<Column>& above, const std::vector<Column>& below) {
-  ptrdiff_t shared = 0;
-  const auto count_near = [](const Column& column, const std::vector<Column>& others) {
-    return std::ranges::count_if(others, [&column](const Column& other) {
-      return other.left <= column.right && column.left <= other.right;
+// How many of a table's columns have text in both of its parts.
+ptrdiff_t CountShared(const std::vector<Column>& table, const std::vector<Column>& above,
+                      const std::vector<Column>& below) {
+  const auto has_text_of = [](const Column& column, const std::vector<Column>& part) {
+    return std::ranges::any_of(part, [&column](const Column& own) {
+      return own.left >= column.left && own.right <= column.right;
     });
   };
-  for (const Column& column : above) {
-    const ptrdiff_t near = count_near(column, below);
-    if (near > 1) return false;
-    shared += near;
-  }
-  return shared > 1 && std::ranges::all_of(below, [&](const Column& column) {
-           return count_near(column, above) <= 1;
-         });
+  return std::ranges::count_if(table, [&](const Column& column) {
+    return has_text_of(column, above) && has_text_of(column, below);
+  });
 }
 
 // Where the rows of a table stand apart, each is a paragraph.
 size_t LengthOfTable(std::span<const LineCells> lines) {
-  const auto columns_of = [](std::span<const LineCells> paragraph) {
-    std::vector<Column> columns = FindColumns(paragraph);
-    if (!AreCellsApart(paragraph, columns)) columns.clear();
-    return columns;
-  };
+  constexpr ptrdiff_t kFewestShared = 2;
   size_t length = LengthOfParagraph(lines);
-  std::vector<Column> columns = columns_of(lines.first(length));
+  std::vector<Column> columns = FindColumns(lines.first(length));
   while (length < lines.size()) {
-    const std::span<const LineCells> rest = lines.subspan(length);
-    const size_t added = LengthOfParagraph(rest);
-    const std::vector<Column> below = columns_of(rest.first(added));
-    if (!AreOfOneTable(columns, below)) break;
-    columns.insert(columns.end(), below.begin(), below.end());
-    columns = Joined(std::move(columns));
+    const size_t added = LengthOfParagraph(lines.subspan(length));
+    const std::vector<Column> below = FindColumns(lines.subspan(length, added));
+    std::vector<Column> both = columns;
+    both.insert(both.end(), below.begin(), below.end());
+    both = Joined(std::move(both));
+    if (CountShared(both, columns, below) < kFewestShared ||
+        !AreCellsApart(lines.first(length + added), both)) {
+      break;
+    }
+    columns = std::move(both);
     length += added;
   }
   return length;

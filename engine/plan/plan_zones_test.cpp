@@ -553,6 +553,20 @@ TEST_F(PlanZones, ARowOfAGridStaysWholeHoweverManyLinesItsCellsHave) {
   RuleLinesFree();
 }
 
+// Without rules, too, as the weeks of a calendar.
+TEST_F(PlanZones, AFewCellsOfTwoLinesPartNoRow) {
+  constexpr double kHeight = 60;
+  const CellRows kRows = {
+      {{"1", 0}, {"2", 80}, {"3\nDentist", 160}, {"4", 240}, {"5\nLunch", 320}},
+      {{"8\nTown hall", 0}, {"9", 80}, {"10", 160}, {"11\nFootball", 240}, {"12", 320}},
+      {{"15", 0}, {"16\nPay rent", 80}, {"17", 160}, {"18\nHalf day", 240}, {"19", 320}}};
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& cell : text.Boxes(&testkit::TrueChar::block)) page.AddZone(cell);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), std::ssize(kRows));
+}
+
 TEST_F(PlanZones, ItemsOfAListKeepTheirNumbers) {
   std::vector<testkit::TextBlock> blocks;
   for (int item = 0; item < 4; ++item) {
