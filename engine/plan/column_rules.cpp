@@ -48,8 +48,10 @@ RowRules FindRowRules(const Rect& row) {
   return found;
 }
 
-// Whether a row belongs to a table with rules between all its cells: those that part it go on
-// through further rows. The boxes of a form have other widths in each row, or stand in pairs.
+constexpr ptrdiff_t kMostLinesInBox = 3;
+
+}  // namespace
+
 bool IsRowOfGrid(const Rect& row) {
   constexpr ptrdiff_t kFewestRules = 4;  // those at its sides, too
   const RowRules rules = FindRowRules(row);
@@ -65,10 +67,6 @@ bool IsRowOfGrid(const Rect& row) {
   }
   return count >= kFewestRules;
 }
-
-constexpr ptrdiff_t kMostLinesInBox = 3;
-
-}  // namespace
 
 bool IsRuleBetween(const TextCells& upper, const TextCells& lower) {
   Rect text = BoundsOf(upper);

@@ -15,6 +15,10 @@ enum class Ruling { kNone, kBoxes, kGrid };
 // read box by box, those of a table row by row.
 Ruling RulingBetween(const TextColumn& left, const TextColumn& right);
 
+// Whether a row belongs to a table with rules between all its cells: those that part it go on
+// through further rows. The boxes of a form have other widths in each row, or stand in pairs.
+bool IsRowOfGrid(const Rect& row);
+
 // Whether a rule between them goes on through further rows, as the one beside the names in a table.
 bool RuleGoesOn(const TextColumn& left, const TextColumn& right);
 
