@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "engine/bitmap/bitmap_measures.h"
@@ -104,7 +105,7 @@ bool KeepLetters(Bitmap& ink, int32_t y_inch) {
 
 // A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
 // part of it. Nothing when it isn't one.
-PageFrame FrameOf(RunShape shape, int32_t x_inch, int32_t y_inch) {
+PageFrame FrameOf(const RunShape& shape, int32_t x_inch, int32_t y_inch) {
   constexpr int kCellsOfGrid = 4;
   Bitmap ink = Drawn(shape);
   const Bitmap across = StrokesAcross(ink, x_inch), down = StrokesDown(ink, y_inch);
@@ -126,6 +127,94 @@ PageFrame FrameOf(RunShape shape, int32_t x_inch, int32_t y_inch) {
     RunShapeExpandX(*part, 0, shape.box.left, shape.box.top);
   }
   return frame;
+}
+
+// The white rectangles that a component encloses, within its box. Corners may be round.
+EngineVector<Rect> RectanglesIn(const Bitmap& ink, int32_t x_inch, int32_t y_inch) {
+  const Rect inner = {1, 1, ink.width() - 2, ink.height() - 2};
+  EngineVector<Rect> boxes;
+  for (const CcrObject& hole : CcrExtract(ink, {.connectivity = IpConnectivity::kFour,
+                                               .white = true,
+                                               .least_width = x_inch / 6,
+                                               .least_height = y_inch / 14})) {
+    const bool is_full = 10 * int64_t{hole.pixel_count} >= 9 * RectArea(hole.box);
+    if (is_full && RectIntersection(hole.box, inner) == hole.box) boxes.push_back(hole.box);
+  }
+  return boxes;
+}
+
+// As those of a chart do. The cells of a table have sides in common, or sides that touch.
+bool StandApart(const EngineVector<Rect>& boxes, int32_t y_inch) {
+  const int32_t reach = y_inch / 14;
+  for (size_t i = 0; i < boxes.size(); ++i) {
+    for (size_t j = 0; j < i; ++j) {
+      if (RectsOverlap(RectGrown(boxes[i], reach, reach), boxes[j])) return false;
+    }
+  }
+  return boxes.size() > 1;
+}
+
+// In a drawing, white may end at something larger than the side of a box.
+bool EndsAtLargerInk(const Rect& white, const Bitmap& ink, int32_t distance) {
+  const Rect whole = {0, 0, ink.width() - 1, ink.height() - 1};
+  const auto ink_within = [&](int32_t reach) {
+    return RectCountInk(RectIntersection(RectGrown(white, reach, reach), whole), ink);
+  };
+  return 2 * (ink_within(distance) - ink_within(distance - 1)) > white.Width() + white.Height();
+}
+
+// Removes letters that touch the lines. The heads of arrows are heavier than the strokes of
+// letters.
+void RemoveLetters(Bitmap& lines, const Bitmap& strokes, int32_t y_inch) {
+  const int32_t heavy = y_inch / 24;
+  Bitmap heads = MaskAfter(MorphOpenLine, lines, heavy);
+  MorphOpenVLine(heads, heads, heavy);
+  Bitmap others = BitmapClone(lines);
+  MaskRemove(others, strokes);
+  Bitmap marks = BitmapClone(others);
+  MaskAdd(marks, heads);
+  MaskRemove(others, MaskReached(heads, marks, ReconstructMode::kEightConnected));
+  Bitmap letters = BitmapCloneBlank(lines);
+  for (const CcrObject& piece : CcrExtract(others, {.with_shapes = true})) {
+    if (piece.box.Height() <= HighestLetter(y_inch)) RunShapeDraw(piece.shape, letters);
+  }
+  MaskRemove(lines, letters);
+}
+
+// The boxes of a chart, and last the lines between them, which make one component with them.
+// Nothing when no box holds text.
+PageFrames ChartOf(const RunShape& shape, const Bitmap& ink, const EngineVector<Rect>& boxes,
+                   const Bitmap& page, int32_t x_inch, int32_t y_inch) {
+  const Rect whole = {0, 0, ink.width() - 1, ink.height() - 1};
+  const int32_t left = shape.box.left, top = shape.box.top;
+  PageFrames chart;
+  Bitmap lines = BitmapClone(ink), sides = BitmapCloneBlank(ink);
+  for (const Rect& inside : boxes) {
+    const Rect on_page = {left + inside.left, top + inside.top, left + inside.right,
+                          top + inside.bottom};
+    if (100 * RectCountInk(on_page, page) < RectArea(inside)) continue;
+    if (EndsAtLargerInk(inside, ink, y_inch / 18)) continue;
+    const Rect box = RectIntersection(RectGrown(inside, y_inch / 40, y_inch / 40), whole);
+    RunShape part = BitmapToRunShape(MaskPart(ink, box));
+    RunShapeExpandX(part, 0, left + box.left, top + box.top);
+    PageFrame frame = FrameOf(part, x_inch, y_inch);
+    if (frame.uprights.IsEmpty()) continue;
+    RunShapeDraw(frame.ink, sides, {.x0 = left, .y0 = top});
+    RowsClearBox(lines, inside);  // letters that touch a side
+    chart.push_back(std::move(frame));
+  }
+  if (chart.empty()) return chart;
+  MaskRemove(lines, sides);
+  const Bitmap across = StrokesAcross(lines, x_inch), down = StrokesDown(lines, y_inch);
+  Bitmap strokes = BitmapClone(across);
+  MaskAdd(strokes, down);
+  RemoveLetters(lines, strokes, y_inch);
+  PageFrame rest = {BitmapToRunShape(lines), BitmapToRunShape(across), BitmapToRunShape(down)};
+  for (RunShape* part : {&rest.ink, &rest.rows, &rest.uprights}) {
+    RunShapeExpandX(*part, 0, left, top);
+  }
+  if (!rest.ink.IsEmpty()) chart.push_back(std::move(rest));
+  return chart;
 }
 
 // In some typefaces an o or a D is made of four straight strokes. It is heavier than a box, and
@@ -251,8 +340,16 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}, {}});
       continue;
     }
-    PageFrame frame = FrameOf(std::move(shape), x_inch, y_inch);
-    if (!frame.uprights.IsEmpty()) frames.push_back(std::move(frame));
+    const Bitmap ink = Drawn(shape);
+    const EngineVector<Rect> boxes = RectanglesIn(ink, x_inch, y_inch);
+    if (!StandApart(boxes, y_inch)) {
+      PageFrame frame = FrameOf(shape, x_inch, y_inch);
+      if (!frame.uprights.IsEmpty()) {
+        frames.push_back(std::move(frame));
+        continue;
+      }
+    }
+    std::ranges::move(ChartOf(shape, ink, boxes, page, x_inch, y_inch), std::back_inserter(frames));
   }
   return frames;
 }

@@ -1,5 +1,6 @@
-// Frames of thin rules: the boxes of forms, buttons, the grids of tables, tick boxes. Zoning parts
-// text by them. Afterwards they are only ink beside letters, and what lies in a zone would be read.
+// Frames of thin rules: the boxes of forms and charts, buttons, the grids of tables, tick boxes.
+// Zoning parts text by them. Afterwards they are only ink beside letters, and what lies in a zone
+// would be read.
 #ifndef DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
 #define DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
 
@@ -22,7 +23,8 @@ using PageFrames = EngineVector<PageFrame>;
 // both told among them, so that most pages are taken apart only once for them.
 CcrResult PagePieces();
 
-// What they hold is no part of them, even where it touches them.
+// What they hold is no part of them, even where it touches them. The lines between the boxes of a
+// chart count as one more frame.
 PageFrames FindPageFrames(const CcrResult& pieces = PagePieces());
 
 // The page without their ink.

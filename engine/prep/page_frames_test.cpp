@@ -126,6 +126,33 @@ TEST(PageFrames, OfCellsMayBeOpenOnOneSide) {
   EXPECT_EQ(frames[0].ink.box, kGrid);
 }
 
+// Two boxes with words, and an arrow from one to the other, which a letter touches.
+TEST(PageFrames, OfAChartAreItsBoxesAndLines) {
+  constexpr Rect kBoxes[] = {{100, 100, 300, 160}, {400, 240, 600, 300}};
+  constexpr Rect kText[] = {{130, 120, 240, 140}, {430, 260, 540, 280}, {340, 134, 346, 150}};
+  Bitmap text(900, 500);
+  for (const Rect& word : kText) RowsFillBox(text, word);
+  Bitmap drawn = BitmapClone(text);
+  for (const auto& [left, top, right, bottom] : kBoxes) {
+    for (const Rect& side : {Rect{left, top, right, top + 2},
+                             {left, bottom - 2, right, bottom},
+                             {left, top, left + 2, bottom},
+                             {right - 2, top, right, bottom}}) {
+      RowsFillBox(drawn, side);
+    }
+  }
+  RowsFillBox(drawn, {300, 130, 501, 132});
+  RowsFillBox(drawn, {340, 133, 346, 133});  // where the letter touches, the line takes a row of it
+  RowsFillBox(drawn, {499, 130, 501, 240});
+  for (int32_t i = 0; i < 32; ++i) RowsFillBox(drawn, {500 - i / 2, 239 - i, 500 + i / 2, 239 - i});
+  const Bitmap page = BitmapClone(drawn);
+  const testkit::ZonedPage zoned(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 3);
+  for (size_t i = 0; i < 2; ++i) EXPECT_FALSE(frames[i].uprights.IsEmpty());
+  EXPECT_TRUE(BitmapEqual(WithoutFrames(frames, page), text));
+}
+
 TEST(PageFrames, AroundAFigureAreNoLetter) {
   for (const Rect& box : {Rect{100, 100, 149, 136}, {100, 100, 179, 200}}) {
     SCOPED_TRACE(box.Height());
