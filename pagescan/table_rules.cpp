@@ -335,9 +335,10 @@ class Rule {
   struct Turn {
     int32_t up, down;
   };
-  // The end is looked for from `at` on, to the left or to the right.
+  // The end is looked for from `at` on, to the left or to the right. A frame that touches this one
+  // may end only a few pixels before it.
   Turn TurnAt(int32_t at, int32_t step) const {
-    constexpr int32_t kFarthest = 100, kThickness = 4;  // pixels
+    constexpr int32_t kFarthest = 100, kThinnest = 2;  // pixels
     size_t next = 1;
     const Place place = PlaceFrom(next, at);
     auto way = static_cast<int32_t>(std::lround(place.way));
@@ -355,7 +356,7 @@ class Rule {
     };
     while (goes_on()) at += step;
     Turn longest = {0, 0};
-    for (int32_t i = 1; i <= kThickness; ++i) {
+    for (int32_t i = 1; i <= kThinnest; ++i) {
       const auto length = [&](int32_t side) {
         int32_t beside = side;
         while (std::abs(beside) <= kFarthest && is_dark(at - i * step, way + beside)) {
