@@ -169,6 +169,31 @@ TEST(PageFrames, AroundAFigureAreNoLetter) {
   }
 }
 
+// Two links below one another, whose frames and letters touch.
+TEST(PageFrames, AroundWordsPartNothingAndLeaveThem) {
+  constexpr Rect kWords[] = {{102, 102, 106, 130}, {116, 110, 126, 136}, {134, 110, 250, 112},
+                             {134, 128, 250, 130}, {116, 146, 126, 170}, {140, 146, 150, 170}};
+  Bitmap drawn(400, 300);
+  for (const Rect& box : {Rect{100, 100, 260, 138}, {100, 138, 160, 174}}) {
+    RowsFillBox(drawn, box);
+    RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
+  }
+  for (const Rect& word : kWords) RowsFillBox(drawn, word);
+  const Bitmap page = BitmapClone(drawn);
+  const testkit::ZonedPage zoned(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 2);
+  for (const PageFrame& frame : frames) EXPECT_TRUE(frame.uprights.IsEmpty());
+  const Bitmap rest = WithoutFrames(frames, page);
+  int64_t words = 0;
+  for (const Rect& word : kWords) {
+    const Rect within = {std::max(word.left, 104), word.top, word.right, word.bottom};
+    EXPECT_GT(10 * RectCountInk(word, rest), 7 * RectArea(within)) << word.left;
+    words += RectCountInk(word, rest);
+  }
+  EXPECT_EQ(BitmapCountPixels(rest), words);
+}
+
 TEST(PageFrames, SidesOfTickBoxesAreRules) {
   Bitmap drawn(300, 300);
   RowsFillBox(drawn, {100, 100, 139, 139});
