@@ -33,12 +33,10 @@ struct Task {
   int epochs;
   int examples;
   int filled_in = 0;
-  int broken = 0;
   int of_books = 0;  // in worn print
   int old_style = 0;
   int typewriters = 0;  // as tills print
   int other_faces = 0;
-  bool has_italics = false;
 };
 
 Task LetterTask() {
@@ -71,13 +69,11 @@ Task DigitTask() {
           .outputs = "0123456789$",
           .least_spread = -0.1,
           .most_spread = 1.5,
-          .hidden = 160,
-          .epochs = 14,
-          .examples = 300'000,
-          .filled_in = 80'000,
-          .broken = 80'000,
-          .old_style = 60'000,
-          .has_italics = true};
+          .hidden = 120,
+          .epochs = 20,
+          .examples = 250'000,
+          .filled_in = 100'000,
+          .old_style = 60'000};
 }
 
 Task MoneySignTask() {
@@ -179,18 +175,9 @@ Task FilledIn(Task task) {
   return task;
 }
 
-// Thin strokes have gaps: an 8 is nearly a 3, and a 6 a 5.
-Task Broken(Task task) {
-  task.least_spread = -0.7;
-  task.most_spread = 0;
-  return task;
-}
-
-// Slanted letters would need a network of their own. Figures are few.
-std::vector<testkit::FontFile> FontsFor(const Task& task, std::vector<testkit::FontFile> fonts) {
-  if (!task.has_italics) {
-    std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
-  }
+// Slanted letters would need networks of their own.
+std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
+  std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
   return fonts;
 }
 
@@ -206,7 +193,7 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
 
 Examples DrawAll(const Task& task) {
   constexpr Print kWorn = {.roughness = 0.45, .unevenness = 0.9};
-  const std::vector<testkit::FontFile> fonts = FontsFor(task, TrainingFonts());
+  const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
   const struct {
     Task task;
     std::vector<testkit::FontFile> fonts;
@@ -215,11 +202,10 @@ Examples DrawAll(const Task& task) {
   } kinds[] = {
       {task, fonts, task.examples, {}},
       {FilledIn(task), fonts, task.filled_in, {.roughness = 0.4, .unevenness = 0.7}},
-      {Broken(task), fonts, task.broken, {.roughness = 0.35, .unevenness = 0.5}},
-      {task, FontsFor(task, BookFonts()), task.of_books, kWorn},
-      {task, FontsFor(task, OldStyleFonts()), task.old_style, {.old_style = true}},
-      {task, FontsFor(task, TypewriterFonts()), task.typewriters, kWorn},
-      {task, FontsFor(task, UnknownFonts()), task.other_faces, {}},
+      {task, Upright(BookFonts()), task.of_books, kWorn},
+      {task, Upright(OldStyleFonts()), task.old_style, {.old_style = true}},
+      {task, Upright(TypewriterFonts()), task.typewriters, kWorn},
+      {task, Upright(UnknownFonts()), task.other_faces, {}},
   };
   Examples examples(kWornGlyphInputs);
   const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
@@ -238,8 +224,8 @@ void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& repor
                               .codes = {task.outputs.begin(), task.outputs.end()},
                               .epochs = task.epochs});
   const NeuralNet net = LoadedNetwork(network);
-  Report(net, task, FontsFor(task, TrainingFonts()), "fonts learnt from", report);
-  Report(net, task, FontsFor(task, HeldOutFonts()), "other fonts", report);
+  Report(net, task, Upright(TrainingFonts()), "fonts learnt from", report);
+  Report(net, task, Upright(HeldOutFonts()), "other fonts", report);
 
   testkit::DataWriter stored;
   WriteNetwork(stored, network);

@@ -315,13 +315,7 @@ std::string TextOf(CLetterCont& letters) {
   const std::vector<ListingLine> listed =
       LinesOfListings(std::span(letter, static_cast<size_t>(count)));
   auto listed_line = listed.begin();
-  std::u16string text;
   std::vector<LineCells> lines(1);
-  const auto end_paragraph = [&] {
-    if (lines.back().empty()) lines.pop_back();
-    text += TextOfLines(lines);
-    lines.assign(1, {});
-  };
   int32_t spaces = 0;
   for (; count > 0; --count, ++letter) {
     LineCells& line = lines.back();
@@ -343,17 +337,14 @@ std::string TextOf(CLetterCont& letters) {
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
       lines.emplace_back();
-      if ((letter->flags & kLetterSpaceBelow) != 0 && !listed_line->goes_on) {
-        end_paragraph();
-        text += u'\n';
-      }
+      if ((letter->flags & kLetterSpaceBelow) != 0 && !listed_line->goes_on) lines.emplace_back();
       ++listed_line;
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
       line.back().text += u' ';  // slanted words may touch: there is no white between their boxes
     }
   }
-  end_paragraph();
-  return ToUtf8(text);
+  if (lines.back().empty()) lines.pop_back();
+  return ToUtf8(TextOfLines(lines));
 }
 
 std::vector<ReadLetter> LettersOf(CLetterCont& letters, const HostPage& page) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace dorvane {
 namespace {
@@ -66,13 +67,8 @@ std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
   return rows;
 }
 
-// What the rows cover, from left to right.
-std::vector<Column> FindColumns(std::span<const LineCells> lines) {
-  std::vector<Column> covered;
-  for (const LineCells& line : lines) {
-    if (!IsRow(line)) continue;
-    for (const LineCell& cell : line) covered.push_back({cell.left, cell.right});
-  }
+// From left to right, with those that overlap made one.
+std::vector<Column> Joined(std::vector<Column> covered) {
   std::ranges::sort(covered, {}, &Column::left);
   std::vector<Column> columns;
   for (const Column& cell : covered) {
@@ -83,6 +79,16 @@ std::vector<Column> FindColumns(std::span<const LineCells> lines) {
     }
   }
   return columns;
+}
+
+// What the rows cover.
+std::vector<Column> FindColumns(std::span<const LineCells> lines) {
+  std::vector<Column> covered;
+  for (const LineCells& line : lines) {
+    if (!IsRow(line)) continue;
+    for (const LineCell& cell : line) covered.push_back({cell.left, cell.right});
+  }
+  return Joined(std::move(covered));
 }
 
 // Whether each cell of a row has a column of its own.
@@ -144,10 +150,7 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
   return text;
 }
 
-}  // namespace
-
-std::u16string TextOfLines(std::span<const LineCells> all_lines) {
-  const std::vector<LineCells> lines = WholeRows(all_lines);
+std::u16string TextOfTable(std::span<const LineCells> lines) {
   constexpr ptrdiff_t kFewestRows = 3;
   std::vector<Column> columns;
   if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);
@@ -156,6 +159,59 @@ std::u16string TextOfLines(std::span<const LineCells> all_lines) {
   std::u16string text;
   for (const LineCells& line : lines) {
     (text += is_table ? LineInColumns(line, columns) : PlainLine(line)) += u'\n';
+  }
+  return text;
+}
+
+// With the empty line behind it.
+size_t LengthOfParagraph(std::span<const LineCells> lines) {
+  const auto end = std::ranges::find_if(lines, &LineCells::empty);
+  return static_cast<size_t>(end - lines.begin()) + (end != lines.end() ? 1 : 0);
+}
+
+// How many of a table's columns have text in both of its parts.
+ptrdiff_t CountShared(const std::vector<Column>& table, const std::vector<Column>& above,
+                      const std::vector<Column>& below) {
+  const auto has_text_of = [](const Column& column, const std::vector<Column>& part) {
+    return std::ranges::any_of(part, [&column](const Column& own) {
+      return own.left >= column.left && own.right <= column.right;
+    });
+  };
+  return std::ranges::count_if(table, [&](const Column& column) {
+    return has_text_of(column, above) && has_text_of(column, below);
+  });
+}
+
+// Where the rows of a table stand apart, each is a paragraph.
+size_t LengthOfTable(std::span<const LineCells> lines) {
+  constexpr ptrdiff_t kFewestShared = 2;
+  size_t length = LengthOfParagraph(lines);
+  std::vector<Column> columns = FindColumns(lines.first(length));
+  while (length < lines.size()) {
+    const size_t added = LengthOfParagraph(lines.subspan(length));
+    const std::vector<Column> below = FindColumns(lines.subspan(length, added));
+    std::vector<Column> both = columns;
+    both.insert(both.end(), below.begin(), below.end());
+    both = Joined(std::move(both));
+    if (CountShared(both, columns, below) < kFewestShared ||
+        !AreCellsApart(lines.first(length + added), both)) {
+      break;
+    }
+    columns = std::move(both);
+    length += added;
+  }
+  return length;
+}
+
+}  // namespace
+
+std::u16string TextOfLines(std::span<const LineCells> all_lines) {
+  const std::vector<LineCells> lines = WholeRows(all_lines);
+  std::u16string text;
+  for (std::span<const LineCells> rest = lines; !rest.empty();) {
+    const size_t length = LengthOfTable(rest);
+    text += TextOfTable(rest.first(length));
+    rest = rest.subspan(length);
   }
   return text;
 }

@@ -21,7 +21,7 @@ struct LineCell {
 };
 using LineCells = std::vector<LineCell>;
 
-// The lines of a paragraph, each ended by '\n'.
+// The lines of a page, each ended by '\n'. Empty ones part its paragraphs.
 std::u16string TextOfLines(std::span<const LineCells> lines);
 
 }  // namespace dorvane

@@ -41,6 +41,30 @@ TEST(TableText, CellsBesideTwoLinesBelongToTheFirst) {
             u"3 Feb     Fee                     4.50\n");
 }
 
+// The rows of a plan stand apart from one another, and some lines begin in a later column. Only the
+// longest name reaches below its centred heading.
+TEST(TableText, ParagraphsOfATableShareItsColumns) {
+  const std::vector<LineCells> plan = {
+      {{u"Name", 40, 80, 0}, {u"Monday", 100, 160, 6}, {u"Tuesday", 200, 270, 4}},
+      {},
+      {{u"Ann", 0, 30, 0}, {u"off", 100, 130, 7}, {u"9 to 17", 200, 270, 7}},
+      {{u"Till 2", 200, 260, 0}},
+      {},
+      {{u"Benjamin", 0, 80, 0}, {u"6 to 14", 100, 170, 7}, {u"off", 200, 230, 3}},
+      {},
+      {{u"Ask the office for other days", 0, 290, 0}},
+  };
+  EXPECT_EQ(TextOfLines(plan),
+            u"Name      Monday    Tuesday\n"
+            u"\n"
+            u"Ann       off       9 to 17\n"
+            u"                    Till 2\n"
+            u"\n"
+            u"Benjamin  6 to 14   off\n"
+            u"\n"
+            u"Ask the office for other days\n");
+}
+
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.
 TEST(TableText, OtherLinesKeepTheirSpaces) {
   const std::vector<LineCells> receipt = {

@@ -103,11 +103,12 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   const int64_t apart_pixels = CountPixels(apart.get());
   const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;
   const int64_t dark_pixels = CountPixels(sharp.get());
-  if (touching_pixels > dark_pixels) return std::nullopt;
+  const bool is_behind_dark_print = 4 * touching_pixels > apart_pixels;
+  if (is_behind_dark_print && touching_pixels > dark_pixels) return std::nullopt;
   const PixPointer print = DarkerThan(even, kPalestOfPrint);
   const PixPointer letters = Checked(pixAnd(nullptr, print.get(), dark.get()));
   if (CountPixels(letters.get()) > kWithEdges * dark_pixels) return std::nullopt;
-  return PaleInk{std::move(apart), 4 * touching_pixels > apart_pixels, std::move(sharp)};
+  return PaleInk{std::move(apart), is_behind_dark_print, std::move(sharp)};
 }
 
 struct LetterPair {

@@ -54,6 +54,16 @@ PixPointer Grain() {
   return ink;
 }
 
+// Smaller than the letters that it touches.
+PixPointer Blot(const PixPointer& text) {
+  constexpr int kSide = 8;
+  const ShapeBox letter = ShapeBoxes(text.get()).front();
+  PixPointer ink = Checked(pixCreate(kWidth, kHeight, 1));
+  pixRasterop(ink.get(), letter.Right(), letter.Bottom() - kSide, kSide, kSide, PIX_SET, nullptr, 0,
+              0);
+  return ink;
+}
+
 PixPointer Mirrored(const PixPointer& ink) {
   return Checked(pixFlipLR(nullptr, ink.get()));
 }
@@ -102,6 +112,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"faint page upside down", upside_down, 222, Mirrored(none), 0},
       {"faint figures in grain", figures, 222, Grain(), 227},
       {"faint lines that end in a mark at the head", feet, 222, Mirrored(none), 0},
+      {"faint page with a dark blot", text, 222, Blot(text), 20},
       {"stains", none, 0, Stains(), 215},
       {"back of an empty page", none, 0, Mirrored(more), 215},
       {"back of half a page", text, 30, Mirrored(more), 190},

@@ -36,6 +36,15 @@ class PixelLine {
     return line;
   }
 
+  // The one across it, at that pixel.
+  PixelLine Crossing(int32_t at) const {
+    PixelLine line = *this;
+    line.number_ = at;
+    line.is_row_ = !is_row_;
+    return line;
+  }
+
+  int32_t number() const { return number_; }
   int32_t size() const { return is_row_ ? width_ : height_; }
   int32_t Grey(int32_t at, int32_t beside = 0) const {
     return is_row_ ? GET_DATA_BYTE(rows_[number_ + beside], at)
@@ -115,18 +124,53 @@ bool Slopes(const PixelLine& line, int32_t end, int32_t step) {
   });
 }
 
+// What is thicker would lose its middle alone.
+bool IsThick(const PixelLine& line, int32_t at) {
+  return std::abs(line.Grey(at, -1) - line.Grey(at)) <= kEven &&
+         std::abs(line.Grey(at, 1) - line.Grey(at)) <= kEven;
+}
+
+constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
+
+// It gets the grey of what lies beside it, to one side.
+void ClearRule(const PixelLine& line, int32_t first, int32_t last, int32_t grey, int32_t beside) {
+  for (int32_t i = first; i <= last; ++i) {
+    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, beside));
+  }
+}
+
+// A frame around a word has sides that are no longer than letters. They stand at the ends of a
+// rule.
+void RemoveShortSides(const PixelLine& rule, int32_t first, int32_t last, int32_t grey) {
+  constexpr int32_t kShortest = 10;
+  for (const int32_t beyond : {-kReach, -1, 1, kReach}) {
+    const int32_t end = beyond < 0 ? first + beyond : last + beyond;
+    if (end < kReach || end >= rule.size() - kReach) continue;
+    const PixelLine side = rule.Crossing(end);
+    for (const int32_t step : {-1, 1}) {
+      const int32_t from = rule.number() + step * kReach;
+      if (from < 0 || from >= side.size() || std::abs(side.Grey(from) - grey) > kEven) continue;
+      const int32_t to = EndOfRule(side, from, step, kPale);
+      const int32_t top = std::min(from, to), foot = std::max(from, to);
+      if (foot - top < kShortest || !IsEven(side, top, foot, grey)) continue;
+      ClearRule(side, std::max(top - kReach, 0), std::min(foot + kReach, side.size() - 1), grey,
+                beyond < 0 ? -kReach : kReach);
+    }
+  }
+}
+
 // False when no rule is there that is longer than any letter.
 bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t shortest = 30 * kReach;
-  if (!StandsOut(line, at, most) || IsPartOfDarker(line, at, most)) return false;
+  if (!StandsOut(line, at, most) || IsThick(line, at) || IsPartOfDarker(line, at, most)) {
+    return false;
+  }
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   const int32_t grey = line.Grey(at);
   if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
   if (Slopes(line, first, -1) || Slopes(line, last, 1)) return false;
-  constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
-  for (int32_t i = first; i <= last; ++i) {
-    if (grey - line.Grey(i) <= kPrint) line.Set(i, line.Grey(i, -kReach));
-  }
+  ClearRule(line, first, last, grey, -kReach);
+  if (most == kPale) RemoveShortSides(line, first, last, grey);
   return true;
 }
 

@@ -63,6 +63,24 @@ TEST(PaleRules, OnlyTheyGo) {
   EXPECT_EQ(DifferentPixels(printed.get(), before.get()), 0);
 }
 
+// The uprights of a frame around a link are no longer than letters.
+TEST(PaleRules, LowFramesGoAsAWholeOrStay) {
+  for (const int thickness : {1, 2, 3}) {
+    SCOPED_TRACE(thickness);
+    const PixPointer page = Checked(pixCreate(300, 60, 8));
+    pixSetAllArbitrary(page.get(), 255);
+    const PixPointer paper = Checked(pixCopy(nullptr, page.get()));
+    for (int i = 0; i < thickness; ++i) {
+      Box* frame = boxCreate(40 + i, 15 + i, 200 - 2 * i, 28 - 2 * i);
+      pixRenderBoxArb(page.get(), frame, 1, 200, 200, 200);
+      boxDestroy(&frame);
+    }
+    const PixPointer framed = Checked(pixCopy(nullptr, page.get()));
+    RemovePaleRules(page.get());
+    EXPECT_EQ(DifferentPixels(page.get(), (thickness > 2 ? framed : paper).get()), 0);
+  }
+}
+
 TEST(PaleRules, ThoseThatSlopeStayWhole) {
   constexpr int kStep = 100;  // pixels in each row
   const PixPointer page = Checked(pixCreate(700, 60, 8));

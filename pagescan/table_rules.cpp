@@ -273,6 +273,21 @@ class Rule {
     return most - least >= kLetters;
   }
 
+  // A box as low as a line of text, like those around the links of a document, stays whole: its
+  // uprights would look like letters. From one end of its rules an upright goes one way only,
+  // unlike from those within a grid, and no farther than a line is high.
+  bool IsSideOfLowBox() const {
+    constexpr int32_t kLeast = 12, kMost = 80;  // pixels
+    const Turn first = TurnAt(FirstPixel() + kStrip, -1), last = TurnAt(EndPixel() - kStrip, 1);
+    const auto is_side = [&](int32_t Turn::*to, int32_t Turn::*from) {
+      const auto is_corner = [&](const Turn& turn) {
+        return turn.*to <= kMost && turn.*from < kLeast;
+      };
+      return std::min(first.*to, last.*to) >= kLeast && (is_corner(first) || is_corner(last));
+    };
+    return is_side(&Turn::up, &Turn::down) || is_side(&Turn::down, &Turn::up);
+  }
+
   bool EndsLike(const Rule& other) const {
     constexpr int32_t kNear = 2;  // strips
     return std::abs(course_.front().strip - other.course_.front().strip) <= kNear &&
@@ -315,6 +330,44 @@ class Rule {
  private:
   static constexpr float kPrint = 0.15f;  // for one of the ground's grey
   static constexpr int32_t kParts = 4;    // of a pixel
+
+  // How far an upright goes from an end of the rule.
+  struct Turn {
+    int32_t up, down;
+  };
+  // The end is looked for from `at` on, to the left or to the right. A frame that touches this one
+  // may end only a few pixels before it.
+  Turn TurnAt(int32_t at, int32_t step) const {
+    constexpr int32_t kFarthest = 100, kThinnest = 2;  // pixels
+    size_t next = 1;
+    const Place place = PlaceFrom(next, at);
+    auto way = static_cast<int32_t>(std::lround(place.way));
+    const auto is_dark = [&](int32_t x, int32_t y) {
+      return x >= 0 && x < ways_.along() && y >= 0 && y < ways_.across() &&
+             static_cast<float>(ways_.Grey(x, y)) <= place.ground - depth_ / 2;
+    };
+    const auto goes_on = [&] {
+      for (const int32_t slope : {0, -1, 1}) {
+        if (!is_dark(at, way + slope)) continue;
+        way += slope;
+        return true;
+      }
+      return false;
+    };
+    while (goes_on()) at += step;
+    Turn longest = {0, 0};
+    for (int32_t i = 1; i <= kThinnest; ++i) {
+      const auto length = [&](int32_t side) {
+        int32_t beside = side;
+        while (std::abs(beside) <= kFarthest && is_dark(at - i * step, way + beside)) {
+          beside += side;
+        }
+        return std::abs(beside);
+      };
+      longest = {std::max(longest.up, length(-1)), std::max(longest.down, length(1))};
+    }
+    return longest;
+  }
 
   // Without the dips that letters made darker than is usual there.
   static Course Untouched(const Course& course, const std::vector<float>& usual) {
@@ -670,7 +723,10 @@ void RemoveTableRules(Pix* grey) {
         if (course.size() < kFewest || !HasPaperBeside(course)) continue;
         Rule rule(ways, std::move(course));
         const Rule::Kind kind = rule.KindOfLine();
-        if (kind == Rule::Kind::kNone || (are_rows && rule.IsBehindWord())) continue;
+        if (kind == Rule::Kind::kNone ||
+            (are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox()))) {
+          continue;
+        }
         (kind == Rule::Kind::kLeader ? leaders : rules).push_back(std::move(rule));
       }
     }

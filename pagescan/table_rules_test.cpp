@@ -158,6 +158,24 @@ TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
   EXPECT_EQ(DifferentPixels(chart.get(), before.get()), 0);
 }
 
+// Those around the links of a contents page begin below one another, as the rows of a table do.
+TEST(TableRules, LowBoxesStayWhole) {
+  constexpr int32_t kHeight = 24;
+  for (const int32_t gap : {0, 6}) {
+    SCOPED_TRACE(gap);
+    const PixPointer page = Checked(pixCreate(700, 400, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    for (int32_t line = 0; line < 5; ++line) {
+      Box* box = boxCreate(50, 50 + (kHeight + gap) * line, 400 + 3 * line, kHeight);
+      pixRenderBoxArb(page.get(), box, 2, 76, 76, 76);
+      boxDestroy(&box);
+    }
+    const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+    RemoveTableRules(page.get());
+    EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+  }
+}
+
 // A letter below the table may stand in the line of one.
 TEST(TableRules, BetweenColumnsEndWithThem) {
   constexpr int32_t kTop = 50, kFoot = 750, kBelow = 950, kLetter = 48;

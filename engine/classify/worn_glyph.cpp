@@ -5,6 +5,7 @@
 #include <functional>
 #include <numeric>
 #include <span>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
@@ -256,6 +257,15 @@ DigitVotes VoteForDigits(const ByteMap& glyph) {
   return NnVote<kNoDigit + 1>(g_digit_net.Get(), WornGlyphInput(glyph));
 }
 
+DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading) {
+  constexpr size_t kOne = 1, kSeven = 7;
+  DigitVotes votes = VoteForDigits(glyph);
+  if (reading.Text() == "1" && reading.style.italic == kMarkYes) {
+    votes[kOne] += std::exchange(votes[kSeven], 0.0f);
+  }
+  return votes;
+}
+
 void SettleWornDigit(Letter& letter) {
   constexpr int kWellRead = 700;
   constexpr float kSure = 0.8f;
@@ -264,7 +274,7 @@ void SettleWornDigit(Letter& letter) {
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.IsEmpty()) return;
-  const DigitVotes votes = VoteForDigits(glyph);
+  const DigitVotes votes = VoteForDigits(glyph, *digit);
   const size_t best = BestDigit(votes);
   const char text = static_cast<char>('0' + best);
   if (best == kNoDigit || votes[best] < kSure || digit->text[0] == text) return;

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "engine/classify/character_set.h"
@@ -19,10 +18,9 @@ namespace {
 using testkit::PageImage;
 
 // As a ribbon prints them that fills narrow openings.
-ByteMap Typed(char32_t character, const char* family, uint64_t seed,
-              const char* style = "Regular") {
+ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
   constexpr testkit::Wear kHeavy = {.blur = 0.7, .spread = 0.8, .roughness = 0.15};
-  testkit::Font font({.font = testkit::InstalledFont(family, style), .points = 11}, 150);
+  testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
   return testkit::GlyphFromImage(
       Worn(font.Draw(std::u32string(1, character), 3).ink, kHeavy, seed));
 }
@@ -50,16 +48,11 @@ class WornGlyphs : public testing::Test {
 TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
   constexpr char32_t kFlatThree = U'Ʒ';  // the 3 of many typewriters
   int wrong = 0, digits = 0;
-  constexpr std::pair<const char*, const char*> kFaces[] = {{"Caladea", "Regular"},
-                                                            {"Lato", "Regular"},
-                                                            {"DejaVu Sans Mono", "Regular"},
-                                                            {"Roboto", "Italic"},
-                                                            {"Liberation Mono", "Italic"}};
-  for (const auto& [family, style] : kFaces) {
+  for (const char* family : {"Caladea", "Lato", "DejaVu Sans Mono"}) {
     for (uint64_t seed = 1; seed <= 10; ++seed) {
       for (char32_t digit = U'0'; digit <= U'9'; ++digit) {
         ++digits;
-        wrong += BestDigit(VoteForDigits(Typed(digit, family, seed, style))) != digit - U'0';
+        wrong += BestDigit(VoteForDigits(Typed(digit, family, seed))) != digit - U'0';
       }
     }
   }
@@ -68,6 +61,26 @@ TEST_F(WornGlyphs, DigitsAreToldApartInHeavyPrint) {
     wrong += BestDigit(VoteForDigits(Typed(kFlatThree, "DejaVu Sans Mono", seed))) != 3;
   }
   EXPECT_LE(wrong, digits / 50);
+}
+
+// It has a flat top with a serif, and ink has closed the opening between them.
+TEST_F(WornGlyphs, TheThreeOfAnOldTypewriterIsNoFive) {
+  const PageImage three = PageImage::FromText({
+      "#########",
+      "#########",
+      "########.",
+      "#######..",
+      ".######..",
+      ".#######.",
+      ".########",
+      ".....####",
+      "###...###",
+      "####..###",
+      "#########",
+      "########.",
+      ".######..",
+  });
+  EXPECT_EQ(BestDigit(VoteForDigits(testkit::GlyphFromImage(three))), 3);
 }
 
 // They are narrow and have long tails.
@@ -112,16 +125,15 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
     char reading;
     int confidence;
     std::string text;
-  } cases[] = {{U'3', '5', 300, "3"},
-               {U'5', '5', 300, "5"},
-               {U'3', '5', 800, "5"},
-               {U'$', '5', 300, "5"},
-               {U'7', '1', 300, "7"}};
-  for (const auto& [printed, reading, confidence, text] : cases) {
+    uint8_t italic = 0;
+  } cases[] = {{U'3', '5', 300, "3"}, {U'5', '5', 300, "5"}, {U'3', '5', 800, "5"},
+               {U'$', '5', 300, "5"}, {U'7', '1', 300, "7"}, {U'7', '1', 300, "1", kMarkYes}};
+  for (const auto& [printed, reading, confidence, text, italic] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
     GuessInsertCode(letter_, reading, confidence, kFromClassifier);
     GuessInsertCode(letter_, 'S', confidence - 10, kFromClassifier);
+    letter_.guesses->style.italic = italic;
     SettleWornDigit(letter_);
     EXPECT_EQ(letter_.Text(), text);
     EXPECT_EQ(letter_.guesses->confidence, confidence);

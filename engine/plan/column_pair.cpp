@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/plan/column_rules.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 
@@ -272,8 +273,17 @@ class ColumnFinder {
     return most;
   }
 
+  // Whether text begins with one. Of headings side by side, the larger may stand a little lower.
+  bool HasHeading(const TextRows& rows, size_t first) const {
+    constexpr size_t kRows = 2;
+    const std::span<const TextCells> text = std::span(rows).subspan(first);
+    const TextCells head = CellsOf(text.first(std::min(kRows, text.size())));
+    return std::ranges::any_of(head, [this](const TextCell& cell) { return IsLarge(cell); });
+  }
+
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
+    if (IsRuleAcross(rows, upper) && HasHeading(rows, upper + 1)) return "a rule";
     const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
     const auto is_between = [end, next](const TextCells& inset) {
       const Rect box = BoundsOf(inset);

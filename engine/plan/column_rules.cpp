@@ -21,6 +21,17 @@ int32_t RowAt(const RuleLine& rule, int32_t column) {
   return width == 0 ? rule.y0 : rule.y0 + (rule.y1 - rule.y0) * (column - rule.x0) / width;
 }
 
+auto IsAbove(const RuleLine& rule) {
+  return [&rule](const TextCell& cell) {
+    return cell.box.MiddleY() < RowAt(rule, cell.box.MiddleX());
+  };
+}
+
+int32_t WidthWithin(const RuleLine& rule, const Rect& text) {
+  return std::min(std::max(rule.x0, rule.x1), text.right) -
+         std::max(std::min(rule.x0, rule.x1), text.left);
+}
+
 // The rules above and below a row.
 struct RowRules {
   int32_t above = INT32_MIN, below = INT32_MAX;
@@ -37,8 +48,10 @@ RowRules FindRowRules(const Rect& row) {
   return found;
 }
 
-// Whether a row belongs to a table with rules between all its cells: those that part it go on
-// through further rows. The boxes of a form have other widths in each row, or stand in pairs.
+constexpr ptrdiff_t kMostLinesInBox = 3;
+
+}  // namespace
+
 bool IsRowOfGrid(const Rect& row) {
   constexpr ptrdiff_t kFewestRules = 4;  // those at its sides, too
   const RowRules rules = FindRowRules(row);
@@ -55,20 +68,29 @@ bool IsRowOfGrid(const Rect& row) {
   return count >= kFewestRules;
 }
 
-constexpr ptrdiff_t kMostLinesInBox = 3;
-
-}  // namespace
-
 bool IsRuleBetween(const TextCells& upper, const TextCells& lower) {
   Rect text = BoundsOf(upper);
   BoxUnion(text, BoundsOf(lower));
   return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
-    const int32_t left = std::min(rule.x0, rule.x1), right = std::max(rule.x0, rule.x1);
-    const auto is_above = [&rule](const TextCell& cell) {
-      return cell.box.MiddleY() < RowAt(rule, cell.box.MiddleX());
-    };
-    return 2 * (std::min(right, text.right) - std::max(left, text.left)) > text.Width() &&
-           std::ranges::all_of(upper, is_above) && std::ranges::none_of(lower, is_above);
+    return 2 * WidthWithin(rule, text) > text.Width() &&
+           std::ranges::all_of(upper, IsAbove(rule)) && std::ranges::none_of(lower, IsAbove(rule));
+  });
+}
+
+bool IsRuleAcross(std::span<const TextCells> rows, size_t upper) {
+  constexpr size_t kNextRows = 4;
+  const size_t first = upper + 1 - std::min(upper + 1, kNextRows);
+  const size_t end = std::min(upper + 1 + kNextRows, rows.size());
+  const int32_t top = rows[upper][0].box.MiddleY(), bottom = rows[upper + 1][0].box.MiddleY();
+  return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
+    if (BottomOf(rule) <= top || TopOf(rule) > bottom) return false;  // as nearly all
+    Rect text;
+    for (size_t i = first; i < end; ++i) {
+      const auto above = std::ranges::count_if(rows[i], IsAbove(rule));
+      if (above != (i <= upper ? std::ssize(rows[i]) : 0)) return false;
+      BoxUnion(text, BoundsOf(rows[i]));
+    }
+    return 10 * WidthWithin(rule, text) > 9 * text.Width();
   });
 }
 

@@ -9,6 +9,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/plan/plan_zones.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -183,6 +184,40 @@ TEST_F(PlanOrder, ACaptionIsReadBetweenTheLinesAroundIt) {
 }
 
 // The zones of both columns go on past it.
+// The second column of an article isn't read behind the one that begins below the first.
+TEST_F(PlanOrder, ARuleAcrossAllColumnsEndsThem) {
+  const char* const kText =
+      "The river had been low\nall summer, and by the\nend of August the ferry";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 10, .dpi = 300},
+                        {{.runs = {{"The ferry runs again", {.points = 30}}}, .width = 400},
+                         {.runs = {{kText}}, .top = 40, .width = 150},
+                         {.runs = {{kText}}, .left = 200, .top = 40, .width = 150},
+                         {.runs = {{"Low river", {.points = 16}}}, .top = 90, .width = 150},
+                         {.runs = {{kText}}, .top = 112, .width = 150},
+                         {.runs = {{"Old ferry", {.points = 16}}}, .left = 200, .top = 90},
+                         {.runs = {{kText}}, .left = 200, .top = 112, .width = 150}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const int32_t row = (blocks[1].bottom + blocks[3].top) / 2;
+  const struct {
+    const char* name;
+    int32_t right;
+    std::vector<int> order;
+  } kCases[] = {{"below both columns", blocks[2].right, {1, 2, 3, 4, 5, 6, 7}},
+                {"below the first", blocks[1].right, {1, 2, 5, 3, 4, 6, 7}}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    const testkit::ZonedPage page(text.image);
+    std::vector<int> zones, order;
+    for (const Rect& block : blocks) zones.push_back(page.AddZone(block));
+    RuleLinesHorizontal() = {{blocks[1].left, row, c.right, row, 2}};
+    ZonesFollowPlan();
+    for (const int zone : zones) order.push_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder));
+    EXPECT_EQ(order, c.order);
+    RuleLinesFree();
+  }
+}
+
 TEST_F(PlanOrder, AHeadingBeginsNewColumns) {
   StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
   SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});

@@ -468,61 +468,103 @@ TEST_F(PlanZones, TheBoxesOfAFormAreParted) {
   RuleLinesFree();
 }
 
-// Though two gutters go down through all of them, beside one rule that parts two rows.
-TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
-  constexpr double kHeight = 34, kWidth = 400;
-  const std::vector<std::vector<std::pair<const char*, double>>> kRows = {
-      {{"Name\nAnn Berg", 0}, {"Town\nYork", 150}},
-      {{"Boat\nHeron", 0}, {"Built in\n1988", 150}, {"Length\n27", 260}},
-      {{"Street\nMill Lane", 0}, {"Keeper\nnone", 260}}};
+// What stands in the cells of each row, and where these begin, in points.
+using CellRows = std::vector<std::vector<std::pair<const char*, double>>>;
+constexpr double kRowsWidth = 400;
+
+TextPage DrawRows(const CellRows& rows, double height) {
   std::vector<testkit::TextBlock> blocks;
-  for (size_t row = 0; row < kRows.size(); ++row) {
-    for (const auto& [box, left] : kRows[row]) {
-      blocks.push_back({.runs = {{box}}, .left = left, .top = static_cast<double>(row) * kHeight});
+  for (size_t row = 0; row < rows.size(); ++row) {
+    for (const auto& [cell, left] : rows[row]) {
+      blocks.push_back({.runs = {{cell}}, .left = left, .top = static_cast<double>(row) * height});
     }
   }
-  const TextPage text =
-      testkit::DrawPage({.width = kWidth, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  return testkit::DrawPage({.width = kRowsWidth,
+                            .height = 20 + static_cast<double>(rows.size()) * height,
+                            .margin = 10,
+                            .dpi = 300},
+                           blocks);
+}
+
+int32_t PixelsOf(double points) {
+  return static_cast<int32_t>(points * 300 / 72);
+}
+
+void AddRulesBetween(const CellRows& rows, double height) {
+  for (size_t row = 0; row <= rows.size(); ++row) {
+    const int32_t y = PixelsOf(8 + static_cast<double>(row) * height);
+    RuleLinesHorizontal().push_back({PixelsOf(5), y, PixelsOf(kRowsWidth - 5), y, 2});
+  }
+}
+
+// Though two gutters go down through all of them, beside one rule that parts two rows.
+TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
+  constexpr double kHeight = 34;
+  const CellRows kRows = {{{"Name\nAnn Berg", 0}, {"Town\nYork", 150}},
+                          {{"Boat\nHeron", 0}, {"Built in\n1988", 150}, {"Length\n27", 260}},
+                          {{"Street\nMill Lane", 0}, {"Keeper\nnone", 260}}};
+  const TextPage text = DrawRows(kRows, kHeight);
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  const auto pixels = [](double points) { return static_cast<int32_t>(points * 300 / 72); };
-  for (size_t row = 0; row <= kRows.size(); ++row) {
-    const int32_t y = pixels(6 + static_cast<double>(row) * kHeight);
-    RuleLinesHorizontal().push_back({pixels(5), y, pixels(kWidth - 5), y, 2});
-  }
+  AddRulesBetween(kRows, kHeight);
   ZonesFollowPlan();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), static_cast<int>(blocks.size()));
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 7);
   RuleLinesFree();
 }
 
 // Unlike those of a form, most of its rows have one line, whatever cells are empty.
 TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
-  constexpr double kHeight = 26, kWidth = 400;
-  const std::vector<std::vector<std::pair<const char*, double>>> kRows = {
+  constexpr double kHeight = 26;
+  const CellRows kRows = {
       {{"02 Mar\n", 0}, {"Water company\nby letter", 60}, {"72.92\n", 200}, {"836.58\n", 330}},
       {{"03 Mar\n", 0}, {"Sale of a boat\nReceipt 12", 60}, {"594.86\n", 260}, {"389.76\n", 330}},
       {{"05 Mar", 0}, {"Rent", 60}, {"273.57", 200}, {"581.77", 330}},
       {{"06 Mar\n", 0}, {"Mill Lane\nReceipt 14", 60}, {"32.06\n", 200}, {"325.38\n", 330}},
       {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 200}, {"275.53", 330}},
       {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 200}, {"171.46", 330}}};
-  std::vector<testkit::TextBlock> blocks;
-  for (size_t row = 0; row < kRows.size(); ++row) {
-    for (const auto& [cell, left] : kRows[row]) {
-      blocks.push_back({.runs = {{cell}}, .left = left, .top = static_cast<double>(row) * kHeight});
-    }
-  }
-  const TextPage text =
-      testkit::DrawPage({.width = kWidth, .height = 180, .margin = 10, .dpi = 300}, blocks);
+  const TextPage text = DrawRows(kRows, kHeight);
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
-  const auto pixels = [](double points) { return static_cast<int32_t>(points * 300 / 72); };
-  for (size_t row = 0; row <= kRows.size(); ++row) {
-    const int32_t y = pixels(8 + static_cast<double>(row) * kHeight);
-    RuleLinesHorizontal().push_back({pixels(5), y, pixels(kWidth - 5), y, 2});
+  AddRulesBetween(kRows, kHeight);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  RuleLinesFree();
+}
+
+TEST_F(PlanZones, ARowOfAGridStaysWholeHoweverManyLinesItsCellsHave) {
+  constexpr double kHeight = 40;
+  const CellRows kRows = {
+      {{"Ann Berg", 0}, {"6 to 14\nTill 1", 100}, {"off", 200}, {"14 to 22\nStock\nroom", 300}},
+      {{"Ben Ito", 0},
+       {"off", 100},
+       {"9 to 17\nTill 2, then\nbakery", 200},
+       {"9 to 17\nTill", 300}},
+      {{"Cora Hill", 0}, {"14 to 22\nNight\norder", 100}, {"6 to 14\nTill 1", 200}, {"off", 300}}};
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& cell : text.Boxes(&testkit::TrueChar::block)) page.AddZone(cell);
+  AddRulesBetween(kRows, kHeight);
+  for (const double left : {5, 105, 205, 305, 395}) {
+    const int32_t x = PixelsOf(left);
+    RuleLinesVertical().push_back({x, PixelsOf(8), x, PixelsOf(8 + 3 * kHeight), 2});
   }
   ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
   RuleLinesFree();
+}
+
+// Without rules, too, as the weeks of a calendar.
+TEST_F(PlanZones, AFewCellsOfTwoLinesPartNoRow) {
+  constexpr double kHeight = 60;
+  const CellRows kRows = {
+      {{"1", 0}, {"2", 80}, {"3\nDentist", 160}, {"4", 240}, {"5\nLunch", 320}},
+      {{"8\nTown hall", 0}, {"9", 80}, {"10", 160}, {"11\nFootball", 240}, {"12", 320}},
+      {{"15", 0}, {"16\nPay rent", 80}, {"17", 160}, {"18\nHalf day", 240}, {"19", 320}}};
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& cell : text.Boxes(&testkit::TrueChar::block)) page.AddZone(cell);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), std::ssize(kRows));
 }
 
 TEST_F(PlanZones, ItemsOfAListKeepTheirNumbers) {

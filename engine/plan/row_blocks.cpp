@@ -75,14 +75,15 @@ bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& pl
   return false;
 }
 
-// Whether it may be a row of cells with several lines each. Where only one has them, the others
-// stand beside them.
+// Whether it may be a row of cells with several lines each. Where only few have them, the others
+// stand beside them, as the empty days of a calendar do.
 bool HasUnevenCells(const Band& band) {
   constexpr ptrdiff_t kMostLines = 3;
   EngineVector<TextColumn> blocks;
   for (const TextCells& block : band.blocks) blocks.emplace_back(block);
   const auto has_lines = [](const TextColumn& block) { return block.size() > 1; };
-  if (std::ranges::count_if(blocks, has_lines) < 2) return false;
+  const ptrdiff_t tall = std::ranges::count_if(blocks, has_lines);
+  if (tall < 2 || 2 * tall < std::ssize(blocks)) return false;
   const auto [low, high] = std::ranges::minmax(blocks, {}, &TextColumn::size);
   return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
 }
@@ -129,7 +130,7 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
   bool goes_on = false;  // the last part
   for (Band& band : bands) {
     const bool has_blocks =
-        band.rows > 1 && band.blocks.size() > 1 &&
+        band.rows > 1 && band.blocks.size() > 1 && !IsRowOfGrid(BoundsOf(band.cells)) &&
         (has_tall_cells || (has_boxes && MayBeBoxes(band)) || HoldsBlocks(band, judge, place));
     if (has_blocks) {
       for (TextCells& block : band.blocks) parts.push_back(std::move(block));

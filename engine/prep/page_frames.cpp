@@ -41,6 +41,10 @@ struct Sizes {
   bool MayHaveSides(const Rect& box, int32_t runs) const {
     return 2 * (runs - box.Height()) >= std::min(y_inch / 3, 3 * box.Height() / 4);
   }
+  // Even a short word fills much of its frame where it touches it.
+  bool MayBeAroundWord(const Rect& box, int64_t ink) const {
+    return 5 * ink < 3 * RectArea(box) && box.Height() >= y_inch / 10 && box.Height() <= y_inch / 3;
+  }
   bool MayBeFrame(const Rect& box, int64_t ink) const {
     return 2 * ink < RectArea(box) && (MayBeTickBox(box) || MayBeBox(box));
   }
@@ -63,26 +67,34 @@ void ClearCorners(Bitmap& ink) {
   }
 }
 
-// The long strokes along rows. Those of a scan have rough edges, and steps where they slope.
-Bitmap StrokesAcross(const Bitmap& ink, int32_t x_inch) {
+// How long a stroke must be to be a rule of something so large.
+int32_t LengthOfRule(int32_t size, int32_t inch) {
+  return std::min(inch / 3, 3 * size / 4);
+}
+
+// The strokes along rows that are as long. Those of a scan have rough edges, and steps where they
+// slope.
+Bitmap StrokesAcross(const Bitmap& ink, int32_t length) {
   Bitmap strokes = MaskAfter(MorphDilate, ink, StrelVLine(kRoughness));
-  MorphOpenLine(strokes, strokes, std::min(x_inch / 3, 3 * ink.width() / 4));
+  MorphOpenLine(strokes, strokes, length);
   MaskKeep(strokes, ink);
   return strokes;
 }
-Bitmap StrokesDown(const Bitmap& ink, int32_t y_inch) {
+Bitmap StrokesDown(const Bitmap& ink, int32_t length) {
   Bitmap strokes = MaskAfter(MorphDilate, ink, StrelHLine(kRoughness));
-  MorphOpenVLine(strokes, strokes, std::min(y_inch / 3, 3 * ink.height() / 4));
+  MorphOpenVLine(strokes, strokes, length);
   MaskKeep(strokes, ink);
   return strokes;
 }
 
-bool HasFourSides(const Bitmap& across, const Bitmap& down) {
+// A grid may be open on its left or right: its cells are closed.
+bool HasSides(const Bitmap& across, const Bitmap& down, bool is_grid) {
   const int32_t right = across.width() - 1, bottom = across.height() - 1;
+  const bool has_left = RectCountInk({0, 0, right / 4, bottom}, down) > 0;
+  const bool has_right = RectCountInk({right - right / 4, 0, right, bottom}, down) > 0;
   return RectCountInk({0, 0, right, bottom / 4}, across) > 0 &&
          RectCountInk({0, bottom - bottom / 4, right, bottom}, across) > 0 &&
-         RectCountInk({0, 0, right / 4, bottom}, down) > 0 &&
-         RectCountInk({right - right / 4, 0, right, bottom}, down) > 0;
+         (is_grid ? has_left || has_right : has_left && has_right);
 }
 
 int32_t HighestLetter(int32_t y_inch) {
@@ -104,9 +116,11 @@ bool KeepLetters(Bitmap& ink, int32_t y_inch) {
 // A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
 // part of it. Nothing when it isn't one.
 PageFrame FrameOf(const RunShape& shape, int32_t x_inch, int32_t y_inch) {
+  constexpr int kCellsOfGrid = 4;
   Bitmap ink = Drawn(shape);
-  const Bitmap across = StrokesAcross(ink, x_inch), down = StrokesDown(ink, y_inch);
-  if (!HasFourSides(across, down)) return {};
+  const Bitmap across = StrokesAcross(ink, LengthOfRule(ink.width(), x_inch));
+  const Bitmap down = StrokesDown(ink, LengthOfRule(ink.height(), y_inch));
+  if (!HasSides(across, down, RunShapeHoleCount(shape) >= kCellsOfGrid)) return {};
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   Bitmap letters = BitmapClone(ink);
   MaskRemove(letters, across);
@@ -202,7 +216,8 @@ PageFrames ChartOf(const RunShape& shape, const Bitmap& ink, const EngineVector<
   }
   if (chart.empty()) return chart;
   MaskRemove(lines, sides);
-  const Bitmap across = StrokesAcross(lines, x_inch), down = StrokesDown(lines, y_inch);
+  const Bitmap across = StrokesAcross(lines, LengthOfRule(ink.width(), x_inch));
+  const Bitmap down = StrokesDown(lines, LengthOfRule(ink.height(), y_inch));
   Bitmap strokes = BitmapClone(across);
   MaskAdd(strokes, down);
   RemoveLetters(lines, strokes, y_inch);
@@ -258,6 +273,86 @@ bool IsTickBox(const Bitmap& ink) {
   const int32_t reach = std::min(width, height) / 4;
   return RectCountInk({reach, reach, width - 1 - reach, height - 1 - reach}, ink) == 0 &&
          HasStrokeAtEachSide(ink, {0, 0, width - 1, height - 1});
+}
+
+// That of the thinnest side of a frame; letters or the next frame may touch the others.
+int32_t ThicknessAround(const Rect& inside, const Bitmap& ink, int32_t most) {
+  const auto& [left, top, right, bottom] = inside;
+  int32_t thinnest = most;
+  const auto measure = [&](Rect line, int32_t step_x, int32_t step_y) {
+    int32_t thickness = 0;
+    while (thickness < thinnest && 4 * RectCountInk(line, ink) >= 3 * RectArea(line)) {
+      line = {line.left + step_x, line.top + step_y, line.right + step_x, line.bottom + step_y};
+      ++thickness;
+    }
+    thinnest = thickness;
+  };
+  measure({left, top - 1, right, top - 1}, 0, -1);
+  measure({left, bottom + 1, right, bottom + 1}, 0, 1);
+  measure({left - 1, top, left - 1, bottom}, -1, 0);
+  measure({right + 1, top, right + 1, bottom}, 1, 0);
+  return thinnest;
+}
+
+// Letters have round corners, and at most a bar in their middle.
+bool IsAroundWord(const Rect& inside, int32_t thickness, const Bitmap& ink, const Bitmap& middle) {
+  const int32_t half = (thickness + 1) / 2;
+  const auto& [left, top, right, bottom] = RectGrown(inside, half, half);
+  const auto is_inked = [&ink](const Rect& line) {
+    return 20 * RectCountInk(line, ink) >= 19 * RectArea(line);
+  };
+  return 5 * thickness <= inside.Height() && is_inked({left, top, right, top}) &&
+         is_inked({left, bottom, right, bottom}) && is_inked({left, top, left, bottom}) &&
+         is_inked({right, top, right, bottom}) &&
+         5 * BitmapInkBounds(middle).Height() >= 2 * inside.Height();
+}
+
+// Frames as low as a line and close around its words, like those of the links in a document. They
+// part nothing, unlike the cells of a table, which stand side by side. That of the next line may
+// touch them. None when the component is something else.
+PageFrames WordFramesOf(const RunShape& shape, const Bitmap& page, int32_t x_inch, int32_t y_inch) {
+  const Bitmap ink = Drawn(shape);
+  const Rect whole = {0, 0, ink.width() - 1, ink.height() - 1};
+  const auto on_page = [&shape](const Rect& box) -> Rect {
+    const auto& [left, top, right, bottom] = shape.box;
+    return {left + box.left, top + box.top, left + box.right, top + box.bottom};
+  };
+  Bitmap strokes = MaskAfter(MorphOpenLine, ink, x_inch / 16);  // without most of the letters
+  MaskAdd(strokes, MaskAfter(MorphOpenVLine, ink, y_inch / 14));
+  EngineVector<Rect> insides;
+  for (const CcrObject& hole : CcrExtract(strokes, {.connectivity = IpConnectivity::kFour,
+                                                   .white = true,
+                                                   .least_width = x_inch / 18,
+                                                   .least_height = y_inch / 14})) {
+    const Rect& box = hole.box;
+    if (RectIntersection(box, RectGrown(whole, -1, -1)) != box) continue;
+    const int64_t area = RectArea(box);
+    const bool is_filled = 20 * RectCountInk(on_page(box), page) >= area;
+    const auto is_beside = [&box](const Rect& other) {
+      return box.top < other.bottom && other.top < box.bottom;
+    };
+    if (box.Height() > HighestLetter(y_inch) || 4 * int64_t{hole.pixel_count} < 3 * area ||
+        !is_filled || std::ranges::any_of(insides, is_beside)) {
+      return {};
+    }
+    insides.push_back(box);
+  }
+  PageFrames frames;
+  for (const Rect& inside : insides) {
+    const int32_t thickness = ThicknessAround(inside, ink, y_inch / 40);
+    const Rect middle = RectGrown(inside, -inside.Width() / 4, -inside.Height() / 5);
+    if (!IsAroundWord(inside, thickness, ink, MaskPart(page, on_page(middle)))) return {};
+    const int32_t most = 3 * thickness / 2 + 1;
+    const Rect box = RectIntersection(RectGrown(inside, most, most), whole);
+    const Bitmap part = MaskPart(ink, box);
+    Bitmap sides = StrokesAcross(part, std::min(x_inch / 3, inside.Width()));
+    MaskAdd(sides, StrokesDown(part, inside.Height()));
+    RunShape frame = BitmapToRunShape(sides);
+    if (frame.IsEmpty()) continue;
+    RunShapeExpandX(frame, 0, on_page(box).left, on_page(box).top);
+    frames.push_back({std::move(frame), {}, {}});
+  }
+  return frames;
 }
 
 bool IsInPicture(const Rect& box) {
@@ -331,7 +426,8 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
     // Most letters of that size have no strokes at all sides.
     if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
       return HasStrokeAtEachSide(page, box);
-    return sizes.MayBeFrame(box, ink);
+    return sizes.MayBeFrame(box, ink) ||
+           (sizes.MayBeAroundWord(box, ink) && HasStrokeAtEachSide(page, box));
   };
   if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
         return may_be_frame(piece.box, piece.pixel_count, piece.run_count);
@@ -345,11 +441,18 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
        })) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
+    PageFrames around_words = WordFramesOf(shape, page, x_inch, y_inch);
+    if (!around_words.empty()) {
+      std::ranges::move(around_words, std::back_inserter(frames));
+      continue;
+    }
+    if (2 * int64_t{object.pixel_count} >= RectArea(object.box)) continue;
     if (may_be_small_box(object.box, object.pixel_count)) {
       const Bitmap ink = Drawn(shape);
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}, {}});
       continue;
     }
+    if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
     const Bitmap ink = Drawn(shape);
     const EngineVector<Rect> boxes = RectanglesIn(ink, x_inch, y_inch);
     if (!StandApart(boxes, y_inch)) {

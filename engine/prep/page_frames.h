@@ -1,6 +1,6 @@
-// Frames of thin rules: the boxes of forms and charts, buttons, the grids of tables, tick boxes.
-// Zoning parts text by them. Afterwards they are only ink beside letters, and what lies in a zone
-// would be read.
+// Frames of thin rules: the boxes of forms and charts, buttons, the grids of tables, tick boxes,
+// those around the links of a document. Zoning parts text by them. Afterwards they are only ink
+// beside letters, and what lies in a zone would be read.
 #ifndef DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
 #define DORVANE_ENGINE_PREP_PAGE_FRAMES_H_
 
@@ -15,7 +15,7 @@ namespace dorvane {
 
 struct PageFrame {
   RunShape ink;
-  RunShape rows, uprights;  // its rules; none for a tick box, which parts nothing
+  RunShape rows, uprights;  // its rules; none when it parts nothing: a tick box, a word's frame
   RunShape slanted = {};    // lines between the boxes of a chart, and its diamonds
 };
 using PageFrames = EngineVector<PageFrame>;

@@ -112,6 +112,20 @@ TEST(PageFrames, OfCellsPartThem) {
   EXPECT_FALSE(frames[0].uprights.IsEmpty());
 }
 
+// Tables often have a rule behind each column, but none before the first.
+TEST(PageFrames, OfCellsMayBeOpenOnOneSide) {
+  constexpr Rect kGrid = {100, 100, 600, 252};
+  Bitmap drawn(700, 400);
+  for (const int32_t y : {100, 150, 200, 250}) {
+    RowsFillBox(drawn, {kGrid.left, y, kGrid.right, y + 2});
+  }
+  for (const int32_t x : {300, 450, 598}) RowsFillBox(drawn, {x, kGrid.top, x + 2, kGrid.bottom});
+  const testkit::ZonedPage page(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 1);
+  EXPECT_EQ(frames[0].ink.box, kGrid);
+}
+
 // Two boxes with words, and an arrow from one to the other, which a letter touches.
 TEST(PageFrames, OfAChartAreItsBoxesAndLines) {
   constexpr Rect kBoxes[] = {{100, 100, 300, 160}, {400, 240, 600, 300}};
@@ -153,6 +167,31 @@ TEST(PageFrames, AroundAFigureAreNoLetter) {
     const testkit::ZonedPage page(std::move(drawn));
     EXPECT_EQ(FindPageFrames().size(), 1);
   }
+}
+
+// Two links below one another, whose frames and letters touch.
+TEST(PageFrames, AroundWordsPartNothingAndLeaveThem) {
+  constexpr Rect kWords[] = {{102, 102, 106, 130}, {116, 110, 126, 136}, {134, 110, 250, 112},
+                             {134, 128, 250, 130}, {116, 146, 126, 170}, {140, 146, 150, 170}};
+  Bitmap drawn(400, 300);
+  for (const Rect& box : {Rect{100, 100, 260, 138}, {100, 138, 160, 174}}) {
+    RowsFillBox(drawn, box);
+    RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
+  }
+  for (const Rect& word : kWords) RowsFillBox(drawn, word);
+  const Bitmap page = BitmapClone(drawn);
+  const testkit::ZonedPage zoned(std::move(drawn));
+  const PageFrames frames = FindPageFrames();
+  ASSERT_EQ(frames.size(), 2);
+  for (const PageFrame& frame : frames) EXPECT_TRUE(frame.uprights.IsEmpty());
+  const Bitmap rest = WithoutFrames(frames, page);
+  int64_t words = 0;
+  for (const Rect& word : kWords) {
+    const Rect within = {std::max(word.left, 104), word.top, word.right, word.bottom};
+    EXPECT_GT(10 * RectCountInk(word, rest), 7 * RectArea(within)) << word.left;
+    words += RectCountInk(word, rest);
+  }
+  EXPECT_EQ(BitmapCountPixels(rest), words);
 }
 
 TEST(PageFrames, SidesOfTickBoxesAreRules) {

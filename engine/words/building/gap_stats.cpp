@@ -109,14 +109,21 @@ LineClass LineGaps::FindLineClass() const {
   return lead >= -2 ? kUndecidedLine : kProportionalLine;
 }
 
-// Above the baseline, as capitals are high.
+// Above the baseline, as capitals are high. Pages lie askew, so the letters beside a J tell better
+// than the line where its foot begins.
 int LineGaps::TallestLetter(const LineReferences& line) const {
   int tallest = 0;
   for (const std::span<const Blob* const> run : runs_) {
-    for (const Blob* blob : run) {
-      const Rect& box = blob->box;
+    for (size_t i = 0; i < run.size(); ++i) {
+      const Rect& box = run[i]->box;
       if (MayBeBar(box) || box.Down() > 2 * spacing_.letter_height) continue;
-      const int bottom = line.is_known ? std::min(box.bottom, line.baseline) : box.bottom;
+      int beside = 0;
+      for (size_t k = i - std::min<size_t>(i, 1); k < std::min(i + 2, run.size()); ++k) {
+        const Rect& other = run[k]->box;
+        if (k != i && 2 * other.Down() > box.Down()) beside = std::max(beside, other.bottom);
+      }
+      int bottom = line.is_known ? std::min(box.bottom, line.baseline) : box.bottom;
+      if (beside > box.MiddleY()) bottom = std::min(bottom, beside);
       tallest = std::max(tallest, bottom - box.top);
     }
   }

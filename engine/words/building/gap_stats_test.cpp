@@ -57,6 +57,16 @@ TEST_F(GapStatsTest, WordGapsLieAboveTheThresholdAndLetterGapsDont) {
   }
 }
 
+// In taller type, blanks are wider.
+TEST_F(GapStatsTest, TheFootOfAJMakesTypeNoTaller) {
+  constexpr int kBlank = 11;
+  std::vector<Rect> boxes = LetterBoxes({0, kBlank, 3, 3, 3, 3, 3, 3});
+  boxes[1].bottom += 14;
+  const std::optional<int> threshold = Measure(boxes);
+  ASSERT_TRUE(threshold);
+  EXPECT_LT(*threshold, kBlank);
+}
+
 TEST_F(GapStatsTest, LinesThatSayLittle) {
   // One blob has no gaps.
   EXPECT_EQ(Measure(LetterBoxes({0})), 0);

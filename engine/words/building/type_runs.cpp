@@ -346,7 +346,6 @@ void TypedWords::MeasureHeight() {
 // 0 where no small letters stand beside them: a line of capitals and figures has little else to
 // tell whether it's typed.
 int TypedWords::FigureHeight() const {
-  constexpr int kFewestSmall = 2;
   EngineVector<int> tall;
   for (const Character& character : characters_) {
     if (4 * character.box.Height() > 3 * height_) tall.push_back(character.box.Height());
@@ -355,7 +354,7 @@ int TypedWords::FigureHeight() const {
   const auto is_small = [height](const Character& character) {
     return 2 * character.box.Height() > height && 8 * character.box.Height() < 7 * height;
   };
-  return std::ranges::count_if(characters_, is_small) >= kFewestSmall ? height : 0;
+  return std::ranges::any_of(characters_, is_small) ? height : 0;
 }
 
 // Marks often stand to one side in their places. A comma of prose stands nearer to the letter

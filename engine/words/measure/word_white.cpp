@@ -117,13 +117,16 @@ double MeanWhiteBetween(const Shape& left, const Shape& right, double height, do
 // The foot of a j, and of many a J, reaches to the left below the line, where it takes no white
 // from the blank before it. Returns how much has been missed for it, in columns.
 double WhiteOverFoot(const Blob& left, const Blob& right, double height) {
-  if (right.box.left <= left.box.right || right.box.bottom <= left.box.bottom ||
+  // An old-style figure reaches as low: "9 Jan".
+  const int32_t lowest =
+      std::min(left.box.bottom, right.box.top + static_cast<int32_t>(height) - 1);
+  if (right.box.left <= left.box.right || right.box.bottom <= lowest ||
       2 * left.box.Height() < height) {
     return 0;
   }
   int32_t above = std::numeric_limits<int32_t>::max();
   VisitOutline(right, Side::kLeft, [&](int32_t row, int32_t column) {
-    if (row <= left.box.bottom) above = std::min(above, column);
+    if (row <= lowest) above = std::min(above, column);
   });
   if (above > right.box.right) return 0;  // an underscore
   return std::max(above - right.box.left - kDeepest * height, 0.0);

@@ -28,5 +28,29 @@ TEST(WordWhite, OverlappingLettersTellNothingOfBlanks) {
   EXPECT_EQ(KnownBlankAfter({0, -8, -8, -8, -3, -8, -8}), 0.7);  // a logo
 }
 
+// It stands beside the tail of a 9 that reaches as low: "9 Jan".
+TEST(WordWhite, TheFootOfAJTakesNothingFromTheBlankBeforeIt) {
+  constexpr int kBaseline = 130, kStem = 95;
+  std::vector<Rect> boxes;
+  for (int left = 0; left < 70; left += 14) boxes.push_back({left, 100, left + 10, kBaseline});
+  boxes.push_back({70, 108, 80, 138});
+  boxes.push_back({83, 100, 103, 138});
+  Blob* const first = testkit::MakeBlobChain(boxes);
+  std::vector<Neighbours> neighbours;
+  for (Blob* blob = first; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    const int left_above = blob->next == nullptr ? kStem : box.left;
+    for (int row = box.top; row <= box.bottom; ++row) {
+      blob->spans.push_back({row, row > kBaseline ? box.left : left_above, box.right});
+    }
+    if (blob->next != nullptr) neighbours.push_back({blob, blob->next});
+  }
+  double known_blank = 0;
+  const WordWhite white(neighbours, 31, known_blank);
+  EXPECT_FALSE(white.Parts(neighbours.front()));
+  EXPECT_TRUE(white.Parts(neighbours.back()));
+  BlobFreeChain(first);
+}
+
 }  // namespace
 }  // namespace dorvane

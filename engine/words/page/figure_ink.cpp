@@ -25,6 +25,11 @@ bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Let
          8 * letter.box.Height() > 7 * word.box.Height();
 }
 
+// A dollar, a pound or a euro.
+bool IsCurrency(char character) {
+  return character == '$' || character == '\xA3' || character == '\x80';
+}
+
 bool MayBeFigure(const WordChunk& word, const Letter& letter) {
   // A word that the host has looked at comes again without its ink.
   if (letter.Text().size() != 1 || !letter.HasInk() ||
@@ -39,10 +44,6 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
 
 }  // namespace
 
-bool IsCurrency(char character) {
-  return character == '$' || character == '\xA3' || character == '\x80';
-}
-
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter) {
   if (!MayBeFigure(word, letter)) return std::nullopt;
   // The network knows print that is worn, but not all typefaces: some have a 1 like its 7.
@@ -50,7 +51,7 @@ std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter
   const float of_reading = letter.guesses->confidence < kClear ? 0.3f : 0.6f;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
-  FigureInk ink{glyph, VoteForDigits(glyph)};
+  FigureInk ink{glyph, VoteForDigits(glyph, *letter.guesses)};
   for (float& vote : ink.votes) vote *= 1 - of_reading;
   const bool is_digit = FirstReadingIs(&letter, kDigit);
   ink.votes[is_digit ? static_cast<size_t>(letter.Text()[0] - '0') : kNoDigit] += of_reading;

@@ -16,9 +16,6 @@ struct FigureInk {
   DigitVotes votes;  // of the network and of what it was read as
 };
 
-// A dollar, a pound or a euro.
-bool IsCurrency(char character);
-
 // Nothing for what is neither a figure nor a currency before one.
 std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter);
 

@@ -100,23 +100,17 @@ std::string_view LastWordIn(std::string_view run) {
   return run.substr(begin, end - begin);
 }
 
-// As "£734." does: "£734.00".
-bool EndsInAmount(std::string_view text) {
-  return text.size() > 1 && (text.back() == '.' || text.back() == ',') &&
-         IsFigure(text[text.size() - 2]);
-}
-
-// How many letters stand for figures in "6ooo" or "5.oo"; none in "0o17", which is an octal number,
+// How many letters stand for figures in "6ooo"; none in "0o17", which is an octal number,
 // nor in "1o", which may be an ordinal one. Other alphabets have neither of these and no l, but in
 // Russian "ООО" is a word.
-int LettersInNumber(std::string_view run, bool is_behind_amount) {
+int LettersInNumber(std::string_view run) {
   const std::string_view rounds = FormsOf(kRounds);
   const bool is_latin = rounds == kLookAlikes[kRounds];
   const std::string_view strokes = is_latin ? "" : "Il";
   const auto is_of_number = [=](char c) {
     return IsFigure(c) || rounds.find(c) != rounds.npos || strokes.find(c) != strokes.npos;
   };
-  const size_t shortest = is_behind_amount || !is_latin ? 2 : 3;
+  const size_t shortest = is_latin ? 3 : 2;
   if (run.size() < shortest || run.starts_with("0o") || !std::ranges::all_of(run, is_of_number)) {
     return 0;
   }
@@ -125,7 +119,7 @@ int LettersInNumber(std::string_view run, bool is_behind_amount) {
 }
 
 // The longer a word, the more it tells that the lexicons know it.
-float PriceOfRun(std::string_view run, bool is_behind_amount) {
+float PriceOfRun(std::string_view run) {
   constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
@@ -133,7 +127,7 @@ float PriceOfRun(std::string_view run, bool is_behind_amount) {
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
   if (is_bars && run.size() > 2) return kMisread;
-  if (const int letters = LettersInNumber(run, is_behind_amount)) {
+  if (const int letters = LettersInNumber(run)) {
     return kNoNumber * static_cast<float>(letters);
   }
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
@@ -186,10 +180,10 @@ constexpr struct {
   float price;
 } kSeldom[] = {
     {"-", 'l', " ", -2},      // "ls -l"
+    {" ", 'l', "'", -1},      // "l'Orca"
     {" ", 'l', "'1", -4},     // "l'11"
     {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},     // and the first of these
-    {" ", 'l', "'", -1},      // "l'Orca"
     {"H2", 'O', " ", -4},     // and before marks
     {"H2", 'O', ",", -4},     //
     {" ", 'O', "(", -2},      // "O(1)"
@@ -356,8 +350,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
-        const float of_run =
-            PriceOfRun(meant, EndsInAmount(read.substr(0, kNeighbours + run->begin)));
+        const float of_run = PriceOfRun(meant);
         // "0pt" is as good as "Opt", though no lexicon knows it.
         const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);

@@ -309,10 +309,10 @@ void SettlePageDigits(PageWords& page) {
   BalanceVotes(digits);
   for (size_t i = 0; i < digits.size(); ++i) {
     // A digit that is rare on the page has no others to be compared with, and would be taken for
-    // what it resembles. A sign can't be what it was read as.
+    // what it resembles. What still reads as none was misread: signs of money are known by now.
     const PageDigit& digit = digits[i];
     const char reading = digit.Reading();
-    const bool is_lost = !IsFigure(digit.Reading()) && !IsCurrency(reading);
+    const bool is_lost = !IsFigure(reading);
     const size_t best = BestDigit(digit.votes);
     if (best == kNoDigit || (counts[own[i]] < fewest && !is_lost)) continue;
     const char meant = static_cast<char>('0' + best);

@@ -42,6 +42,7 @@ class PageDigits : public testing::Test {
       const ByteMap& glyph = letters[i].glyph;
       letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
       GuessInsertCode(letters[i], readings[i], confidence_, kFromClassifier);
+      if (is_italic_) letters[i].guesses->style.italic = kMarkYes;
       if (i > 0) letters[i - 1].next = &letters[i];
     }
     WordChunk word;
@@ -65,6 +66,7 @@ class PageDigits : public testing::Test {
   double points_ = 11;
   const testkit::Wear* wear_ = &testkit::kRibbon;
   int confidence_ = 250;
+  bool is_italic_ = false;
   int seed_ = 0;
 };
 
@@ -88,6 +90,12 @@ TEST_F(PageDigits, FewOfAKindStayAsTheyAre) {
 
 TEST_F(PageDigits, ClearOnesStayAsTheyAre) {
   confidence_ = 850;
+  for (int i = 0; i < 20; ++i) Read(U"27", "21");
+  EXPECT_EQ(Settled(), "");
+}
+
+TEST_F(PageDigits, SlantedOnesMayLookLikeUprightSevens) {
+  is_italic_ = true;
   for (int i = 0; i < 20; ++i) Read(U"27", "21");
   EXPECT_EQ(Settled(), "");
 }

@@ -78,6 +78,7 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"harbaur is", "harbaur is", "harbaur is"},
       {"B12 is B17", "B12 is B1?", "B12 is B1?"},
       {"/* is /*", "/* is I*", "/* is I*"},
+      {"It is in Islands islands", "It is in Islands islands", "It is in Islands islands", 550},
   };
   for (const auto& [printed, read, mended, confidence] : cases) {
     const testkit::TextPage page =
