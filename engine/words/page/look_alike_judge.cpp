@@ -180,10 +180,10 @@ constexpr struct {
   float price;
 } kSeldom[] = {
     {"-", 'l', " ", -2},      // "ls -l"
-    {" ", 'l', "'", -1},      // "l'Orca"
     {" ", 'l', "'1", -4},     // "l'11"
     {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},     // and the first of these
+    {" ", 'l', "'", -1},      // "l'Orca"
     {"H2", 'O', " ", -4},     // and before marks
     {"H2", 'O', ",", -4},     //
     {" ", 'O', "(", -2},      // "O(1)"
