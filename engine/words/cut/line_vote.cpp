@@ -1,16 +1,20 @@
 #include "engine/words/cut/line_vote.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <string>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/zone_image_stats.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/word_recognition.h"
+#include "engine/words/verify/text_language.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -22,14 +26,20 @@ constexpr int kUpright = 2, kUpsideDown = -2;
 struct Score {
   int32_t characters = 0;  // that read well and would not be the same upside down
   int32_t confidence = 0;  // of each word's letters, on average
+  bool has_known_words = false;
 
   void operator+=(const Score& other) {
     characters += other.characters;
     confidence += other.confidence;
+    has_known_words |= other.has_known_words;
   }
 };
 
-Score g_vote;  // of all lines: upright, less upside down
+struct Vote {
+  Score sum;  // upright, less upside down
+  int32_t lines = 0;
+};
+Vote g_vote;
 const ReadingState g_vote_state(g_vote);
 
 bool g_reads_better_upside_down = false;  // asked for when the page has been read
@@ -48,7 +58,9 @@ bool IsHeaderOrFooter(const Rect& word) {
 
 Score WordReadingScore(const WordChunk& word) {
   constexpr int kSureReading = 350;
+  constexpr size_t kShortestWord = 3;
   int characters = 0, confidence = 0, letters = 0, unread = 0;
+  std::string text;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr) {
       ++unread;
@@ -56,6 +68,7 @@ Score WordReadingScore(const WordChunk& word) {
     }
     ++letters;
     confidence += letter->guesses->confidence;
+    if (FirstReadingIs(letter, kLetterClass)) text += letter->Text();
     if (letter->guesses->confidence > kSureReading) {
       for (const char character : letter->guesses->Text()) {
         const int code = static_cast<uint8_t>(character);
@@ -65,7 +78,7 @@ Score WordReadingScore(const WordChunk& word) {
   }
   const int score = std::max(characters - unread / 2, 0);
   return {(word.flags & kMatchedLexicon) != 0 ? 2 * score : score,
-          confidence / std::max(letters, 1)};
+          confidence / std::max(letters, 1), text.size() >= kShortestWord && IsKnownWord(text)};
 }
 
 // Turns the word's ink by half a turn. The same once more restores all of it.
@@ -146,18 +159,24 @@ Score VoteOf(WordChunk& word, RunMode mode) {
   const Score upside_down = ScoreUpsideDown(word, mode);
   const int32_t characters = upright.characters - upside_down.characters;
   const int32_t confidence = upright.confidence - upside_down.confidence;
-  return {int64_t{characters} * confidence > 0 ? characters : 0, confidence};
+  if (int64_t{characters} * confidence <= 0) return {0, confidence};
+  return {characters, confidence, (characters > 0 ? upright : upside_down).has_known_words};
 }
 
-// A line of numbers or capitals may read well either way, and turning a page for it loses all.
+// A line of numbers or capitals may read well either way, and turning a page for it loses all. What
+// a picture leaves may do so, too, but makes no words.
 void Decide(bool is_last) {
-  constexpr int kClear = 5, kSurelyUpsideDown = 10, kMuchBetter = 100;
-  const bool is_upright = g_vote.characters >= kClear;
-  const bool is_upside_down = g_vote.characters <= (is_last ? -kClear : -kSurelyUpsideDown);
+  constexpr int kClear = 5, kSurelyUpsideDown = 10, kMuchBetter = 100, kManyLines = 20;
+  const auto& [sum, lines] = g_vote;
+  const bool is_of_text =
+      is_last || sum.has_known_words || lines >= kManyLines || !LexiconsKnowLanguage();
+  const bool is_upright = is_of_text && sum.characters >= kClear;
+  const bool is_upside_down =
+      is_of_text && sum.characters <= (is_last ? -kClear : -kSurelyUpsideDown);
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_reads_better_upside_down = !is_upright && g_vote.confidence <= -kMuchBetter;
+  g_reads_better_upside_down = !is_upright && sum.confidence <= -kMuchBetter;
 }
 
 }  // namespace
@@ -175,8 +194,9 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
   if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
+  ++g_vote.lines;
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
-    g_vote += VoteOf(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
+    g_vote.sum += VoteOf(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
   Decide(false);
 }

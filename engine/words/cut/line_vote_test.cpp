@@ -109,6 +109,13 @@ TEST_F(LineVoting, LinesAddUpUntilTheyAreClear) {
   }
 }
 
+// A row of heads in a photograph.
+TEST_F(LineVoting, WhatMakesNoWordsTellsNothing) {
+  testkit::MadeWord word = testkit::MadeWord::Of("trwwwtrtrf");
+  LineVotePass(word.get(), kFirstRun);
+  EXPECT_EQ(Verdict(), 0);
+}
+
 TEST_F(LineVoting, WithoutEvidenceAPageIsUpright) {
   testkit::MadeWord word({""});
   LineVotePass(word.get(), kFirstRun);
