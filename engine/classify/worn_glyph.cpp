@@ -175,6 +175,12 @@ void SettleWornLetter(Letter& letter) {
 void SettleLearntDigit(Letter& letter) {
   Guess* const digit = letter.guesses;
   if (digit == nullptr || (digit->sources & kFromLearnt) == 0 || digit->FirstCode() > '9') return;
+  const auto is_letter = [](const Guess* guess) {
+    return guess->IsSingleChar() && CharClassTest(guess->FirstCode(), kLetterClass);
+  };
+  const Guess* offered = digit->next;
+  while (offered != nullptr && !is_letter(offered)) offered = offered->next;
+  if (offered == nullptr) return;  // as for most digits
   const size_t shown = LetterShownInstead(letter);
   if (shown == kWornLetters.npos) return;
   const uint16_t confidence = digit->confidence;

@@ -497,24 +497,27 @@ void AddRulesBetween(const CellRows& rows, double height) {
   }
 }
 
+// How many zones of text such rows become.
+int ZonesOfRuledRows(const CellRows& rows, double height) {
+  const TextPage text = DrawRows(rows, height);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  AddRulesBetween(rows, height);
+  ZonesFollowPlan();
+  RuleLinesFree();
+  return ZoneClassCount(ZoneClass::kText);
+}
+
 // Though two gutters go down through all of them, beside one rule that parts two rows.
 TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
-  constexpr double kHeight = 34;
   const CellRows kRows = {{{"Name\nAnn Berg", 0}, {"Town\nYork", 150}},
                           {{"Boat\nHeron", 0}, {"Built in\n1988", 150}, {"Length\n27", 260}},
                           {{"Street\nMill Lane", 0}, {"Keeper\nnone", 260}}};
-  const TextPage text = DrawRows(kRows, kHeight);
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  AddRulesBetween(kRows, kHeight);
-  ZonesFollowPlan();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 7);
-  RuleLinesFree();
+  EXPECT_EQ(ZonesOfRuledRows(kRows, 34), 7);
 }
 
 // Unlike those of a form, most of its rows have one line, whatever cells are empty.
 TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
-  constexpr double kHeight = 26;
   const CellRows kRows = {
       {{"02 Mar\n", 0}, {"Water company\nby letter", 60}, {"72.92\n", 200}, {"836.58\n", 330}},
       {{"03 Mar\n", 0}, {"Sale of a boat\nReceipt 12", 60}, {"594.86\n", 260}, {"389.76\n", 330}},
@@ -522,13 +525,7 @@ TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
       {{"06 Mar\n", 0}, {"Mill Lane\nReceipt 14", 60}, {"32.06\n", 200}, {"325.38\n", 330}},
       {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 200}, {"275.53", 330}},
       {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 200}, {"171.46", 330}}};
-  const TextPage text = DrawRows(kRows, kHeight);
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  AddRulesBetween(kRows, kHeight);
-  ZonesFollowPlan();
-  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
-  RuleLinesFree();
+  EXPECT_EQ(ZonesOfRuledRows(kRows, 26), 1);
 }
 
 TEST_F(PlanZones, ARowOfAGridStaysWholeHoweverManyLinesItsCellsHave) {

@@ -114,10 +114,9 @@ bool KeepLetters(Bitmap& ink, int32_t y_inch) {
 }
 
 // A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
-// part of it. Nothing when it isn't one.
-PageFrame FrameOf(const RunShape& shape, int32_t x_inch, int32_t y_inch) {
+// part of it. Nothing when it isn't one. `ink` is the component as it is drawn.
+PageFrame FrameOf(const RunShape& shape, Bitmap ink, int32_t x_inch, int32_t y_inch) {
   constexpr int kCellsOfGrid = 4;
-  Bitmap ink = Drawn(shape);
   const Bitmap across = StrokesAcross(ink, LengthOfRule(ink.width(), x_inch));
   const Bitmap down = StrokesDown(ink, LengthOfRule(ink.height(), y_inch));
   if (!HasSides(across, down, RunShapeHoleCount(shape) >= kCellsOfGrid)) return {};
@@ -208,7 +207,7 @@ PageFrames ChartOf(const RunShape& shape, const Bitmap& ink, const EngineVector<
     const Rect box = RectIntersection(RectGrown(inside, y_inch / 40, y_inch / 40), whole);
     RunShape part = BitmapToRunShape(MaskPart(ink, box));
     RunShapeExpandX(part, 0, left + box.left, top + box.top);
-    PageFrame frame = FrameOf(part, x_inch, y_inch);
+    PageFrame frame = FrameOf(part, Drawn(part), x_inch, y_inch);
     if (frame.uprights.IsEmpty()) continue;
     RunShapeDraw(frame.ink, sides, {.x0 = left, .y0 = top});
     RowsClearBox(lines, inside);  // letters that touch a side
@@ -310,12 +309,12 @@ bool IsAroundWord(const Rect& inside, int32_t thickness, const Bitmap& ink, cons
 // Frames as low as a line and close around its words, like those of the links in a document. They
 // part nothing, unlike the cells of a table, which stand side by side. That of the next line may
 // touch them. None when the component is something else.
-PageFrames WordFramesOf(const RunShape& shape, const Bitmap& page, int32_t x_inch, int32_t y_inch) {
-  const Bitmap ink = Drawn(shape);
+PageFrames WordFramesOf(const Rect& place, const Bitmap& ink, const Bitmap& page, int32_t x_inch,
+                        int32_t y_inch) {
   const Rect whole = {0, 0, ink.width() - 1, ink.height() - 1};
-  const auto on_page = [&shape](const Rect& box) -> Rect {
-    const auto& [left, top, right, bottom] = shape.box;
-    return {left + box.left, top + box.top, left + box.right, top + box.bottom};
+  const auto on_page = [&place](const Rect& box) -> Rect {
+    return {place.left + box.left, place.top + box.top, place.left + box.right,
+            place.top + box.bottom};
   };
   Bitmap strokes = MaskAfter(MorphOpenLine, ink, x_inch / 16);  // without most of the letters
   MaskAdd(strokes, MaskAfter(MorphOpenVLine, ink, y_inch / 14));
@@ -441,22 +440,21 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
        })) {
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
-    PageFrames around_words = WordFramesOf(shape, page, x_inch, y_inch);
+    const Bitmap ink = Drawn(shape);
+    PageFrames around_words = WordFramesOf(shape.box, ink, page, x_inch, y_inch);
     if (!around_words.empty()) {
       std::ranges::move(around_words, std::back_inserter(frames));
       continue;
     }
     if (2 * int64_t{object.pixel_count} >= RectArea(object.box)) continue;
     if (may_be_small_box(object.box, object.pixel_count)) {
-      const Bitmap ink = Drawn(shape);
       if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}, {}});
       continue;
     }
     if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
-    const Bitmap ink = Drawn(shape);
     const EngineVector<Rect> boxes = RectanglesIn(ink, x_inch, y_inch);
     if (!StandApart(boxes, y_inch)) {
-      PageFrame frame = FrameOf(shape, x_inch, y_inch);
+      PageFrame frame = FrameOf(shape, BitmapClone(ink), x_inch, y_inch);
       if (!frame.uprights.IsEmpty()) {
         frames.push_back(std::move(frame));
         continue;
