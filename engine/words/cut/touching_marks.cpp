@@ -175,11 +175,11 @@ bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
          cents->next->next == nullptr;
 }
 
-// Whether it stands between the figures of an amount, where a letter is a 1 whose foot touches the
-// decimal point: "$4L66" is "$41.66". A code may have a letter there.
+// Whether it stands between the figures of an amount, where its foot may touch the decimal point,
+// so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr std::string_view kMarksOfAmounts = ".,$\xA3\x80";
-  if (!FirstReadingIs(&letter, kLetterClass)) return false;
+  if (!FirstReadingIs(&letter, kLetterOrDigit)) return false;
   if (StandsBeforeCents(word, letter)) return true;
   if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
   const Letter* mark = word.letters;
@@ -191,7 +191,8 @@ bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* b
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
-  const bool is_strange = StandsInAmount(word, letter, before) ||
+  const bool is_letter = FirstReadingIs(&letter, kLetterClass);
+  const bool is_strange = (is_letter && StandsInAmount(word, letter, before)) ||
                           (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
