@@ -178,7 +178,7 @@ bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
 // Whether it stands between the figures of an amount, where its foot may touch the decimal point,
 // so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
-  constexpr std::string_view kMarksOfAmounts = ".,$\xA3\x80";
+  constexpr std::string_view kMarksOfAmounts = ".,%$\xA3\x80";
   if (!FirstReadingIs(&letter, kLetterOrDigit)) return false;
   if (StandsBeforeCents(word, letter)) return true;
   if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
@@ -249,7 +249,7 @@ void RejoinCurledFeet(WordChunk& word) {
 }
 
 void PartTouchingMarks(WordChunk& word, RunMode mode) {
-  constexpr int kSure = 700;
+  constexpr int kSure = 700, kSureFigure = 950;  // a 1 reads well with a point at its foot
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
@@ -260,7 +260,8 @@ void PartTouchingMarks(WordChunk& word, RunMode mode) {
                          next->box.bottom < line.baseline - line.x_height / 2;
     const bool is_in_amount = StandsInAmount(word, *whole, before);
     const int confidence = WorthOf(word, *whole, before);
-    if (!(is_last || is_in_amount) || confidence >= kSure) continue;
+    const int sure = is_in_amount && FirstReadingIs(whole, kDigit) ? kSureFigure : kSure;
+    if (!(is_last || is_in_amount) || confidence >= sure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
     if (is_in_amount && !FirstReadingIs(parted, kDigit)) {

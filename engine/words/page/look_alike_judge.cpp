@@ -264,14 +264,13 @@ FormPrices PricesInCode(std::string_view forms, bool is_behind_figures) {
   return prices;
 }
 
-// It has a figure before it in its run, and nothing else behind it.
+// From the first figure of the run on, all may be figures.
 bool IsBehindFigures(const PageWord& word, const PageRun& run, size_t place) {
-  const std::string_view text = word.text;
-  const std::string_view before = text.substr(run.begin, place - run.begin);
-  const std::string_view behind = text.substr(place + 1, run.end - place - 1);
-  return std::ranges::any_of(before, IsFigure) && std::ranges::all_of(behind, [](char character) {
-           return IsFigure(character) || LookAlikeOf(character);
-         });
+  const std::string_view text = word.TextOf(run);
+  const auto first = std::ranges::find_if(text, IsFigure);
+  return first < text.begin() + (place - run.begin) &&
+         std::all_of(first, text.end(),
+                     [](char character) { return IsFigure(character) || LookAlikeOf(character); });
 }
 
 // "-1" in a column of numbers. What looks like a figure itself says nothing.
