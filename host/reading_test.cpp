@@ -796,16 +796,23 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
   DorvaneQuit();
 }
 
-TEST(Reading, AFewLargeFiguresStandBesideSmallType) {
+TEST(Reading, LargeFiguresStandBesideSmallType) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 11},
                            large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 48};
-  for (const auto& [figures, text] : {std::pair{"24", " hours a day"}, {"A4", " paper and card"}}) {
-    const testkit::TextPage page =
-        testkit::DrawPage({}, {{.runs = {{figures, large}, {text, small}}}});
-    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text,
-              std::string(figures) + text + "\n");
-  }
+  const std::vector<testkit::TextRun> runs = {
+      {"24", large},        {" hours a day\n", small},
+      {"A4", large},        {" paper and card\nDue before 3 June ", small},
+      {"£976.20\n", large}, {"Open daily from nine to six.\n", small},
+  };
+  std::string text;
+  for (const testkit::TextRun& run : runs) text += run.text;
+  const testkit::TextPage drawn = testkit::DrawPage({}, {{.runs = runs}});
+  std::string read = testkit::ReadPicture(testkit::ScanOf(drawn.image, drawn.dpi)).text;
+  const auto empty_lines =
+      std::ranges::unique(read, [](char last, char next) { return last == '\n' && next == '\n'; });
+  read.erase(empty_lines.begin(), empty_lines.end());
+  EXPECT_EQ(read, text);
   DorvaneQuit();
 }
 

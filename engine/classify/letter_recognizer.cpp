@@ -91,7 +91,7 @@ void PruneGuesses(Letter& letter) {
 // has filled in is as round as a full stop, but not as small.
 void RemoveTallMarks(const WordChunk& word, Letter& letter) {
   if (word.line == nullptr || !word.line->references.is_known) return;
-  const int height = letter.box.Height(), x_height = word.line->references.x_height;
+  const int height = letter.box.Height(), x_height = XHeightOf(word);
   // In a line of dots or dashes the x-height is theirs, even when a letter stands between them.
   const int least_height = CurrentResolution().min_char_height;
   const bool has_letters = word.line->box.Height() >= least_height;
@@ -130,11 +130,12 @@ bool HasOwnColumns(const WordChunk& word, const Letter& letter) {
 void ReadFlatStop(const WordChunk& word, Letter& letter) {
   constexpr int kConfidence = 700;
   const LineReferences& line = word.line->references;
+  const int x_height = XHeightOf(word);
   const Rect& box = letter.box;
   const bool is_one_blob = letter.combs != nullptr && letter.combs->next == nullptr;
   if (letter.guesses != nullptr || !is_one_blob || !BlobIsSolid(*letter.combs->blob)) return;
-  const bool is_short = 3 * box.Width() <= line.x_height && box.Width() <= 2 * box.Height();
-  const bool is_low = 8 * std::abs(box.bottom - line.baseline) <= line.x_height;
+  const bool is_short = 3 * box.Width() <= x_height && box.Width() <= 2 * box.Height();
+  const bool is_low = 8 * std::abs(box.bottom - line.baseline) <= x_height;
   if (is_short && is_low && HasOwnColumns(word, letter)) {
     GuessInsertCode(letter, '.', kConfidence, kFromClassifier);
   }
@@ -176,7 +177,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   ReadDottedStem(letter);
   ReadDotlessT(letter);
   if (word.line != nullptr && word.line->references.is_known) {
-    ReadFootlessStem(letter, word.line->references.x_height);
+    ReadFootlessStem(letter, XHeightOf(word));
     if (origin != LetterOrigin::kPiece) ReadFlatStop(word, letter);
   }
   if (NnPass1Gate(letter) && !KeepsItsAccent(letter)) NnPass1(letter);

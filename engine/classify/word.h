@@ -5,6 +5,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_WORD_H_
 #define DORVANE_ENGINE_CLASSIFY_WORD_H_
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 
@@ -148,6 +149,17 @@ inline Rect BoxOnPage(const WordChunk& word, const Rect& box) {
 // How the letters around the word's are spaced. It must belong to a line.
 inline const LineSpacing& SpacingOf(const WordChunk& word) {
   return word.own_spacing ? *word.own_spacing : word.line->spacing;
+}
+
+// That of the word's own type, which may be much larger or smaller than the line's; 0 where it
+// isn't known.
+inline int32_t XHeightOf(const WordChunk& word) {
+  if (word.line == nullptr) return 0;
+  const int32_t x_height = word.line->references.x_height;
+  const int32_t of_line = word.line->spacing.letter_height;
+  const int32_t own = SpacingOf(word).letter_height;
+  const bool is_one_size = 2 * std::min(own, of_line) > std::max(own, of_line);
+  return is_one_size || own <= 0 || of_line <= 0 ? x_height : x_height * own / of_line;
 }
 
 }  // namespace dorvane

@@ -41,7 +41,40 @@ bool BandSearch::FindLines() {
   ClearBands();
   FindBands(params_.min_text_height, Order::kByTop);
   if (KeepLoneLetters()) FindBands(mean_, Order::kByTop);
+  JoinCutLines();
   return !lines_.empty();
+}
+
+// Large letters may stand out only in the rows of the small text beside them, and the rings of a
+// "%" leave a valley above it. Then most of what stands in the upper band ends in the lower one.
+void BandSearch::JoinCutLines() {
+  struct Ink {
+    RowRange band;
+    int32_t width = 0, reaching = 0;
+  };
+  EngineVector<Ink> bands;
+  for (const LineRecord& line : lines_) bands.push_back({line.band});
+  for (const SmartFragmentPointer& fragment : source_) {
+    const RowRange rows = DeskewedRows(*fragment);
+    if (rows.Height() < params_.min_text_height) continue;
+    const auto upper = std::ranges::lower_bound(bands, rows.top, {},
+                                                [](const Ink& ink) { return ink.band.bottom; });
+    if (upper == bands.end() || upper->band.top > rows.bottom) continue;
+    const int32_t width = fragment->box.Width();
+    upper->width += width;
+    const auto lower = std::next(upper);
+    if (lower == bands.end()) continue;
+    const int32_t half = lower->band.Height() / 2;
+    const int32_t from_bottom = rows.bottom - lower->band.bottom;
+    if (std::abs(from_bottom) <= half) upper->reaching += width;
+  }
+  auto line = lines_.begin();
+  for (const Ink& ink : bands) {
+    const auto upper = line++;
+    if (3 * ink.reaching <= 2 * ink.width) continue;
+    line->band.top = upper->band.top;
+    lines_.erase(upper);
+  }
 }
 
 int32_t BandSearch::HighestBand() const {

@@ -39,6 +39,7 @@ class BandSearch {
   int32_t FindBottom(int32_t start, int32_t threshold);
   void AddLine(RowRange band, Order order);
   void DropDuplicates();
+  void JoinCutLines();
   void ClearBands();
   int32_t HighestBand() const;
   void ClaimLettersBesideStars();

@@ -116,6 +116,21 @@ TEST_F(LineGrouping, KeepsFiguresBehindStars) {
   EXPECT_EQ(MainCounts(), (Counts{30, 16, 30}));
 }
 
+// "96%" beside small text, whose rows alone hold much ink. The rings leave a valley above them.
+TEST_F(LineGrouping, KeepsLargeFiguresBesideSmallText) {
+  AddRow(40, 54, 18, 400);
+  for (const FragmentBox& box : {FragmentBox{100, 100, 157, 190},
+                                 {168, 100, 226, 190},
+                                 {243, 100, 286, 140},
+                                 {262, 100, 333, 190},
+                                 {308, 150, 350, 190}}) {
+    Add(box);
+  }
+  AddRow(176, 190, 18, 400);
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{18, 23}));
+}
+
 TEST_F(LineGrouping, PartsRowsThatSomethingTallHoldsTogether) {
   AddRow(100, 124, 20);
   Add({100, 182, 111, 201});

@@ -69,9 +69,12 @@ struct Group {
   int letters;
 };
 
-// A comma and the quote behind it are marks of one word, but share no row.
+// A comma and the quote behind it are marks of one word, but share no row. Where the size changes,
+// little white may stand between both types.
 bool AreNeighbours(const Rect& letter, const Rect& next) {
-  return 2 * (next.left - letter.right) <= std::min(letter.Height(), next.Height()) &&
+  const int lower = std::min(letter.Height(), next.Height());
+  const int higher = std::max(letter.Height(), next.Height());
+  return 2 * (next.left - letter.right) <= lower && 5 * lower > 2 * higher &&
          letter.top <= next.bottom && next.top <= letter.bottom;
 }
 
@@ -242,7 +245,9 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const double before_dot = is_inner_dot ? kBeforeDot : 0;
   const double as_blank = misfit(usual + kBlank, kBlankSpread) + kBlanksAreRarer + before_dot;
   const bool is_blank = white > usual + kBlank / 2;
-  Step step = {.may_be_typed = next.typed.type == previous.typed.type,
+  // A larger type has another pitch.
+  const bool is_larger = next.box.Height() > 2 * height || previous.box.Height() > 2 * height;
+  Step step = {.may_be_typed = next.typed.type == previous.typed.type && !is_larger,
                .starts_at_mark = IsMark(previous.box, height),
                .ends_at_mark = IsMark(next.box, height),
                .brackets = IsBracket(previous.box, height) + IsBracket(next.box, height)};

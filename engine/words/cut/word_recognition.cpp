@@ -205,7 +205,7 @@ Letter* LeaderLetterByShape(const WordChunk& word) {
 // Round dots look like bullets, but those are larger.
 void ReadSmallBulletAsDot(const WordChunk& word, Letter& letter) {
   if (letter.FirstCode() == kBulletMark && LetterFindGuess(letter, ".") != nullptr &&
-      2 * letter.box.Height() < word.line->references.x_height) {
+      2 * letter.box.Height() < XHeightOf(word)) {
     LetterReadAs(letter, ".", kFromClassifier);
   }
 }

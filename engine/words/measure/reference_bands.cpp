@@ -425,6 +425,13 @@ const EstEntry* MostTold(const EstEntry* first) {
   return most;
 }
 
+// Those of the small figures beside the 1 of a price say nothing of it: it's higher than a bar
+// would be among them.
+bool AreOfSmallerType(const ReferenceBands& bands, const WordChunk& word) {
+  return bands.cap.count > 0 &&
+         4 * word.box.Height() > 7 * (bands.base.value - bands.cap.value + 1);
+}
+
 }  // namespace
 
 int TextExtentKinds(std::string_view text) {
@@ -561,7 +568,10 @@ const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& 
     const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
     if (to_previous >= inch && to_next >= inch) return nullptr;
     WordChunk*& nearer = to_previous > to_next ? next : previous;
-    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) return nearer;
+    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands) &&
+        !AreOfSmallerType(bands, word)) {
+      return nearer;
+    }
     nearer = to_previous > to_next ? next->next : previous->previous;
   }
 }

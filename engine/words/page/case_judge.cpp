@@ -352,6 +352,12 @@ bool HasOpenCase(const WordChunk& word) {
   return letter != nullptr;
 }
 
+// Whatever size the letters around are set in, an initial towers above its word.
+bool IsInitial(const WordChunk& word, const Letter& letter) {
+  return &letter == word.letters && FirstReadingIs(letter.next, kLetterClass) &&
+         letter.box.Height() > 2 * letter.next->box.Height();
+}
+
 void JudgeWord(WordChunk& word, const Heights& heights) {
   constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
@@ -368,7 +374,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     const bool is_capital = FirstReadingIs(letter, kCapital);
     const float rise = RiseOf(*letter, heights, baseline);
     const bool stands_out = StandsOut(letter->FirstCode());
-    if (!stands_out && std::abs(rise) > kHighest) continue;
+    if (!stands_out && std::abs(rise) > kHighest && !IsInitial(word, *letter)) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     if (!stands_out) {
       if (std::abs(rise - 0.5f) > unclear) {
@@ -425,10 +431,12 @@ float HeightInCapitals(const WordChunk& word, const Letter& letter) {
 }  // namespace
 
 void NoteCaseHeights(const TextLineRec& line) {
+  constexpr float kMostRatio = 2;  // more has a line that is set in two sizes
   for (const bool is_typed : {false, true}) {
     const Proof proof = is_typed ? Proof::kAllWords : Proof::kKnownWords;  // few are in lexicons
     const Heights heights = HeightsIn(line, is_typed, proof);
-    if (heights.small > 0 && heights.capital > kLeastRatio * heights.small) {
+    if (heights.small > 0 && heights.capital > kLeastRatio * heights.small &&
+        heights.capital < kMostRatio * heights.small) {
       g_case.ratios[is_typed].push_back(heights.capital / heights.small);
     }
   }

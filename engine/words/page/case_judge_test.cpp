@@ -27,8 +27,8 @@ class CaseJudge : public testing::Test {
 
   // Lets letters stand on the baseline, some below it, each as high as its mark tells: x like an x,
   // X like a capital, p like a p, - between both, s like a small capital, A like a capital with an
-  // accent, a between it and a small letter with one, ^ like the number of a note, and a dot leaves
-  // it.
+  // accent, a between it and a small letter with one, I like an initial, ^ like the number of a
+  // note, and a dot leaves it.
   static void Print(MadeWord& word, std::string_view heights) {
     constexpr int kTail = 9;
     for (size_t i = 0; i < heights.size(); ++i) {
@@ -37,6 +37,7 @@ class CaseJudge : public testing::Test {
       const int height = mark == 'A'   ? kCapitalHeight + kAccentHeight
                          : mark == 'a' ? kCapitalHeight + kAccentHeight / 2
                          : mark == 'X' ? kCapitalHeight
+                         : mark == 'I' ? 3 * kCapitalHeight
                          : mark == '-' ? (kSmallHeight + kCapitalHeight) / 2
                          : mark == 's' ? kSmallHeight + 1
                                        : kSmallHeight;
@@ -92,7 +93,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"mavs", "xxXx", "maVs"},          {"PHYsics", "Xssssss", "PHYSICS"},
       {"PHYsics", "XXXxxxx", "PHYsics"}, {"S-0031", "X.XXXX", "S-0031"},
       {"s-0031", "X.XXXX", "S-0031"},    {"\xCAvo", "Xxx", "\xCAvo"},
-      {"off.2", "xXX.^", "off.2"},
+      {"off.2", "xXX.^", "off.2"},       {"oN", "IX", "ON"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;

@@ -180,7 +180,8 @@ bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
 
 bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
   // An initial stands apart without any.
-  return left.blank_behind.value_or(0) > 0 && left.letters != nullptr && right.letters != nullptr &&
+  return left.blank_behind.value_or(0) > 0 && !HasFlags(left, kSpecialOrJoined) &&
+         left.letters != nullptr && right.letters != nullptr &&
          ((left.marks | right.marks) & kLeaderWord) == 0 && !IsHostsWord(left) &&
          !IsHostsWord(right);
 }

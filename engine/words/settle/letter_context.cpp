@@ -133,7 +133,7 @@ bool HasNoFlag(const Letter& letter) {
 // Whatever it reads as. A Z has bars at its top and its foot, a J has a hook, and an apostrophe is
 // small.
 bool IsThinStroke(const WordChunk& word, const Letter& letter) {
-  if (word.line != nullptr && letter.box.Height() <= word.line->references.x_height) return false;
+  if (word.line != nullptr && letter.box.Height() <= XHeightOf(word)) return false;
   return std::ranges::all_of(LetterRowExtents(letter), [&letter](const InkExtent& row) {
     return row.HasInk() && 2 * (row.last - row.first + 1) < letter.box.Width();
   });

@@ -210,7 +210,7 @@ void MakeVs(WordChunk& word) {
 void MakeFilledLetters(WordChunk& word) {
   constexpr std::string_view kRoundLetters = "eaosc";  // those that fill in most first
   if (std::ranges::none_of(kRoundLetters, CharIsKnown)) return;
-  const int32_t x_height = word.line->references.x_height;
+  const int32_t x_height = XHeightOf(word);
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const int32_t height = letter->box.Height();
@@ -387,7 +387,7 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
 void ReadTouchingUnderscores(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr || word.line == nullptr) return;
   const int32_t usual_width = SpacingOf(word).letter_width;
-  const int32_t x_height = word.line->references.x_height;
+  const int32_t x_height = XHeightOf(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int32_t width = letter->box.Width();
     const bool is_double =

@@ -66,6 +66,27 @@ TEST_F(Punctuation, HeightTellsCapitalsFromSmallLetters) {
   }
 }
 
+// "1" beside the small figures of a price, where it's as high as a bar.
+TEST_F(Punctuation, SmallerNeighboursDoNotTell) {
+  const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 24},
+                           small = {.font = large.font, .points = 11};
+  const TextPage page = testkit::DrawPage({}, {{.runs = {{"1", large}, {" 69", small}}}});
+  DrawnLine line(page);
+  line.ReadTruly(page, 600);
+  GuessInsertCode(*line.word(0)->letters, '|', 590, kFromClassifier);
+  const int rise = line.word(1)->box.top - line.word(0)->box.top;
+  const auto raise = [rise](Rect& box) {
+    box.top -= rise;
+    box.bottom -= rise;
+  };
+  raise(line.word(1)->box);
+  for (Letter* letter = line.word(1)->letters; letter != nullptr; letter = letter->next) {
+    raise(letter->box);
+  }
+  EXPECT_EQ(CheckAll(line, kFinalRun), "1 69");
+}
+
 // All its letters end at one level, which may be either.
 TEST_F(Punctuation, NeighboursTellWhatAWordCannot) {
   const TextPage page = DrawText("some cows");

@@ -120,7 +120,7 @@ bool QuoteFixer::IsWornQuote(uint8_t code, const Letter& letter) const {
 
 // Both strokes may have run together until they look like one, but that one is wider than high.
 bool QuoteFixer::IsOfTwoStrokes(const Letter& letter) const {
-  const int32_t x_height = word_.line != nullptr ? word_.line->references.x_height : 0;
+  const int32_t x_height = XHeightOf(word_);
   const bool is_apostrophe = in_text_ && FirstReadingIs(letter.next, kLetterClass);
   return x_height > 0 && !is_apostrophe && letter.guesses->IsSingleChar() &&
          20 * letter.box.Width() > 9 * x_height && letter.box.Width() > letter.box.Height();
@@ -231,7 +231,7 @@ char HalfAngle(const Letter* letter, int32_t x_height) {
 // A line of marks alone, as "});", doesn't tell how high small letters are.
 void QuoteFixer::FindHalfAngles() {
   if (!IsEnabled(kOpeningAngleQuote) || word_.line == nullptr || !LineHasText(*word_.line)) return;
-  const int32_t x_height = word_.line->references.x_height;
+  const int32_t x_height = XHeightOf(word_);
   for (Letter* letter = word_.letters; letter != nullptr; letter = letter->next) {
     const char half = HalfAngle(letter, x_height);
     if (half == 0 || HalfAngle(letter->next, x_height) != half) continue;

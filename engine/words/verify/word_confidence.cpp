@@ -43,13 +43,20 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
   FeatureWriter features(values, 0);
   const int length = static_cast<int>(guess.Text().size());
   const int confidence = guess.confidence * kFullInput / kFullConfidence;
+  // The network has learnt from type of up to 14 points. Larger letters look to it as if they were
+  // that large: they are no less sure.
+  const RecognitionResolution& resolution = CurrentResolution();
+  const int height = letter.box.Height(), largest = resolution.tall_letter_limit;
+  const auto as_seen = [height, largest](int size) {
+    return height > largest ? size * largest / height : size;
+  };
   features.Value(confidence);
   features.Value(length * 128);
-  features.Value((letter.box.Height() + letter.box.Width() / length) * kFullInput / 100);
+  features.Value(as_seen(height + letter.box.Width() / length) * kFullInput / 100);
   features.Value(guess.learnt_class != nullptr
                      ? std::max(300 - guess.match_distance, 30) * kFullInput / 300
                      : confidence);
-  features.Value(std::min(letter.stroke_width * 1024 / CurrentResolution().x, 64) * 8);
+  features.Value(std::min(as_seen(letter.stroke_width) * 1024 / resolution.x, 64) * 8);
 
   const uint32_t marks = guess.marks;
   const bool is_raised_or_lowered = (marks & (kRaisedReading | kLoweredReading)) != 0;

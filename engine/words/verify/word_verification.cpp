@@ -360,7 +360,7 @@ bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
   const auto start = static_cast<uint8_t>(found.text[found.span_start]);
   if (found.length >= kLongName || !CharClassTest(start, kCapital)) return false;
-  const int x_height = word.line != nullptr ? word.line->references.x_height : 0;
+  const int x_height = XHeightOf(word);
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
