@@ -425,6 +425,13 @@ const EstEntry* MostTold(const EstEntry* first) {
   return most;
 }
 
+// The sign of "3 × 10" is above the baseline.
+bool MayBeTimesSign(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  return letter != nullptr && letter->next == nullptr &&
+         (letter->Text() == "x" || letter->Text() == "X");
+}
+
 }  // namespace
 
 int TextExtentKinds(std::string_view text) {
@@ -561,7 +568,9 @@ const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& 
     const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
     if (to_previous >= inch && to_next >= inch) return nullptr;
     WordChunk*& nearer = to_previous > to_next ? next : previous;
-    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) return nearer;
+    if (!MayBeTimesSign(*nearer) && WordReferenceBands(*nearer, BandsFor::kNeighbour, bands)) {
+      return nearer;
+    }
     nearer = to_previous > to_next ? next->next : previous->previous;
   }
 }
