@@ -871,8 +871,8 @@ TEST(Reading, CaptionsBesideEachOtherAreReadOneByOne) {
 
 TEST(Reading, FractionsAreNoPercentSigns) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text = "Take ½ cup of oats, 1¼ pounds of plums and ¾ of the milk.\n";
-  for (const char* font : {"Liberation Sans", "Liberation Serif", "DejaVu Serif"}) {
+  const std::string text = "Take ½ cup of oats, 10½ pounds of plums and ¾ of the milk.\n";
+  for (const char* font : {"Liberation Sans", "DejaVu Serif", "Caladea", "Lato"}) {
     const testkit::TextPage page = testkit::DrawText(text, {.font = testkit::InstalledFont(font)});
     EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi)).text, text) << font;
   }

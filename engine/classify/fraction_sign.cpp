@@ -11,11 +11,6 @@
 namespace dorvane {
 namespace {
 
-bool IsFractionSign(int code) {
-  return (code == kQuarter || code == kHalf || code == kThreeQuarters) &&
-         CharClassTest(code, kAfterDigit);
-}
-
 // The stroke, from the lower left corner to the upper right one. Near both, no figure touches it.
 class Stroke {
  public:
@@ -107,9 +102,16 @@ std::string_view FractionOf(const ByteMap& above, const ByteMap& below) {
 
 }  // namespace
 
+bool IsFractionSign(int code) {
+  return (code == kQuarter || code == kHalf || code == kThreeQuarters) &&
+         CharClassTest(code, kAfterDigit);
+}
+
 void ReadFractionSign(Letter& letter) {
   constexpr int kClear = 700, kLeastHeight = 10;
-  if (!IsFractionSign(letter.FirstCode())) return;
+  const Guess* guess = letter.guesses;
+  if (letter.Text() == "%") guess = guess->next;  // also a stroke across
+  if (guess == nullptr || !IsFractionSign(guess->FirstCode())) return;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.height < kLeastHeight) return;

@@ -9,7 +9,9 @@
 
 namespace dorvane {
 
-// For a letter that reads as one of them best.
+bool IsFractionSign(int code);  // in the current code page
+
+// For a letter that reads as one of them best, but for a percent sign.
 void ReadFractionSign(Letter& letter);
 
 }  // namespace dorvane

@@ -485,6 +485,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
   const int32_t usual_height = SpacingOf(word).letter_height;
   if (word.box.Down() <= usual_height - (usual_height >> 3) - 1) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (IsInRaisedPrint(word, letter->box)) continue;
     OfferReadingsByPlace(word, bands, *letter);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
       if ((guess->marks & kLoweredByBands) != 0) continue;
@@ -513,7 +514,12 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   }
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
-  if (IsInRaisedPrint(word, letter.box)) return;
+  if (IsInRaisedPrint(word, letter.box)) {
+    Guess* stop = LetterFindGuess(letter, ".");
+    const bool is_cut = letter.HasFlags(kCutLeft | kCutRight);
+    if (stop != nullptr && is_cut) LetterRemoveGuess(letter, stop);  // it's half of a dash
+    return;
+  }
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");

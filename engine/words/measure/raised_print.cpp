@@ -25,43 +25,79 @@ bool HasInkBelow(const WordChunk& word, const Blob& upper) {
   return false;
 }
 
+// What is raised side by side, from left to right.
+class RaisedRun {
+ public:
+  RaisedRun(const WordChunk& word, const Rect& asked)
+      : x_height_(word.line->references.x_height),
+        // Words at the ends of a line that leans or curves may stand above its baseline as a whole.
+        baseline_(std::min(word.line->references.baseline, word.box.bottom)),
+        asked_(asked) {}
+
+  bool IsRaised(const Rect& box) const {
+    const int32_t rise = baseline_ - box.bottom;
+    return rise > 1 && 5 * rise >= x_height_;
+  }
+
+  void Add(const Rect& box) {
+    const int32_t height = box.Height();
+    least_height_ = pieces_ > 0 ? std::min(least_height_, height) : height;
+    most_height_ = pieces_ > 0 ? std::max(most_height_, height) : height;
+    ++pieces_;
+    narrow_pieces_ += 9 * box.Width() <= 5 * height;
+    has_asked_ |= box.left <= asked_.right && box.right >= asked_.left;
+    has_figure_ |= 4 * height >= 3 * x_height_ && 3 * (baseline_ - box.bottom) >= x_height_;
+  }
+
+  // Behind its last piece. False when it's the one with the box that was asked for.
+  bool End() {
+    if (has_asked_) return false;
+    pieces_ = narrow_pieces_ = 0;
+    has_figure_ = false;
+    return true;
+  }
+
+  // One piece must be a figure or a letter, which are higher than degree signs and most quotation
+  // marks. Narrow ones that look alike are strokes of those.
+  bool IsPrintAroundAsked() const {
+    const bool are_strokes =
+        narrow_pieces_ == pieces_ && most_height_ - least_height_ <= most_height_ / 16 + 1;
+    return has_asked_ && has_figure_ && pieces_ > 1 && !are_strokes;
+  }
+
+ private:
+  int32_t x_height_, baseline_;
+  Rect asked_;
+  int pieces_ = 0, narrow_pieces_ = 0;
+  int32_t least_height_ = 0, most_height_ = 0;
+  bool has_asked_ = false, has_figure_ = false;
+};
+
 }  // namespace
 
 bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
   if (word.line == nullptr || !word.line->references.is_known) return false;
-  const int32_t x_height = word.line->references.x_height;
   // Lines of marks and dirt don't know how high an x is.
-  if (word.box.Height() > 4 * x_height) return false;
-  // Words at the ends of a line that leans or curves may stand above its baseline as a whole.
-  const int32_t baseline = std::min(word.line->references.baseline, word.box.bottom);
-  const auto is_raised = [baseline, x_height](const Rect& other) {
-    const int32_t rise = baseline - other.bottom;
-    return rise > 1 && 5 * rise >= x_height;
-  };
-  if (!is_raised(box)) return false;
-  // Of the blobs that are raised side by side, one must be a figure or a letter, which are higher
-  // than degree signs and most quotation marks. Narrow ones that look alike are strokes of those.
-  int blobs = 0, narrow = 0;
-  int32_t least_height = 0, most_height = 0;
-  bool has_box = false, has_figure = false;
+  if (word.box.Height() > 4 * word.line->references.x_height) return false;
+  RaisedRun run(word, box);
+  if (!run.IsRaised(box)) return false;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
-    const Rect& other = blob->box;
-    if (!is_raised(other) || HasInkBelow(word, *blob)) {
-      if (has_box) break;
-      blobs = narrow = 0;
-      has_figure = false;
-      continue;
+    if (run.IsRaised(blob->box) && !HasInkBelow(word, *blob)) {
+      run.Add(blob->box);
+    } else if (!run.End()) {
+      break;
     }
-    const int32_t height = other.Height();
-    least_height = blobs > 0 ? std::min(least_height, height) : height;
-    most_height = blobs > 0 ? std::max(most_height, height) : height;
-    ++blobs;
-    narrow += 9 * other.Width() <= 5 * height;
-    has_box |= other.left <= box.right && other.right >= box.left;
-    has_figure |= 4 * height >= 3 * x_height && 3 * (baseline - other.bottom) >= x_height;
   }
-  const bool are_strokes = narrow == blobs && most_height - least_height <= most_height / 16 + 1;
-  return has_box && has_figure && blobs > 1 && !are_strokes;
+  // Finished words have their letters alone.
+  const Letter* letter = word.blobs == nullptr ? word.letters : nullptr;
+  for (; letter != nullptr; letter = letter->next) {
+    if (run.IsRaised(letter->box)) {
+      run.Add(letter->box);
+    } else if (!run.End()) {
+      break;
+    }
+  }
+  return run.IsPrintAroundAsked();
 }
 
 }  // namespace dorvane

@@ -432,6 +432,13 @@ bool AreOfSmallerType(const ReferenceBands& bands, const WordChunk& word) {
          4 * word.box.Height() > 7 * (bands.base.value - bands.cap.value + 1);
 }
 
+// The sign of "3 × 10" is above the baseline.
+bool MayBeTimesSign(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  return letter != nullptr && letter->next == nullptr &&
+         (letter->Text() == "x" || letter->Text() == "X");
+}
+
 }  // namespace
 
 int TextExtentKinds(std::string_view text) {
@@ -568,7 +575,7 @@ const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& 
     const int32_t to_next = next != nullptr ? next->box.right - word.box.right : kNone;
     if (to_previous >= inch && to_next >= inch) return nullptr;
     WordChunk*& nearer = to_previous > to_next ? next : previous;
-    if (WordReferenceBands(*nearer, BandsFor::kNeighbour, bands) &&
+    if (!MayBeTimesSign(*nearer) && WordReferenceBands(*nearer, BandsFor::kNeighbour, bands) &&
         !AreOfSmallerType(bands, word)) {
       return nearer;
     }

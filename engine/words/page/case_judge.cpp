@@ -20,6 +20,7 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/sentence_start.h"
 #include "engine/words/records/word_records.h"
 
@@ -169,7 +170,8 @@ WordSize SizeOf(const WordChunk& word) {
     const auto height = static_cast<float>(letter->box.Height());
     if (FirstReadingIs(letter, kLetterClass)) most = most == 0 ? height : std::min(most, height);
     const Case kind = CaseProvenBy(*letter);
-    const bool is_of_note = letter->box.bottom < first->box.MiddleY();  // as in "off.2"
+    const bool is_of_note = letter->box.bottom < first->box.MiddleY() ||  // as in "off.2"
+                            IsInRaisedPrint(word, letter->box);
     if (kind != Case::kNone && letter != first && !is_of_note) {
       sure.push_back(SizeBy(height, kind, is_typed));
     }

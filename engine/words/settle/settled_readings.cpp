@@ -12,6 +12,7 @@
 #include "engine/words/cut/touching_zeros.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/settle/bracket_pairs.h"
+#include "engine/words/settle/fractions.h"
 #include "engine/words/settle/letter_context.h"
 #include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/measure_signs.h"
@@ -42,6 +43,7 @@ constexpr Settling kSettlings[] = {
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
+    {"fractions", JoinFractions},                           // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"

@@ -8,6 +8,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/lexicon_walk.h"
@@ -226,6 +227,14 @@ void KeepFigureBehindDash(const WordChunk& word) {
         !FirstReadingIs(letter->next, kLetterOrDigit)) {
       TryOnlyNear(*letter);
     }
+  }
+}
+
+// "10½" is no "10%": any number may stand before a percent sign, so that proves nothing.
+void KeepFraction(const Letter& letter) {
+  Guess* const percent = LetterFindGuess(letter, "%");
+  if (percent != nullptr && IsFractionSign(letter.FirstCode())) {
+    percent->marks &= static_cast<uint16_t>(~kLexiconMayTry);
   }
 }
 
@@ -604,6 +613,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   if (mode == kFirstRun && IsCutByLineEnd(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     TryOnlyBestFigure(*letter);
+    KeepFraction(*letter);
   }
   KeepBrackets(word);
   DropBracketsInNumber(word);
