@@ -40,20 +40,22 @@ class RuleEffects final : public ReadingListener {
   void OnPass(const WordChunk& word, const char* pass, RunMode) override {
     const std::string_view name = pass;
     auto [found, is_new] = places_.try_emplace(&word, words_.size());
-    if (!is_new && name == "recognition") {
-      // It's read once more, or is another word where a finished one was.
-      if (words_[found->second].is_finished) {
-        is_new = true;
+    const Rect box = BoxOnPage(word, word.box);
+    if (!is_new) {
+      Word& known = words_[found->second];
+      const bool is_read = name == "recognition";
+      if (known.is_finished && (is_read || !HasMiddleOf(known.box, box))) {
+        is_new = true;  // another word where a finished one was
         found->second = words_.size();
-      } else {
-        words_[found->second] = {};
+      } else if (is_read) {
+        known = {};  // once more
       }
     }
     if (is_new) words_.emplace_back();
     Word& noted = words_[found->second];
     const bool is_first = noted.letters.empty();
     const std::string before = noted.Text();
-    noted.box = BoxOnPage(word, word.box);
+    noted.box = box;
     noted.letters.clear();
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool has_reading = letter->guesses != nullptr;
@@ -81,6 +83,7 @@ class RuleEffects final : public ReadingListener {
   void AddPage(const PageReading& reading, std::string_view truth, const ReadingScore& score,
                double x_scale = 1, double y_scale = 1) {
     const std::u32string true_text = ComparedText(truth), read = ComparedText(reading.text);
+    const bool is_in_capitals = InCapitals(true_text) == true_text;  // as true texts of receipts
     std::vector<size_t> letter_places;  // in the true text
     for (size_t i = 0; i < read.size() && i < score.places.size(); ++i) {
       if (!IsBlank(read[i])) letter_places.push_back(score.places[i]);
@@ -101,7 +104,7 @@ class RuleEffects final : public ReadingListener {
       if (begin > end) continue;
       while (begin > 0 && !IsBlank(true_text[begin - 1])) --begin;
       while (end < true_text.size() && !IsBlank(true_text[end])) ++end;
-      Judge(word, true_text.substr(begin, end - begin));
+      Judge(word, true_text.substr(begin, end - begin), is_in_capitals);
     }
     words_.clear();
     places_.clear();
@@ -152,6 +155,13 @@ class RuleEffects final : public ReadingListener {
     std::map<std::string, int> put_back, harm;
   };
 
+  static std::u32string InCapitals(std::u32string text) {
+    for (char32_t& code : text) {
+      if (code >= U'a' && code <= U'z') code -= U'a' - U'A';
+    }
+    return text;
+  }
+
   static bool IsBlank(char32_t code) { return code == U' ' || code == U'\n'; }
 
   static bool HasMiddleOf(const Rect& place, const Rect& box) {
@@ -166,9 +176,10 @@ class RuleEffects final : public ReadingListener {
     return effects_.back();
   }
 
-  void Judge(const Word& word, const std::u32string& truth) {
-    const auto distance = [&truth](const std::string& text) {
-      return ScoreReading(truth, ComparedText(text)).wrong;
+  void Judge(const Word& word, const std::u32string& truth, bool is_in_capitals) {
+    const auto distance = [&](const std::string& text) {
+      const std::u32string compared = ComparedText(text);
+      return ScoreReading(truth, is_in_capitals ? InCapitals(compared) : compared).wrong;
     };
     for (size_t i = 0; i < word.changes.size(); ++i) {
       const auto& [rule, before, after] = word.changes[i];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engine/classify/character_codes.h"
 
@@ -16,17 +17,34 @@ constexpr Net kNet = {
 };
 
 // Quotes and dashes of typesetters, whose codes are the same in all code pages, are as plain ones.
-uint8_t PlainCode(char character) {
+char PlainMark(char character) {
   constexpr std::string_view kTypeset = "\x82\x91\x92\x84\x93\x94\x96\x97", kPlain = "'''\"\"\"--";
   const size_t mark = kTypeset.find(character);
-  return static_cast<uint8_t>(mark == kTypeset.npos ? character : kPlain[mark]);
+  return mark == kTypeset.npos ? character : kPlain[mark];
 }
 
 size_t SymbolOf(char character) {
-  const uint8_t code = PlainCode(character);
+  const auto code = static_cast<uint8_t>(character);
   if (code >= ' ' && code < ' ' + Net::kAscii) return code - ' ';
   if (CharClassTest(code, kSmallLetter)) return Net::kAscii;
   return Net::kAscii + (CharClassTest(code, kCapital) ? 1 : 2);
+}
+
+// The characters beside the answer, the next one first, from a text that begins with it. Two single
+// quotes are a double one that hasn't been joined yet.
+template <typename Text>
+std::array<char, Net::kNeighbours> NeighboursIn(const Text& text) {
+  std::array<char, Net::kNeighbours> neighbours;
+  neighbours.fill(' ');
+  auto next = text.begin();
+  for (char& neighbour : neighbours) {
+    if (next == text.end()) break;
+    neighbour = PlainMark(*next++);
+    if (neighbour != '\'' || next == text.end() || PlainMark(*next) != '\'') continue;
+    neighbour = '"';
+    ++next;
+  }
+  return neighbours;
 }
 
 }  // namespace
@@ -41,9 +59,10 @@ std::array<float, 4> PricesOfContext(std::string_view before, std::string_view f
     const auto& added = kNet.neighbours[place][SymbolOf(neighbour)];
     for (size_t i = 0; i < notes.size(); ++i) notes[i] += added[i];
   };
+  const auto last = NeighboursIn(std::views::reverse(before)), next = NeighboursIn(behind);
   for (size_t i = 0; i < Net::kNeighbours; ++i) {
-    add(i, before[before.size() - 1 - i]);
-    add(Net::kNeighbours + i, Net::Folded(behind[i]));
+    add(i, last[i]);
+    add(Net::kNeighbours + i, Net::Folded(next[i]));
   }
   for (int& note : notes) note = std::max(note, 0);
 

@@ -38,8 +38,7 @@ struct LookAlikeNet {
 };
 
 // The prices of up to four forms: the less likely, the higher; none where the network hasn't learnt
-// one of them. Both sides have at least as many
-// characters as the network looks at.
+// one of them. What the sides have less than the network looks at is blank.
 std::array<float, 4> PricesOfContext(std::string_view before, std::string_view forms,
                                      std::string_view behind);
 

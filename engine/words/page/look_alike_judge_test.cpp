@@ -8,6 +8,7 @@
 
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/words/page/look_alike_context.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
@@ -136,6 +137,12 @@ TEST_F(LookAlikeJudge, ShortWordsProveNoTwins) {
   Read("M5", "MS");
   Read("5", "5");
   EXPECT_EQ(Settled(), "");
+}
+
+// As they are joined later.
+TEST(LookAlikeContext, TwoSingleQuotesAreADoubleOne) {
+  EXPECT_EQ(PricesOfContext("    \x91\x91", "1Il", " dream"),
+            PricesOfContext("     \"", "1Il", " dream"));
 }
 
 // Without ink, only their neighbours and the classifiers tell.
