@@ -9,6 +9,7 @@
 
 #include "engine/plan/column_lists.h"
 #include "engine/plan/column_rules.h"
+#include "engine/plan/row_bond.h"
 #include "engine/plan/side_notes.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
@@ -313,7 +314,9 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   if (AreFiguresOf(a, b)) return Table("figures of the rows");
-  if (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table)) {
+  const bool are_apart =
+      RowBondOf(a, b) == RowBond::kNone && RowBondOf(table, other_table) == RowBond::kNone;
+  if (are_apart || (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table))) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
                                               : Columns("lines that don't agree");
   }
@@ -363,16 +366,24 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
+  const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
+  const RowBond bond =
+      are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;
   if (columns.size() == 2) {
-    NotedEntries entries = FindNotedEntries(columns[0], columns[1]);
+    NotedEntries entries =
+        bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
     if (!entries.starts.empty()) {
       if (entries.are_rows) return Table("notes beside their entries");
       return {true, "notes beside their entries", std::move(entries.starts)};
     }
+    if (bond == RowBond::kSure) return Table("rows that keep step");
     TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
     if (!noted_lines.empty()) {
       return {true, "notes beside their paragraphs", std::move(noted_lines)};
     }
+  } else if (bond == RowBond::kSure && !IsSparse(columns[middle - 1], columns) &&
+             !IsSparse(columns[middle], columns)) {
+    return Table("rows that keep step");
   }
 
   if (AreHeadingsOf(table, other_side)) return Table("headings above their rows");

@@ -76,15 +76,22 @@ bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& pl
 }
 
 // Whether it may be a row of cells with several lines each. Where only few have them, the others
-// stand beside them, as the empty days of a calendar do.
+// stand beside them, as the empty days of a calendar do. The lines of a cell follow each other as
+// closely as those of any other.
 bool HasUnevenCells(const Band& band) {
   constexpr ptrdiff_t kMostLines = 3;
+  constexpr double kSamePitch = 1.25;
   EngineVector<TextColumn> blocks;
   for (const TextCells& block : band.blocks) blocks.emplace_back(block);
   const auto has_lines = [](const TextColumn& block) { return block.size() > 1; };
   const ptrdiff_t tall = std::ranges::count_if(blocks, has_lines);
   if (tall < 2 || 2 * tall < std::ssize(blocks)) return false;
   const auto [low, high] = std::ranges::minmax(blocks, {}, &TextColumn::size);
+  const auto is_loose = [&high](const TextColumn& block) {
+    return block.size() > 1 &&
+           block.pitch * block.letter_size > kSamePitch * high.pitch * high.letter_size;
+  };
+  if (std::ranges::any_of(blocks, is_loose)) return false;
   return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
 }
 

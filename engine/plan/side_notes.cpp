@@ -150,16 +150,17 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     return is_close_below(line, notes) || is_close_below(line, text);
   };
   // A dash alone in its line may have been taken for dirt, so that a note seems to go on after a
-  // gap. But where most notes are single lines, no white stands above some of the entries.
-  ptrdiff_t single = 0, after_gap = 0;
+  // gap, once. But where most notes are single lines, no white stands above some of the entries.
+  ptrdiff_t single = 0, after_gap = 0, in_a_row = 0, most_in_a_row = 0;
   for (ptrdiff_t i = 0; i < notes.size(); ++i) {
-    if (goes_on(notes.lines[i])) {
-      after_gap += !is_close_below(notes.lines[i], notes);
-    } else {
-      single += i + 1 == notes.size() || !goes_on(notes.lines[i + 1]);
-    }
+    const bool may_go_on = goes_on(notes.lines[i]);
+    const bool is_after_gap = may_go_on && !is_close_below(notes.lines[i], notes);
+    after_gap += is_after_gap;
+    in_a_row = is_after_gap ? in_a_row + 1 : 0;
+    most_in_a_row = std::max(most_in_a_row, in_a_row);
+    single += !may_go_on && (i + 1 == notes.size() || !goes_on(notes.lines[i + 1]));
   }
-  const bool may_lack_dashes = after_gap > single;
+  const bool may_lack_dashes = after_gap > single && most_in_a_row == 1;
   const auto note_goes_on = [&](const TextCell& line) {
     return may_lack_dashes ? goes_on(line) : is_close_below(line, notes);
   };

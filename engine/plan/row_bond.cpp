@@ -1,0 +1,145 @@
+#include "engine/plan/row_bond.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <tuple>
+
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+// Logarithms of how many times likelier something is in rows than by chance.
+constexpr double kLevel = 1.4;   // a line level with another: one of four is
+constexpr double kUneven = 2.5;  // a line beside others, but level with none: the other way round
+constexpr double kEnough = 2.5;
+
+int32_t DistanceBetween(const TextCell& upper, const TextCell& lower) {
+  return lower.baseline - upper.baseline;
+}
+
+// How close the text's lines are set.
+int32_t PitchOf(const TextColumn& text) {
+  int32_t pitch = INT32_MAX;
+  for (ptrdiff_t i = 1; i < text.size(); ++i) {
+    const int32_t distance = DistanceBetween(text.lines[i - 1], text.lines[i]);
+    if (distance >= text.letter_size) pitch = std::min(pitch, distance);
+  }
+  return pitch;
+}
+
+// The text's line beside each head, and how many others stand beside lines but are level with none.
+struct Steps {
+  struct Step {
+    const TextCell* head;
+    ptrdiff_t line;
+  };
+  EngineVector<Step> level;
+  ptrdiff_t uneven = 0;
+};
+
+Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
+  // In letter sizes. The rows of creased paper may be a little uneven.
+  constexpr double kLevelTo = 0.125, kUnevenFrom = 0.3;
+  const auto distance_to = [](const TextCell& line, const TextCell& head) {
+    return head.baseline - line.BaselineAt(head.box.MiddleX());
+  };
+  // Type of another size may all stand a little higher or lower.
+  const double farthest =
+      std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
+  EngineVector<double> offsets = {0};
+  for (const TextCell& head : heads.lines) {
+    for (const TextCell& line : text.lines) {
+      const double offset = distance_to(line, head);
+      if (std::abs(offset) <= farthest) offsets.push_back(offset);
+    }
+  }
+  const double usual = Median(offsets);
+  Steps steps;
+  for (const TextCell& head : heads.lines) {
+    const auto unevenness = [&](const TextCell& line) {
+      return std::abs(distance_to(line, head) - usual) / text.letter_size;
+    };
+    const auto is_beside = [&head](const TextCell& line) {
+      return line.box.top < head.box.bottom && line.box.bottom > head.box.top;
+    };
+    const auto nearest = std::ranges::min_element(text.lines, {}, unevenness);
+    if (unevenness(*nearest) <= kLevelTo) {
+      steps.level.push_back({&head, nearest - text.lines.begin()});
+    } else if (unevenness(*nearest) > kUnevenFrom) {  // a heading has nothing beside it
+      steps.uneven += std::ranges::any_of(text.lines, is_beside);
+    }
+  }
+  return steps;
+}
+
+// How well the heads agree with the lines at which something begins: those after white, or after a
+// line that ends early.
+double WeighBeginnings(const Steps& steps, const TextColumn& text, int32_t pitch) {
+  constexpr double kOfHeads = 0.8;  // the share of those that do
+  const auto begins = [&](ptrdiff_t line) {
+    if (line == 0) return true;
+    const TextCell &above = text.lines[line - 1], &own = text.lines[line];
+    return 8 * int64_t{DistanceBetween(above, own)} > 9 * int64_t{pitch} ||
+           above.box.right + own.first_word.Width() + text.letter_size < text.box.right;
+  };
+  ptrdiff_t beginnings = 0;
+  for (ptrdiff_t i = 0; i < text.size(); ++i) beginnings += begins(i);
+  const double share = (beginnings + 1.0) / (text.size() + 2.0);
+  double weight = 0;
+  for (const Steps::Step& step : steps.level) {
+    weight +=
+        begins(step.line) ? std::log(kOfHeads / share) : std::log((1 - kOfHeads) / (1 - share));
+  }
+  return weight;
+}
+
+double WeighRows(const Steps& steps, const TextColumn& heads, const TextColumn& text) {
+  const int32_t pitch = PitchOf(text);
+  EngineVector<int32_t> distances;
+  for (ptrdiff_t i = 1; i < heads.size(); ++i) {
+    distances.push_back(DistanceBetween(heads.lines[i - 1], heads.lines[i]));
+  }
+  if (distances.empty()) return 0;
+  const ptrdiff_t apart = std::ranges::count_if(
+      distances, [pitch](int32_t distance) { return 2 * int64_t{distance} > 3 * int64_t{pitch}; });
+  const bool are_apart = 4 * apart >= 3 * std::ssize(distances);
+  // Where all lines are set closely, blocks of them may stand in rows, as addresses do.
+  const auto [shorter, longer] = std::minmax(heads.length, text.length);
+  if (!are_apart && longer < 1.6 * shorter) return 0;
+  const int32_t usual = Median(distances);
+  double weight = are_apart ? WeighBeginnings(steps, text, pitch) : 0;
+  for (size_t i = 1; i < steps.level.size(); ++i) {
+    const auto& [above, line_above] = steps.level[i - 1];
+    const auto& [head, line] = steps.level[i];
+    // A list that is set as closely as the text may have white of its own beside its lines.
+    const bool is_common = are_apart || line == line_above + 1;
+    if (is_common && 4 * std::abs(DistanceBetween(*above, *head) - usual) > text.letter_size) {
+      weight += kLevel;
+    }
+  }
+  return weight;
+}
+
+}  // namespace
+
+RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
+  constexpr double kShortestLine = 8;  // of prose: dates may fill their column, too
+  const auto is_prose = [](const TextColumn& column) {
+    return column.is_running || (column.runs_on && column.length >= kShortestLine);
+  };
+  const auto is_one_column = [](const TextColumn& column) {
+    return column.size() == 1 || column.pitch >= 1;
+  };
+  if (!is_one_column(a) || !is_one_column(b)) return RowBond::kUnknown;
+  if (is_prose(a) && is_prose(b)) return RowBond::kUnknown;  // it may be set on common lines
+  const auto& [heads, text] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
+  const Steps steps = StepsOf(heads, text);
+  const double uneven = kUneven * static_cast<double>(steps.uneven);
+  const double level = kLevel * static_cast<double>(steps.level.size());
+  if (steps.uneven > 1 && uneven > level + kLevel) return RowBond::kNone;
+  return WeighRows(steps, heads, text) - uneven > kEnough ? RowBond::kSure : RowBond::kUnknown;
+}
+
+}  // namespace dorvane

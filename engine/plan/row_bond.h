@@ -1,0 +1,21 @@
+// What tells rows of things that belong together, as dates and their entries or names and their
+// prices, from columns that only stand beside each other: they keep step. Where the lines of one
+// follow each other at uneven distances, those of the other are level with them all the same.
+#ifndef DORVANE_ENGINE_PLAN_ROW_BOND_H_
+#define DORVANE_ENGINE_PLAN_ROW_BOND_H_
+
+#include "engine/plan/text_cells.h"
+
+namespace dorvane {
+
+enum class RowBond {
+  kNone,     // lines stand beside others, but aren't level with them
+  kUnknown,  // all lines follow each other at one distance, or there are too few
+  kSure,
+};
+
+RowBond RowBondOf(const TextColumn& a, const TextColumn& b);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PLAN_ROW_BOND_H_
