@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/words/records/sentence_start.h"
+#include "engine/words/verify/print_clarity.h"
 
 namespace dorvane {
 
@@ -49,6 +50,13 @@ bool MayBeName(const WordChunk& word, const ResegRow& row) {
   return !starts_text && row.chunks.size() > 1 &&
          FirstReadingIs(row.chunks.back()->letter, kCapital) &&
          FirstReadingIs(row.chunks[row.chunks.size() - 2]->letter, kSmallLetter);
+}
+
+bool IsClearName(const WordChunk& word, const ResegRow& row) {
+  const bool has_figure = std::ranges::any_of(row.chunks, [](const ResegChunk* chunk) {
+    return FirstReadingIs(chunk->letter, kDigit) && !ReadsSingleStroke(chunk->letter);
+  });
+  return row.lowest >= kReadable && !has_figure && MayBeName(word, row) && PrintIsClear();
 }
 
 EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const ResegRow& row) {

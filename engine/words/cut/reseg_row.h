@@ -32,6 +32,9 @@ bool IsOfStrokes(const ResegRow& row);
 // Lexicons know few of them: "Professor Whitlow" is no "Window".
 bool MayBeName(const WordChunk& word, const ResegRow& row);
 
+// One whose letters are what they read as: no other row that makes a known word is better.
+bool IsClearName(const WordChunk& word, const ResegRow& row);
+
 // The chunks that may be cut wrongly: letters that aren't clear, and those beside them that may
 // share their ink, as they touch or nobody could read what the cut left.
 EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const ResegRow& row);

@@ -468,7 +468,7 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
 bool Search::TakeKnownRow(const ResegRow& best) {
   constexpr int kLeastPercent = 91;  // so many rows make some word by chance
   if (mode_ != kFinalRun || is_half_ || !context_.places.IsNone() || HasNumber(best) ||
-      !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
+      IsClearName(context_.word, best) || !LexiconsKnowLanguage() || TextIsOfOtherAlphabet()) {
     return false;
   }
   const EngineVector<ResegChunk*> open = OpenChunks(context_, best);
@@ -497,6 +497,7 @@ void Search::TakeBestRow() {
       best = row;
       least_average = LeastAverage(context_.word, row, kLeastPercent);
     } else {
+      if (IsClearName(context_.word, *best)) break;
       if (!LexiconsKnowLanguage() || IsAddress(row)) break;
       // No word of the lexicons is worth letters that read much worse.
       if (row.average < least_average) break;

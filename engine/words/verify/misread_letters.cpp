@@ -39,8 +39,9 @@ ReadLetter AsRead(Letter& letter, int word_height) {
   return {&letter, letter.guesses->text[0], may_be_letter && letter.guesses->confidence < kWeak};
 }
 
-// An i without its dot, and an r or t without its arm, look like an old-style 1.
-void ForgetOnesAmongLetters(ReadLetters& letters) {
+// An i without its dot, and an r or t without its arm, look like an old-style 1. What is higher is
+// an l.
+void ForgetOnesAmongLetters(ReadLetters& letters, int x_height) {
   constexpr size_t kShortest = 4;
   if (letters.size() < kShortest) return;
   const auto is_of = [](const ReadLetter& letter, uint32_t classes) {
@@ -49,7 +50,9 @@ void ForgetOnesAmongLetters(ReadLetters& letters) {
   for (size_t i = 1; i + 1 < letters.size(); ++i) {
     if (letters[i].reading == '1' && is_of(letters[i - 1], kLetterClass) &&
         is_of(letters[i + 1], kSmallLetter)) {
-      letters[i] = {letters[i].letter, kUnread, true};
+      Letter* const letter = letters[i].letter;
+      const bool is_l = x_height > 0 && 3 * letter->box.Height() >= 4 * x_height;
+      letters[i] = {letter, is_l ? 'l' : kUnread, !is_l};
     }
   }
 }
@@ -65,7 +68,7 @@ ReadLetters LettersOfWord(const WordChunk& word) {
     if (letters.size() == 1 && letters[0].IsMark()) letters.clear();
   }
   while (!letters.empty() && letters.back().IsMark()) letters.pop_back();
-  ForgetOnesAmongLetters(letters);
+  ForgetOnesAmongLetters(letters, word.line != nullptr ? word.line->references.x_height : 0);
   return letters;
 }
 

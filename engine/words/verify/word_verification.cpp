@@ -17,6 +17,7 @@
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/verify/line_end_hyphen.h"
+#include "engine/words/verify/print_clarity.h"
 #include "engine/words/verify/reading_verdict.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/zones/zone_table.h"
@@ -361,23 +362,36 @@ class LexiconPasses {
   bool found_ = false;
 };
 
+// "Christal" is no "Christa!": lexicons pass over marks, so that an l which may be one is free.
+bool IsFarMark(const Guess& guess, const Letter& letter) {
+  constexpr int kFarBehind = 200;
+  return !CharClassTest(guess.FirstCode(), kLetterOrDigit) &&
+         FirstReadingIs(&letter, kLetterClass) &&
+         guess.confidence + kFarBehind < letter.guesses->confidence;
+}
+
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
 bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
-  constexpr int kLongName = 9;
+  constexpr int kLongName = 9, kFairLetter = 600;
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
-  const auto start = static_cast<uint8_t>(found.text[found.span_start]);
-  if (found.length >= kLongName || !CharClassTest(start, kCapital)) return false;
+  if (found.length >= kLongName || !FirstReadingIs(FirstBehindOpeningMarks(word), kCapital)) {
+    return false;
+  }
   const int x_height = XHeightOf(word);
+  const bool is_clear = PrintIsClear();
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess& guess = *found.guesses[i++];
-    if (&guess == letter->guesses || (guess.sources & kOfItsInk) == 0 ||
-        !InkRefutes(guess, *letter, x_height)) {
-      continue;
-    }
+    if (&guess == letter->guesses) continue;
+    const bool is_other =
+        is_clear && (IsFarMark(guess, *letter) || (letter->guesses->confidence >= kFairLetter &&
+                                                   ExchangesLetter(guess, *letter)));
+    const bool is_refuted =
+        (guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height);
+    if (!is_other && !is_refuted) continue;
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
     has_dropped = true;
   }
@@ -633,7 +647,9 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   } while (has_reading && DropRefutedReadings(word, work));
 
   if (store && mode == kFirstRun) {
-    NoteWordOfText(word, (static_cast<uint32_t>(work.word_class) & ~kUnprovenWord) != 0);
+    const bool is_known = (static_cast<uint32_t>(work.word_class) & ~kUnprovenWord) != 0;
+    NoteWordOfText(word, is_known);
+    if (has_reading && is_known) NoteFoundWord(word, work);
   }
   const Verdict verdict = Decide(work, mode);
   const CommaTest comma =

@@ -1,0 +1,73 @@
+#include "engine/words/verify/print_clarity.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/letter.h"
+#include "engine/runtime/reading_state.h"
+
+namespace dorvane {
+namespace {
+
+// Of the latest words.
+struct WordCounts {
+  void Add(bool is_mended) {
+    constexpr int kMany = 400;
+    if (all == kMany) *this = {all / 2, mended / 2};
+    ++all;
+    mended += is_mended;
+  }
+
+  int all = 0;
+  int mended = 0;
+};
+constinit WordCounts g_words;
+const ReadingState g_words_state(g_words);
+
+// Without its case and its accent.
+int PlainLetter(char character) {
+  const int code = static_cast<uint8_t>(character), base = CharLookalikeKey(code);
+  return CharLexByte(base != 0 ? base : code);
+}
+
+}  // namespace
+
+bool PrintIsClear() {
+  // As if there had been so many words before, of which one was mended.
+  constexpr int kWordsBefore = 50, kLeastForEachMended = 100;
+  return g_words.all + kWordsBefore >= kLeastForEachMended * (g_words.mended + 1);
+}
+
+void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found) {
+  constexpr int kShortest = 3;
+  int letters = 0;
+  bool is_mended = false;
+  size_t i = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Guess& guess = *found.guesses[i++];
+    const int code = guess.FirstCode();
+    if (CharClassTest(code, kCapital | kDigit)) return;
+    letters += CharClassTest(code, kSmallLetter);
+    is_mended |= ExchangesLetter(guess, *letter);
+  }
+  if (letters >= kShortest) g_words.Add(is_mended);
+}
+
+bool ExchangesLetter(const Guess& reading, const Letter& letter) {
+  const std::string_view text = reading.Text(), first = letter.guesses->Text();
+  const auto is_letter = [](char character) {
+    return CharClassTest(static_cast<uint8_t>(character), kLetterClass);
+  };
+  if (!std::ranges::all_of(text, is_letter) || !std::ranges::all_of(first, is_letter)) return false;
+  if (text.size() != first.size()) return true;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool is_stroke = CharShapeTest(static_cast<uint8_t>(first[i]), kSingleStroke);
+    if (!is_stroke && PlainLetter(text[i]) != PlainLetter(first[i])) return true;
+  }
+  return false;
+}
+
+}  // namespace dorvane
