@@ -36,7 +36,7 @@ class RaisedRun {
 
   bool IsRaised(const Rect& box) const {
     const int32_t rise = baseline_ - box.bottom;
-    return rise > 1 && 5 * rise >= x_height_;
+    return rise > 1 && 8 * rise >= x_height_;
   }
 
   void Add(const Rect& box) {
