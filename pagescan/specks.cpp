@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <iterator>
 
 #include "pagescan/even_light.h"
 #include "pagescan/ink.h"
@@ -48,6 +49,21 @@ bool IsIn(const ShapeBox& shape, Pix* places) {
   l_uint32 is_in = 0;
   pixGetPixel(places, shape.left, shape.top, &is_in);
   return is_in != 0;
+}
+
+// Where the upper dots of colons are: above another dot. Italics lean to the right.
+void AddPlacesOfColons(const std::vector<ShapeBox>& shapes, int32_t text_height, int32_t largest,
+                       Pix* places) {
+  constexpr int32_t kLean = 4;  // rows to a column
+  const int32_t reach = 2 * text_height / 3;
+  std::vector<ShapeBox> dots;
+  std::ranges::copy_if(shapes, std::back_inserter(dots), [&](const ShapeBox& shape) {
+    return std::max(shape.width, shape.height) <= 2 * largest && IsIn(shape, places);
+  });
+  for (const auto& [left, top, width, height] : dots) {
+    pixRasterop(places, left - 1, top - reach, width + 1 + reach / kLean, reach, PIX_SET, nullptr,
+                0, 0);
+  }
 }
 
 // Whether most of the smallest shapes are full stops, but for those in places of their own. Full
@@ -197,7 +213,10 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
   AddPlacesOfDots(shapes, places.get());
   // Small type has dots of a single pixel.
   if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
-  if (largest > 1) AddPlacesOfStops(shapes, text_height, largest, places.get());
+  if (largest > 1) {
+    AddPlacesOfStops(shapes, text_height, largest, places.get());
+    AddPlacesOfColons(shapes, text_height, largest, places.get());
+  }
   for (const ShapeBox& shape : shapes) {
     if (LongestSide(shape) <= largest && !IsIn(shape, places.get())) MakePaper(shape, ink, even);
   }

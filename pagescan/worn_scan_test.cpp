@@ -75,6 +75,21 @@ TEST(WornScan, FullStopsOfOnePixelStay) {
   EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
 }
 
+// The upper one stands where no full stop does.
+TEST(WornScan, ColonsKeepBothDots) {
+  constexpr int kText = 30;
+  PageImage page(400, 400);
+  for (int y = 20; y < 350; y += 60) {
+    for (int x = 20; x < 380; x += 30) page.Fill({x, y, x + 15, y + kText - 1});
+    for (const int row : {y + 12, y + kText - 3}) page.Fill({98, row, 100, row + 2});
+  }
+  const PixPointer ink = ToPix(page);
+  const PixPointer even = Checked(pixCreate(page.width, page.height, 8));
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  RemoveSpecks(shapes, kText, ink.get(), even.get());
+  EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
+}
+
 // One at a letter's foot is a full stop; what is half way up, or below ink, isn't.
 TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   constexpr int kText = 12, kTop = 20, kFoot = kTop + kText - 1, kPale = 160;

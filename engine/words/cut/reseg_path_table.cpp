@@ -83,7 +83,8 @@ bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
 bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
   const int code = chunk.letter->guesses->FirstCode();
   if (code == '\'' || code == '`') return true;
-  if (code == '-') return chunk.letter->box.Width() < 2 * context.stroke_width;  // of a 4's bar
+  if (CharIsFlatStroke(code))
+    return chunk.letter->box.Width() < 2 * context.stroke_width;  // of a 4's bar
   if (code != ',' && code != '.') return false;
   return IsCutOffSerif(context, chunk) ||
          IsBetweenText(context, context.Cut(chunk.first_cut), context.Cut(chunk.last_cut));
@@ -141,7 +142,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatur
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;
     if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
-        IsBetweenText(context, first, last)) {
+        !CharIsFlatStroke(code) && IsBetweenText(context, first, last)) {
       factor = 0;
     }
     // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.

@@ -176,6 +176,15 @@ TEST(Resegmentation, PartsColonsFromTheLetterBefore) {
   }
 }
 
+// With the zero behind it, one looks like a 4.
+TEST(Resegmentation, PartsDashesFromFigures) {
+  testkit::WordReader reader;
+  const testkit::TextStyle tight = {
+      .font = testkit::InstalledFont("Nimbus Roman", "Bold"), .points = 11, .tracking = -0.4};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText("14:00–04:00 20:30–00:45\n", tight)),
+            "14:00-04:00 20:30-00:45\n");
+}
+
 // In faint print the tail of the y read as a full stop.
 TEST(Resegmentation, SerifsAreNoMarks) {
   testkit::WordReader reader;

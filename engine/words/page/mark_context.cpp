@@ -85,6 +85,12 @@ bool PartsFigures(const Letter& letter) {
   return (letter.Text() == "." || letter.Text() == ",") && FirstReadingIs(letter.next, kDigit);
 }
 
+// Of how many figures the day, the month and the year are.
+bool MayBeDate(const EngineVector<int>& groups) {
+  return groups.size() == 3 && groups[0] <= 2 && groups[1] <= 2 &&
+         (groups[2] == 2 || groups[2] == 4);
+}
+
 // "$276,000", but petrol costs "$1.200", and a screw "$0.050".
 bool IsRoundAmount(const WordChunk& word) {
   constexpr std::string_view kPoundOrDollar = "$\xA3";
@@ -153,12 +159,14 @@ InNumber PlaceInNumber(const WordChunk& word, const Letter& mark) {
       whole <= 1 ||
       (groups[0] <= kThousands && std::all_of(&groups[1], &groups[whole - 1] + 1,
                                               [](int figures) { return figures == kThousands; }));
-  if (behind_mark == 0 || !is_number) return InNumber::kNone;
+  if (behind_mark == 0) return InNumber::kNone;
+  if (!is_number) return MayBeDate(groups) ? InNumber::kPartsDate : InNumber::kNone;
   return behind_mark < whole ? InNumber::kEndsThousands : InNumber::kBeginsDecimals;
 }
 
 double TailOddsInNumber(const WordChunk& word, InNumber place) {
-  constexpr double kInRoundAmount = 9, kEnglishDecimals = -2;
+  constexpr double kInRoundAmount = 9, kEnglishDecimals = -2, kInDate = -3;
+  if (place == InNumber::kPartsDate) return kInDate;
   if (place == InNumber::kBeginsDecimals && LanguageIsEnglish()) return kEnglishDecimals;
   return place == InNumber::kEndsThousands && IsRoundAmount(word) ? kInRoundAmount : 0;
 }

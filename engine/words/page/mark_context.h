@@ -19,11 +19,11 @@ double TailOddsByWords(const WordChunk& word, const std::string& text, bool is_d
 // The same for that of "13:37".
 inline constexpr double kTailOddsInTime = 0.7;
 
-// What a comma or a full stop does in a number like "1,150.00".
-enum class InNumber { kNone, kEndsThousands, kBeginsDecimals };
+// What a comma or a full stop does in a number like "1,150.00", or in "24.12.2020".
+enum class InNumber { kNone, kEndsThousands, kBeginsDecimals, kPartsDate };
 InNumber PlaceInNumber(const WordChunk& word, const Letter& mark);
 
-// For one that does either: such odds again.
+// For one that does any of these: such odds again.
 double TailOddsInNumber(const WordChunk& word, InNumber place);
 
 }  // namespace dorvane

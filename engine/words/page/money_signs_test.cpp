@@ -11,6 +11,7 @@
 #include "testkit/made_word.h"
 #include "testkit/printed_letters.h"
 #include "testkit/settled_text.h"
+#include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -77,6 +78,12 @@ TEST_F(MoneySigns, StandBesideAmounts) {
   for (const auto& [printed, read, settled] : kCases) {
     EXPECT_EQ(Settled(printed, read), settled) << read;
   }
+}
+
+TEST_F(MoneySigns, LeaningOnesAreNoFigures) {
+  const std::string text = "$22.96 $19.93 $10.20 $4,646.31 $48.97 $541.16\n";
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("P052", "Italic"), .points = 9};
+  EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, style)), text);
 }
 
 }  // namespace

@@ -231,6 +231,10 @@ class Tails {
   double lost_ = 0.5, kept_ = 8;
 };
 
+bool IsInAmount(const PageMark& mark) {
+  return mark.in_number == InNumber::kEndsThousands || mark.in_number == InNumber::kBeginsDecimals;
+}
+
 // A page writes its numbers alike: its thousands end with a comma and the decimals begin with a
 // point, or the other way round.
 class NumberHabit {
@@ -238,7 +242,7 @@ class NumberHabit {
   explicit NumberHabit(std::span<const PageMark> marks) {
     double with_commas = 1, with_points = 1;  // for pages that have few
     for (const PageMark& mark : marks) {
-      if (mark.in_number == InNumber::kNone) continue;
+      if (!IsInAmount(mark)) continue;
       const double share = Share(mark.odds);
       const double commas = mark.in_number == InNumber::kEndsThousands ? share : 1 - share;
       with_commas += commas;
@@ -248,9 +252,7 @@ class NumberHabit {
   }
 
   double Odds(const PageMark& mark) const {
-    return mark.in_number == InNumber::kNone            ? 0
-           : mark.in_number == InNumber::kEndsThousands ? odds_
-                                                        : -odds_;
+    return !IsInAmount(mark) ? 0 : mark.in_number == InNumber::kEndsThousands ? odds_ : -odds_;
   }
 
  private:

@@ -164,7 +164,9 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
        "Margins 25.0% 33.1% 4.8% 51.0 45.0 10.1 and 19.7%", 0},
       {"Paid $276~,000 by hand", "Paid $276,000 by hand", 0},
       {"Paid $1.200 or $12.375", "Paid $1.200 or $12.375", 0},
-      {"On 12.11.20 see 2.150.7", "On 12.11.20 see 2.150.7", 0}};
+      {"On 12.11.20 see 2.150.7", "On 12.11.20 see 2.150.7", 0},
+      {"On 24~.12.2020 at home", "On 24.12.2020 at home", 0},
+      {"Rooms 12,14,18 and 20,22,24", "Rooms 12,14,18 and 20,22,24", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
 }
 

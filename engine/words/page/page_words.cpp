@@ -123,7 +123,9 @@ void KeepInk(const WordChunk& word, PageWord& noted) {
     PageCharacter& character = noted.characters[place];
     if (letter->Text().size() == 1 && letter->HasInk() && MayBeMoneySign(noted.text, place)) {
       ByteMap scratch;
-      noted.money_signs.push_back({place, VoteForMoneySigns(LetterGlyph(*letter, scratch))});
+      const ByteMap& glyph = LetterGlyph(*letter, scratch);
+      const ByteMap upright = noted.is_italic ? UprightGlyph(glyph) : ByteMap();
+      noted.money_signs.push_back({place, VoteForMoneySigns(noted.is_italic ? upright : glyph)});
     }
     if (std::optional<FigureInk> figure = FigureInkOf(word, *letter)) {
       character.figure = static_cast<int32_t>(g_words.figures.size());
