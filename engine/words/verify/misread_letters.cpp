@@ -68,7 +68,7 @@ ReadLetters LettersOfWord(const WordChunk& word) {
     if (letters.size() == 1 && letters[0].IsMark()) letters.clear();
   }
   while (!letters.empty() && letters.back().IsMark()) letters.pop_back();
-  ForgetOnesAmongLetters(letters, word.line != nullptr ? word.line->references.x_height : 0);
+  ForgetOnesAmongLetters(letters, XHeightOf(word));
   return letters;
 }
 
