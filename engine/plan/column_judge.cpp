@@ -369,6 +369,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
   const RowBond bond =
       are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;
+  if (bond == RowBond::kEachLine) return Table("rows that keep step");
   if (columns.size() == 2) {
     NotedEntries entries =
         bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);

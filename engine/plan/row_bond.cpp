@@ -29,14 +29,15 @@ int32_t PitchOf(const TextColumn& text) {
   return pitch;
 }
 
-// The text's line beside each head, and how many others stand beside lines but are level with none.
+// The text's line beside each head. Others stand beside lines but are level with none, or beside
+// white in the midst of the text, as headings do.
 struct Steps {
   struct Step {
     const TextCell* head;
     ptrdiff_t line;
   };
   EngineVector<Step> level;
-  ptrdiff_t uneven = 0;
+  ptrdiff_t uneven = 0, beside_white = 0;
 };
 
 Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
@@ -67,8 +68,11 @@ Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
     const auto nearest = std::ranges::min_element(text.lines, {}, unevenness);
     if (unevenness(*nearest) <= kLevelTo) {
       steps.level.push_back({&head, nearest - text.lines.begin()});
-    } else if (unevenness(*nearest) > kUnevenFrom) {  // a heading has nothing beside it
-      steps.uneven += std::ranges::any_of(text.lines, is_beside);
+    } else if (unevenness(*nearest) > kUnevenFrom) {
+      const bool is_uneven = std::ranges::any_of(text.lines, is_beside);
+      steps.uneven += is_uneven;
+      steps.beside_white +=
+          !is_uneven && head.box.top > text.box.top && head.box.bottom < text.box.bottom;
     }
   }
   return steps;
@@ -109,7 +113,8 @@ double WeighRows(const Steps& steps, const TextColumn& heads, const TextColumn& 
   const auto [shorter, longer] = std::minmax(heads.length, text.length);
   if (!are_apart && longer < 1.6 * shorter) return 0;
   const int32_t usual = Median(distances);
-  double weight = are_apart ? WeighBeginnings(steps, text, pitch) : 0;
+  double weight = kLevel * static_cast<double>(steps.beside_white);
+  if (are_apart) weight += WeighBeginnings(steps, text, pitch);
   for (size_t i = 1; i < steps.level.size(); ++i) {
     const auto& [above, line_above] = steps.level[i - 1];
     const auto& [head, line] = steps.level[i];
@@ -120,6 +125,15 @@ double WeighRows(const Steps& steps, const TextColumn& heads, const TextColumn& 
     }
   }
   return weight;
+}
+
+RowBond BondOf(const TextColumn& heads, const TextColumn& text) {
+  const Steps steps = StepsOf(heads, text);
+  const double uneven = kUneven * static_cast<double>(steps.uneven);
+  const double level = kLevel * static_cast<double>(steps.level.size());
+  if (steps.uneven > 1 && uneven > level + kLevel) return RowBond::kNone;
+  if (WeighRows(steps, heads, text) - uneven <= kEnough) return RowBond::kUnknown;
+  return std::ssize(steps.level) == text.size() ? RowBond::kEachLine : RowBond::kSure;
 }
 
 }  // namespace
@@ -135,11 +149,10 @@ RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
   if (!is_one_column(a) || !is_one_column(b)) return RowBond::kUnknown;
   if (is_prose(a) && is_prose(b)) return RowBond::kUnknown;  // it may be set on common lines
   const auto& [heads, text] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
-  const Steps steps = StepsOf(heads, text);
-  const double uneven = kUneven * static_cast<double>(steps.uneven);
-  const double level = kLevel * static_cast<double>(steps.level.size());
-  if (steps.uneven > 1 && uneven > level + kLevel) return RowBond::kNone;
-  return WeighRows(steps, heads, text) - uneven > kEnough ? RowBond::kSure : RowBond::kUnknown;
+  const RowBond bond = BondOf(heads, text);
+  // Where nearly each line has its own of the other column, either may hold headings, too.
+  const bool may_be_heads = 4 * heads.size() >= 3 * text.size();
+  return bond == RowBond::kUnknown && may_be_heads ? BondOf(text, heads) : bond;
 }
 
 }  // namespace dorvane

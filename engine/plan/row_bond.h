@@ -12,6 +12,7 @@ enum class RowBond {
   kNone,     // lines stand beside others, but aren't level with them
   kUnknown,  // all lines follow each other at one distance, or there are too few
   kSure,
+  kEachLine,  // each line of one has its own of the other, too
 };
 
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b);

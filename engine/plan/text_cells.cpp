@@ -246,14 +246,39 @@ class CellMaker {
     return IsFigure(heights);
   }
 
-  // A few words, the last of which has four digits.
+  // A few words that end in a year, or the time from one hour to another. Their words tell little:
+  // beside a 1 white is as wide as a narrow space.
   bool IsDate() const {
-    constexpr size_t kDigits = 4, kMostWords = 6;
+    constexpr size_t kDigits = 4, kMostWords = 8, kMostLettersOfTimes = 10;
     if (words_.size() < 2 || words_.size() > kMostWords) return false;
-    const std::span<const Rect> year = std::span(letters_).subspan(words_.back());
-    const auto is_high = [this](const Rect& digit) { return 2 * digit.Height() > cell_.size; };
-    EngineVector<int32_t> heights = HeightsOf(year);
-    return year.size() == kDigits && std::ranges::all_of(year, is_high) && IsFigure(heights);
+    EngineVector<Rect> letters;
+    for (const Rect& letter : letters_) {
+      if (!IsDot(letter, cell_.size)) letters.push_back(letter);
+    }
+    if (letters.size() <= kDigits) return false;
+    const auto are_digits = [this](std::span<const Rect> some) {
+      EngineVector<int32_t> heights = HeightsOf(some);
+      return std::ranges::all_of(heights,
+                                 [this](int32_t height) { return 2 * height > cell_.size; }) &&
+             IsFigure(heights);
+    };
+    const std::span<const Rect> year = std::span(letters).last(kDigits);
+    if (!are_digits(year)) return false;
+    if (letters.size() <= kMostLettersOfTimes && are_digits(std::span(letters).first(kDigits))) {
+      return true;
+    }
+    // Unlike the last letters of a word in capitals they stand apart, and at one distance.
+    const int32_t space = year.front().left - letters[letters.size() - kDigits - 1].right;
+    const auto is_narrow = [this](const Rect& digit) { return 3 * digit.Width() < cell_.size; };
+    EngineVector<int32_t> distances;
+    for (size_t i = 1; i < kDigits; ++i) {
+      const Rect &digit = year[i - 1], &next = year[i];
+      distances.push_back(next.MiddleX() - digit.MiddleX());
+      const bool is_beside_1 = is_narrow(digit) || is_narrow(next);
+      if (!is_beside_1 && 2 * space <= 3 * (next.left - digit.right)) return false;
+    }
+    const auto [closest, widest] = std::ranges::minmax(distances);
+    return 5 * (widest - closest) <= cell_.size && 8 * space >= cell_.size;
   }
 
   // A dot on the baseline, perhaps before a quotation mark.

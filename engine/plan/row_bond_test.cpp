@@ -1,0 +1,68 @@
+#include "engine/plan/row_bond.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+struct Lines {
+  int32_t left, length;  // the length in letter sizes; every other line ends early
+  std::vector<int32_t> baselines;
+};
+
+TextColumn ColumnOf(const Lines& lines) {
+  constexpr int32_t kSize = 40, kHigh = 30;
+  TextCells cells;
+  for (const int32_t baseline : lines.baselines) {
+    const auto number = static_cast<int32_t>(cells.size());
+    const int32_t length = kSize * lines.length - (number % 2 == 0 ? 0 : 4 * kSize);
+    TextCell cell = {.line = number, .size = kSize, .baseline = baseline, .words = 3};
+    cell.box = {lines.left, baseline - kHigh, lines.left + length, baseline};
+    cell.first_word = {lines.left, baseline - kHigh, lines.left + 2 * kSize, baseline};
+    cells.push_back(cell);
+  }
+  return TextColumn(cells);
+}
+
+TEST(RowBond, LinesThatBelongTogetherKeepStep) {
+  const struct {
+    const char* what;
+    Lines left, right;
+    RowBond bond;
+  } kCases[] = {{"times beside entries of two or three lines, without white between them",
+                 {0, 5, {100, 200, 300, 400, 580, 680, 830, 980}},
+                 {300,
+                  20,
+                  {100, 150, 200, 250, 300, 350, 400, 450, 580, 630, 680, 730, 780, 830, 880, 930,
+                   980, 1030}},
+                 RowBond::kSure},
+                {"dates with a heading among them",
+                 {0, 5, {100, 180, 260, 440, 520, 600, 680}},
+                 {300, 15, {100, 180, 260, 520, 600, 680}},
+                 RowBond::kEachLine},
+                {"a panel beside the text of a slide",
+                 {0, 7, {187, 322, 427, 558, 663}},
+                 {600, 21, {176, 305, 378, 495, 612, 685, 802}},
+                 RowBond::kNone},
+                {"rows of addresses",
+                 {0, 9, {100, 150, 200, 350, 400, 450, 600, 650, 700}},
+                 {500, 8, {100, 150, 200, 350, 400, 450, 600, 650, 700}},
+                 RowBond::kUnknown},
+                {"prose on common lines",
+                 {0, 20, {100, 150, 200, 300, 350, 400, 450, 550, 600}},
+                 {1000, 20, {100, 150, 200, 250, 300, 350, 450, 500, 550, 600}},
+                 RowBond::kUnknown},
+                {"the rows of a creased slip",
+                 {0, 5, {153, 222, 290, 537, 607}},
+                 {300, 16, {137, 221, 274, 432, 538, 608}},
+                 RowBond::kUnknown}};
+  for (const auto& [what, left, right, bond] : kCases) {
+    EXPECT_EQ(RowBondOf(ColumnOf(left), ColumnOf(right)), bond) << what;
+    EXPECT_EQ(RowBondOf(ColumnOf(right), ColumnOf(left)), bond) << what;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
