@@ -51,8 +51,8 @@ class ColouredArea {
     const PixPointer part = Clipped(colours, box.left, box.top, box.width, box.height);
     for (size_t i = 0; i < kPlanes; ++i) {
       planes_[i] = Checked(pixGetRGBComponent(part.get(), kColours[i]));
-      pixMultConstantGray(planes_[i].get(),
-                          kWhite / static_cast<float>(PaperOf(planes_[i].get()).grey));
+      paper_[i] = PaperOf(planes_[i].get()).grey;
+      pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
       coloured_[i] = Checked(pixCreate(box.width, box.height, 1));
     }
     black_ = Checked(pixCreate(box.width, box.height, 1));
@@ -60,8 +60,13 @@ class ColouredArea {
     FindInks();
   }
 
-  // Not the ground of a slide.
-  bool IsPaper() const { return 2 * CountPixels(white_.get()) > int64_t{box_.width} * box_.height; }
+  // Not the ground of a slide, nor a sheet that was photographed in yellow light, where black
+  // letters have some colour, too.
+  bool IsWhitePaper() const {
+    const auto [darkest, lightest] = std::ranges::minmax(paper_);
+    return 5 * darkest >= 4 * lightest &&
+           5 * CountPixels(white_.get()) > 4 * int64_t{box_.width} * box_.height;
+  }
 
   // Those with so many black pixels between coloured ones. Letters of a coloured word that only
   // stand beside black print have none, and the coloured rims that scanners leave at black letters
@@ -147,6 +152,7 @@ class ColouredArea {
   }
 
   ShapeBox box_;
+  std::array<int32_t, kPlanes> paper_ = {};  // its grey in each plane
   std::array<PixPointer, kPlanes> planes_, coloured_;
   PixPointer black_, white_;
 };
@@ -197,7 +203,7 @@ bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pi
   // Other parts of a stamp may cross little print.
   const ColouredArea page(colours, {0, 0, pixGetWidth(even), pixGetHeight(even)});
   const std::vector<ColouredStroke> strokes = page.StrokesOverPrint(kFewestOfOthers);
-  if (!page.IsPaper() || !page.HasPrintBeside(strokes)) return false;
+  if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return false;
   for (const ColouredStroke& stroke : strokes) page.Remove(stroke, even);
   return true;
 }
