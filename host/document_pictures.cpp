@@ -137,6 +137,15 @@ void ForEachLineIn(const Rect& photograph, Visit visit) {
   }
 }
 
+// Paper in uneven light looks like a photograph, but most of its lines may be text. The others are
+// short ones then: dates and amounts.
+bool IsSheet(const Rect& photograph) {
+  constexpr int kFewest = 5;
+  int text = 0, others = 0;
+  ForEachLineIn(photograph, [&](const DocLine& line) { ++(MayBeText(line) ? text : others); });
+  return text >= kFewest && text > others;
+}
+
 Rect TextBox(const DocZone& zone) {
   Rect box;
   for (const DocLine& line : zone.lines) {
@@ -289,6 +298,7 @@ PictureSide PlaceInOrder(const Rect& picture, DocExtraZone& zone) {
 void DropNoiseInPhotographs(PagePictures& host) try {
   if (!HasNoise()) return;  // most pages, whose photographs needn't be found
   for (const Rect& photograph : PhotographsOfPage(host)) {
+    if (IsSheet(photograph)) continue;
     ForEachLineIn(photograph, [](DocLine& line) {
       if (!MayBeText(line)) line.first_position = line.last_position = -1;
     });

@@ -29,6 +29,17 @@ class KnownPhotographs : public PagePictures {
   const std::vector<HostRect> photographs_;
 };
 
+std::string TextOf(const testkit::TextPage& page, const std::vector<HostRect>& photographs) {
+  HostPage host_page(testkit::ScanOf(page.image, page.dpi));
+  host_page.EnableLanguage(HostLanguage::kEnglish);
+  host_page.AddZone(host_page.Area());
+  KnownPhotographs pictures(photographs);
+  CLetterCont letters;
+  PageJob job = PictureJob(host_page, &letters);
+  job.pictures = &pictures;
+  return testkit::TakeReading(RecognisePage(job), letters, host_page).text;
+}
+
 // A caption may stand between two photographs that touch, and a number on one.
 TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -54,19 +65,22 @@ TEST(DocumentPictures, OnlyTextIsReadInPhotographs) {
   };
   for (const auto& [what, photographs, has_marks] : cases) {
     SCOPED_TRACE(what);
-    HostPage host_page(testkit::ScanOf(page.image, page.dpi));
-    host_page.EnableLanguage(HostLanguage::kEnglish);
-    host_page.AddZone(host_page.Area());
-    KnownPhotographs pictures(photographs);
-    CLetterCont letters;
-    PageJob job = PictureJob(host_page, &letters);
-    job.pictures = &pictures;
-    const std::string text = testkit::TakeReading(RecognisePage(job), letters, host_page).text;
+    const std::string text = TextOf(page, photographs);
     EXPECT_NE(text.find("harbour"), std::string::npos) << text;
     EXPECT_NE(text.find("Boats in winter"), std::string::npos) << text;
     EXPECT_NE(text.find("B4"), std::string::npos) << text;
     EXPECT_EQ(text.find('z') != std::string::npos, has_marks) << text;
   }
+  DorvaneQuit();
+}
+
+// As receipts are, in uneven light.
+TEST(DocumentPictures, AListOfShortLinesIsNoPhotograph) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 400, .height = 300}, {{.runs = {{"Tea\nJam\nOil\nEgg\nHam\nx z n r v"}}}});
+  const std::string text = TextOf(page, {{0, 0, page.image.width, page.image.height}});
+  EXPECT_NE(text.find('z'), std::string::npos) << text;
   DorvaneQuit();
 }
 

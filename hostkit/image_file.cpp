@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
+#include <exception>
 #include <new>
 #include <span>
 #include <stdexcept>
@@ -50,11 +51,12 @@ std::FILE* Open(const std::string& path) {
   return path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
 }
 
+constexpr int64_t kMostColours = 18'000'000;  // pixels, of which some copies are made
 constexpr int32_t kMostTimes = 8;  // smaller; so much JPEGs can become while they're decoded
 
 // A page of A3 at 600 dpi is read as it is. More than the most for what can't be read at all.
 int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes) {
-  constexpr int64_t kMostGreys = 72'000'000, kMostColours = 40'000'000;
+  constexpr int64_t kMostGreys = 72'000'000, kMostInColour = 40'000'000;
   constexpr int32_t kInk = 2;  // see SmallerIfInk()
   const bool becomes_grey = colours == Colours::kMayBecomeGrey;
   const int64_t pixels = int64_t{size.width} * size.height;
@@ -65,7 +67,7 @@ int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes
     const int64_t room =
         is_whole ? pixels * size.bits / 8 : pixels * *size.least_bits / 8 + smaller;
     return static_cast<int64_t>(file_bytes) + room <= kMostPictureBytes &&
-           (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostColours));
+           (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostInColour));
   };
   int32_t times = 1;
   while (times <= kMostTimes && !fits(times)) times *= 2;
@@ -176,7 +178,6 @@ auto ImageFile::OfPage(int32_t number, Read read) const try {
 
 ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   return OfPage(number, [&] {
-    constexpr int64_t kMostColours = 18'000'000;  // pixels, of which documents make some copies
     PictureSource source = SourceOf(number);
     Picture picture = Decode(source, Colours::kKeep);
     while (pixGetDepth(picture.pixels.get()) == 32 &&
@@ -189,6 +190,18 @@ ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   });
 }
 
+// The page can do without them.
+PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_t height) const
+    try {
+  if (int64_t{width} * height > kMostColours) return nullptr;
+  PixPointer colours = OnWhitePaper(Decode(source, Colours::kKeep).pixels);
+  if (pixGetColormap(colours.get()) != nullptr) colours = Checked(pixConvertTo32(colours.get()));
+  const bool is_same = pixGetWidth(colours.get()) == width && pixGetHeight(colours.get()) == height;
+  return is_same && pixGetDepth(colours.get()) == 32 ? std::move(colours) : nullptr;
+} catch (const std::exception&) {
+  return nullptr;
+}
+
 PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
@@ -196,7 +209,10 @@ PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
     pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
                      pixGetYRes(picture.get()) / times_smaller);
-    PageScan scan = MakePageScan(std::move(picture), overview);
+    const auto read_colours = [&] {
+      return times_smaller == 1 ? ReadColoursOf(source, width, height) : nullptr;
+    };
+    PageScan scan = MakePageScan(std::move(picture), overview, read_colours);
     scan.is_cut_off = source.IsCutOff();
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);

@@ -47,6 +47,8 @@ class ImageFile {
   std::string NameOf(int32_t number) const;
   PictureSource SourceOf(int32_t number) const;
   Picture Decode(PictureSource& source, Colours colours) const;
+  // Null without any, or where they take too much room.
+  PixPointer ReadColoursOf(PictureSource& source, int32_t width, int32_t height) const;
   template <class Read>
   auto OfPage(int32_t number, Read read) const;  // what goes wrong is told with the page's name
 

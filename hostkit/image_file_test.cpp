@@ -230,6 +230,21 @@ TEST(ImageFile, TransparentIsPaper) {
   }
 }
 
+// A stroke in violet climbs over all lines.
+TEST(ImageFile, ColoursTellInkFromInk) {
+  const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph(300);
+  const PixPointer page = Picture(text.image.width, text.image.height, 32, [&](int x, int y) {
+    const bool is_stroke = std::abs(y - text.image.height + x / 3) < 5;
+    return text.image.Get(x, y) ? 0x18181800u : is_stroke ? 0x5A3FB500u : 0xFFFFFF00u;
+  });
+  pixSetResolution(page.get(), 300, 300);
+  const std::string path = folder.Path("stamped.png");
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
+  const testkit::PageImage read = ToPageImage(ImageFile(path).ReadPage(0));
+  EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 50);
+}
+
 TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("pages.tif");

@@ -12,6 +12,7 @@
 
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
+#include "pagescan/coloured_ink.h"
 #include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
 #include "pagescan/dot_grid.h"
@@ -126,7 +127,7 @@ class ScanMaker {
         stated_(StatedResolution(pixGetXRes(picture_.get()), pixGetYRes(picture_.get()))),
         is_grey_(!IsPlainOneBit(picture_.get())) {}
 
-  PageScan Make(PixPointer* overview) {
+  PageScan Make(PixPointer* overview, const ReadColours& read_colours) {
     if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
@@ -141,6 +142,7 @@ class ScanMaker {
     RemoveChartBars(ink_.get(), picture_.get());
     RemovePicturesAroundPrint(ink_.get(), picture_.get());
     shapes_ = ShapeBoxes(ink_.get());
+    if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
@@ -171,6 +173,14 @@ class ScanMaker {
   void FindInkAndShapes() {
     FindInk();
     shapes_ = ShapeBoxes(ink_.get());
+  }
+
+  void TellInksByColour(const ReadColours& read_colours) {
+    if (scan_.place) return;  // a photographed sheet has no longer the form that it has there
+    const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
+    if (places.empty()) return;
+    const PixPointer colours = read_colours();
+    if (colours && RemoveColouredStrokes(colours.get(), places, picture_.get())) FindInkAndShapes();
   }
 
   // Notes how the lines run. Steep ones are made level; answers the size of the sheet then.
@@ -291,9 +301,9 @@ class ScanMaker {
 
 }  // namespace
 
-PageScan MakePageScan(PixPointer picture, PixPointer* overview) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make(overview);
+  return ScanMaker(std::move(picture)).Make(overview, read_colours);
 }
 
 }  // namespace dorvane

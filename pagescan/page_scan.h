@@ -4,6 +4,7 @@
 #define DORVANE_PAGESCAN_PAGE_SCAN_H_
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -38,9 +39,13 @@ struct PageScan {
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 
+// The same picture with its colours, which few pages need. Null where there are none to be had.
+using ReadColours = std::function<PixPointer()>;
+
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
 // `overview` becomes what OverviewOf() makes of it.
-PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr);
+PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr,
+                      const ReadColours& read_colours = {});
 
 }  // namespace dorvane
 

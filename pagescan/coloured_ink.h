@@ -1,0 +1,27 @@
+// Stamps and strokes of a pen lie over the print of a letter. In grey they hang together with the
+// letters that they cross; where the picture has colours, these tell one ink from the other.
+#ifndef DORVANE_PAGESCAN_COLOURED_INK_H_
+#define DORVANE_PAGESCAN_COLOURED_INK_H_
+
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+// Where strokes that are larger than letters hang together with something else. Only such a place
+// makes the colours worth a look, and most pages have none. `shapes` are those of the ink.
+std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pix* ink);
+
+// Makes paper of all coloured strokes that cross black print, and leaves the print, if there is one
+// at these places. `colours` has 32 bits a pixel, and shows what the evenly lit picture does, pixel
+// by pixel. Whether that has changed.
+bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_COLOURED_INK_H_

@@ -1,0 +1,85 @@
+#include "pagescan/coloured_ink.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include "pagescan/even_light.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWidth = 400, kHeight = 300;
+constexpr uint32_t kWhite = 0xFFFFFF00, kBlack = 0x18181800, kViolet = 0x5A3FB500,
+                   kRed = 0xC8232C00, kBlue = 0x2446A800, kGreen = 0x2E7D4F00;
+
+void Fill(Pix* picture, const ShapeBox& box, uint32_t colour) {
+  Box* area = boxCreate(box.left, box.top, box.width, box.height);
+  pixSetInRectArbitrary(picture, area, colour);
+  boxDestroy(&area);
+}
+
+PixPointer Page(uint32_t ground) {
+  PixPointer page = Checked(pixCreate(kWidth, kHeight, 32));
+  Fill(page.get(), {0, 0, kWidth, kHeight}, ground);
+  return page;
+}
+
+// Lines of letters that are bars.
+void Write(Pix* page, uint32_t colour) {
+  for (int32_t top = 40; top < 260; top += 40) {
+    for (int32_t left = 40; left < 360; left += 12) Fill(page, {left, top, 4, 16}, colour);
+  }
+}
+
+// A stroke that climbs over the lines, under the print that was there before.
+void DrawStroke(Pix* page, uint32_t colour) {
+  for (int32_t x = 60; x < 340; ++x) Fill(page, {x, 240 - x / 2, 1, 8}, colour);
+}
+
+struct Result {
+  bool has_place, has_changed;
+  PixPointer ink;
+};
+Result Look(Pix* page) {
+  const PixPointer grey = Grey(Checked(pixClone(page)));
+  const PixPointer even = Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, 325));  // white is kPaper
+  const PixPointer ink = DarkerThan(even.get(), kPaper * 2 / 3);
+  const std::vector<ShapeBox> places = PlacesOfCrossedInk(ShapeBoxes(ink.get()), ink.get());
+  const bool has_changed = RemoveColouredStrokes(page, places, even.get());
+  return {!places.empty(), has_changed, DarkerThan(even.get(), kPaper * 2 / 3)};
+}
+
+int64_t Differences(Pix* a, Pix* b) {
+  return CountPixels(Checked(pixXor(nullptr, a, b)).get());
+}
+
+TEST(ColouredInk, LeavesThePrintThatItCrosses) {
+  const PixPointer plain = Page(kWhite), stamped = Page(kWhite);
+  Write(plain.get(), kBlack);
+  const Result expected = Look(plain.get());
+  EXPECT_FALSE(expected.has_place);
+  for (const uint32_t colour : {kViolet, kRed, kBlue, kGreen}) {
+    DrawStroke(stamped.get(), colour);
+    Write(stamped.get(), kBlack);
+    const Result found = Look(stamped.get());
+    EXPECT_TRUE(found.has_changed);
+    EXPECT_EQ(Differences(found.ink.get(), expected.ink.get()), 0) << std::hex << colour;
+  }
+}
+
+TEST(ColouredInk, StaysWhereItIsThePrint) {
+  const PixPointer violet = Page(kWhite), black = Page(kWhite);
+  DrawStroke(violet.get(), kViolet);
+  Write(violet.get(), kViolet);
+  DrawStroke(black.get(), kBlack);
+  Write(black.get(), kBlack);
+  for (Pix* const page : {violet.get(), black.get()}) {
+    const Result found = Look(page);
+    EXPECT_TRUE(found.has_place);
+    EXPECT_FALSE(found.has_changed);
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
