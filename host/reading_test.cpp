@@ -816,6 +816,20 @@ TEST(Reading, LargeFiguresStandBesideSmallType) {
   DorvaneQuit();
 }
 
+// The figure comes first, whose middle is below that of the first small line.
+TEST(Reading, SmallLinesStandBesideALargeFigure) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextStyle large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 54};
+  const testkit::TextPage page =
+      testkit::DrawPage({.width = 400, .height = 100},
+                        {{.runs = {{"14", large}}},
+                         {.runs = {{"Tuesday\nrain towards evening\n"}}, .left = 76, .top = 22}});
+  std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
+  std::ranges::replace(text, '\n', ' ');
+  EXPECT_EQ(text, "14 Tuesday rain towards evening ");
+  DorvaneQuit();
+}
+
 TEST(Reading, ABraceMayEndAListing) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextStyle small = {.font = testkit::InstalledFont("Caladea"), .points = 9};

@@ -69,9 +69,11 @@ void BandSearch::JoinCutLines() {
     if (std::abs(from_bottom) <= half) upper->reaching += width;
   }
   auto line = lines_.begin();
-  for (const Ink& ink : bands) {
+  for (auto ink = bands.begin(); ink != bands.end(); ++ink) {
     const auto upper = line++;
-    if (3 * ink.reaching <= 2 * ink.width) continue;
+    if (ink->reaching == 0) continue;
+    const int32_t in_upper = ink->width, in_lower = ink->reaching + std::next(ink)->width;
+    if (3 * ink->reaching <= 2 * std::min(in_upper, in_lower)) continue;
     line->band.top = upper->band.top;
     lines_.erase(upper);
   }

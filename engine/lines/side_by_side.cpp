@@ -106,6 +106,31 @@ std::optional<int32_t> FindGap(Letters letters) {
   return middle;
 }
 
+// The middle of the gap between large letters, which all stand at one end, and small type, whose
+// blanks are narrower. An initial stands nearer to its word. They must be ordered by their left
+// sides.
+std::optional<int32_t> FindChangeOfSize(Letters letters) {
+  constexpr int kFewestSmall = 4;  // others are marks, as a colon is
+  int32_t tallest = 0;
+  for (const Letter& letter : letters) tallest = std::max(tallest, letter.rows.Height());
+  const auto is_large = [tallest](const Letter& letter) {
+    return 5 * letter.rows.Height() > 2 * tallest;
+  };
+  const bool starts_large = is_large(letters.front());
+  const auto second = std::ranges::find(letters, !starts_large, is_large);
+  const Letters before(letters.begin(), second), behind(second, letters.end());
+  const Letters small = starts_large ? behind : before;
+  if (std::ssize(small) < kFewestSmall ||
+      std::ranges::find(behind, starts_large, is_large) != behind.end()) {
+    return std::nullopt;
+  }
+  int32_t right = 0, height = 0;
+  for (const Letter& letter : before) right = std::max(right, letter.right);
+  for (const Letter& letter : small) height = std::max(height, letter.rows.Height());
+  if (behind.front().left - right <= height) return std::nullopt;
+  return (behind.front().left + right) / 2;
+}
+
 // What stands between two wide gaps of a line.
 struct Cell {
   int32_t right;
@@ -187,7 +212,8 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
     const RowRange rows = RowsOf(stretch);
     const std::optional<int32_t> above = std::exchange(bottom_above, rows.bottom);
     std::ranges::sort(stretch, {}, &Letter::left);
-    const std::optional<int32_t> column = FindGap(stretch);
+    std::optional<int32_t> column = FindGap(stretch);
+    if (!column) column = FindChangeOfSize(stretch);
     if (!column) continue;
     const auto right = std::ranges::lower_bound(stretch, *column, {}, &Letter::left);
     const EngineVector<ProfileBand> left_lines = LinesOf({stretch.begin(), right}, rows);

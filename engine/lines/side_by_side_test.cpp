@@ -39,6 +39,22 @@ TEST(SideBySide, LargeTypeNeedsLittleOfTheSecondLine) {
   EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), 1u);
 }
 
+// The gap is no wider than a blank of the large type, but no blank of the small one. An initial
+// stands nearer, and the dots of a colon are no lines.
+TEST(SideBySide, SmallTypeMayStandNearLargeType) {
+  const auto find = [](int32_t gap, int32_t small_letters) {
+    FragmentList letters;
+    AddRow(letters, {100, 100, 160, 200}, 50);
+    const int32_t left = 150 + gap, right = left + 20 * small_letters;
+    AddRow(letters, {left, 110, right, 135}, 16);
+    AddRow(letters, {left, 160, right, 185}, 16);
+    return FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size();
+  };
+  EXPECT_EQ(find(40, 10), 1u);
+  EXPECT_EQ(find(12, 10), 0u);
+  EXPECT_EQ(find(40, 1), 0u);
+}
+
 // So do the tails of a table's left column, but its rows go on at the right.
 TEST(SideBySide, TailsThatReachTheNextRowPartNoTable) {
   FragmentList letters;

@@ -18,6 +18,17 @@ int32_t OrderRow(const TextLineRec& line) {
   return is_special ? line.box.top : line.box.MiddleY();
 }
 
+// Small lines beside a large figure come behind it, or before it where they stand at its left.
+bool ComesBefore(const TextLineRec& line, const TextLineRec& other) {
+  const bool is_large = line.spacing.letter_height > other.spacing.letter_height;
+  const TextLineRec &large = is_large ? line : other, &small = is_large ? other : line;
+  const bool is_beside = large.spacing.letter_height > 2 * small.spacing.letter_height &&
+                         large.box.top <= small.box.MiddleY() &&
+                         small.box.MiddleY() <= large.box.bottom &&
+                         (large.box.right < small.box.left || small.box.right < large.box.left);
+  return is_beside ? line.box.left < other.box.left : OrderRow(line) <= OrderRow(other);
+}
+
 // Whether the word's letters really tell where their reference lines run.
 bool IsUsable(const Estimate& estimate, const WordChunk& word, int mode) {
   constexpr int kEnoughSamples = 3;
@@ -81,7 +92,7 @@ void ZoneTextLineFile(int zone, TextLineRec& line) {
   TextLineRec* const first = kZoneTextLines.Get(zone);
   for (TextLineRec* other = first; other != nullptr; other = other->next) {
     assert(other != &line);
-    if (OrderRow(*other) <= OrderRow(line)) previous = other;
+    if (ComesBefore(*other, line)) previous = other;
   }
   line.previous = previous;
   line.next = previous != nullptr ? previous->next : first;

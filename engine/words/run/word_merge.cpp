@@ -127,6 +127,13 @@ bool MayBeLetter(const Letter* letter) {
   return guess != nullptr;
 }
 
+// Small print that stands on the line beside large figures: "was 2.15 now 1.79".
+bool StandInOtherSizes(const Letter& left, const Letter& right) {
+  const auto [lower, higher] = std::minmax({left.box.Height(), right.box.Height()});
+  return FirstReadingIs(&left, kLetterOrDigit) && FirstReadingIs(&right, kLetterOrDigit) &&
+         2 * higher > 5 * lower && 4 * std::abs(left.box.bottom - right.box.bottom) < lower;
+}
+
 class WordMerger {
  public:
   WordMerger(WordChunk& word, GapLimits& limits, RunMode mode, WordSide side)
@@ -219,6 +226,7 @@ class WordMerger {
     if (IsMarkApart(neighbour) || AreStarsApart(neighbour)) return false;
     const Letter* left = LeftLetter(neighbour);
     const Letter* right = RightLetter(neighbour);
+    if (left != nullptr && right != nullptr && StandInOtherSizes(*left, *right)) return false;
     if (IsInsideBracket(left, right)) return is_number_ = true;
     if (left != nullptr && right != nullptr && !EndsAsWord(is_forward_ ? word_ : neighbour) &&
         !MayBeginWithL(*right)) {
