@@ -92,6 +92,9 @@ PixPointer Smoothed(Pix* grey);
 PixPointer SolidCells(Pix* ink);
 PixPointer InkedCells(Pix* ink);
 
+// The ink that is connected with a seed, by pixels that touch at sides or corners.
+PixPointer InkAround(Pix* seeds, Pix* ink);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
