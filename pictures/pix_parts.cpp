@@ -152,6 +152,16 @@ PixPointer InkedCells(Pix* ink) {
   return Cells(ink, 1);
 }
 
+bool HasInkAsLong(int32_t length, Pix* ink) {
+  const PixRows rows(ink);
+  bool is_there = false;
+  for (int32_t y = 0; y < pixGetHeight(ink) && !is_there; ++y) {
+    IpVisitRuns(rows[y], {0, pixGetWidth(ink) - 1}, true,
+                [&](IpRun run) { is_there |= run.Length() >= length; });
+  }
+  return is_there;
+}
+
 PixPointer InkAround(Pix* seeds, Pix* ink) {
   const PixPointer reached = Checked(pixAddBorder(seeds, kIpMargin, 0));
   const PixPointer around = Checked(pixAddBorder(ink, kIpMargin, 0));
