@@ -92,8 +92,7 @@ PixPointer Smoothed(Pix* grey);
 PixPointer SolidCells(Pix* ink);
 PixPointer InkedCells(Pix* ink);
 
-// Whether so many black pixels stand side by side anywhere. That's soon told, and most pages have
-// no such cells.
+// Whether so many black pixels stand side by side anywhere, which is soon told.
 bool HasInkAsLong(int32_t length, Pix* ink);
 
 // The ink that is connected with a seed, by pixels that touch at sides or corners.
