@@ -2,6 +2,8 @@
 
 #include <cstdlib>
 
+#include "ipcore/ip_wide_loops.h"
+
 namespace dorvane {
 namespace {
 
@@ -27,6 +29,7 @@ IpStatus IpContextInit(IpContext* context, const IpAllocators& memory, int (*pro
   return kIpOk;
 }
 
+IP_WIDE_LOOPS
 IpStatus IpConvertRows(IpContext*, void* first_row, uint32_t stride, int32_t row_count) {
   if (row_count < 1) return kIpOk;
   auto* words = static_cast<uint32_t*>(first_row);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "ipcore/ip_wide_loops.h"
+
 namespace dorvane {
 namespace {
 
@@ -21,9 +23,7 @@ void RowSums(const int8_t* matrix, const int32_t* vector, int32_t* result, int32
 
 // Processors multiply 16-bit values several times as fast, newer ones twice as many at a time.
 constexpr int32_t kMostNarrow = 256;  // sums of so many products stay within 32 bits
-#if defined(__x86_64__)
-[[gnu::target_clones("avx2", "default")]]
-#endif
+IP_WIDE_LOOPS
 void NarrowRowSums(const int8_t* matrix, const int16_t* vector, int32_t* result, int32_t rows,
                    int32_t columns) {
   constexpr int32_t kAtOnce = 4;  // so that each value is read once for several rows

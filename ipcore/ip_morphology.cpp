@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ipcore/ip_blit.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
@@ -230,11 +231,13 @@ IpStatus Apply(IpContext* context, IpRows destination, IpSourceRows source, int3
 
 }  // namespace
 
+IP_WIDE_LOOPS
 IpStatus IpDilate(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                   int32_t height, const IpStrel& element) {
   return Apply<Dilation>(context, destination, source, width, height, element);
 }
 
+IP_WIDE_LOOPS
 IpStatus IpErode(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                  int32_t height, const IpStrel& element) {
   return Apply<Erosion>(context, destination, source, width, height, element);

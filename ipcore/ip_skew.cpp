@@ -11,6 +11,7 @@
 
 #include "ipcore/ip_memory.h"
 #include "ipcore/ip_trig.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
@@ -228,6 +229,7 @@ class ChangeMap {
   bool IsComplete() const { return counts_.size() > 0; }
 
   // Adds the changes of a column, from this row on, to the totals.
+  IP_WIDE_LOOPS
   void Add(int32_t column, int32_t row, const IpArray<uint16_t>& totals) const {
     const int32_t first = std::max(-row, 0);
     const int32_t end = std::min(static_cast<int32_t>(totals.size()), height_ - row);

@@ -31,6 +31,20 @@ uint32_t JoinFours(const uint32_t* source) {
   return joined ^ changes ^ changes << 12;
 }
 
+// One word made of eight: each is joined to a pixel in every byte, and a product gathers these in
+// its highest one.
+uint32_t JoinEights(const uint32_t* source) {
+  uint32_t joined = 0;
+  for (int i = 0; i < 8; ++i) {
+    uint32_t pixels = source[i];
+    pixels |= pixels >> 1;
+    pixels |= pixels >> 2;
+    pixels = (pixels | pixels >> 4) & 0x01010101u;
+    joined = joined << 4 | (pixels * 0x01020408u >> 24 & 15);
+  }
+  return joined;
+}
+
 // One word made of `factor` words.
 template <int kFactor>
 uint32_t Join(const uint32_t* source) {
@@ -38,6 +52,8 @@ uint32_t Join(const uint32_t* source) {
     return *source;
   } else if constexpr (kFactor == 4) {
     return JoinFours(source);
+  } else if constexpr (kFactor == 8) {
+    return JoinEights(source);
   } else {
     return JoinPairs(Join<kFactor / 2>(source)) << 16 |
            JoinPairs(Join<kFactor / 2>(source + kFactor / 2));

@@ -120,8 +120,7 @@ void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
   const PixPointer pale =
       pixGetDepth(picture) == 1 ? Checked(pixClone(ink)) : DarkerThan(picture, kPalestInk);
   const PixPointer seeds = Checked(pixAnd(nullptr, places, pale.get()));
-  std::vector<ShapeBox> pieces =
-      ShapeBoxes(Checked(pixSeedfillBinary(nullptr, seeds.get(), pale.get(), 8)).get());
+  std::vector<ShapeBox> pieces = ShapeBoxes(InkAround(seeds.get(), pale.get()).get());
   const bool are_across = lines == Lines::kAcross;
   std::erase_if(pieces, [=](const ShapeBox& piece) {
     const int32_t thickness = are_across ? piece.height : piece.width;

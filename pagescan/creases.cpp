@@ -31,7 +31,7 @@ PixPointer LinesToEdges(const std::vector<ShapeBox>& shapes, Pix* ink) {
     if (!seeds) seeds = Checked(pixCreateTemplate(ink));
     pixRasterop(seeds.get(), left, top, width, 1, PIX_SRC, ink, left, top);
   }
-  return seeds ? Checked(pixSeedfillBinary(nullptr, seeds.get(), ink, 8)) : nullptr;
+  return seeds ? InkAround(seeds.get(), ink) : nullptr;
 }
 
 }  // namespace

@@ -36,7 +36,8 @@ struct DottedGround {
 class DotFinder {
  public:
   explicit DotFinder(Pix* grey)
-      : rows_(grey),
+      : plain_(PlainGrey(grey)),
+        rows_(plain_.get()),
         across_(pixGetWidth(grey) / kCell),
         down_(pixGetHeight(grey) / kCell),
         contrast_(Cells(kLighter)) {
@@ -74,7 +75,6 @@ class DotFinder {
   }
 
  private:
-  // Whole cells don't mind the order of the bytes in a row.
   template <class Choose>
   std::vector<uint8_t> Cells(Choose choose) const {
     return ChosenOfTiles<kCell>(rows_, across_ * kCell, down_ * kCell, choose);
@@ -85,7 +85,7 @@ class DotFinder {
                      static_cast<size_t>(x)];
   }
 
-  int32_t GreyAt(int32_t x, int32_t y) const { return GET_DATA_BYTE(rows_[y], x); }
+  int32_t GreyAt(int32_t x, int32_t y) const { return rows_.Plain(y)[x]; }
 
   // A word may be far longer than its letters are high, and the last thing on its ground.
   void AddPrintBeside(Pix* ground) const {
@@ -202,11 +202,9 @@ class DotFinder {
     const int32_t contrast = Contrast(cell_x, cell_y);
     int32_t sum = 0;
     for (int32_t y = cell_y * kCell; y < (cell_y + 1) * kCell; ++y) {
-      const l_uint32* row = rows_[y];
-      const l_uint32* other = rows_[y + down];
-      for (int32_t x = cell_x * kCell; x < (cell_x + 1) * kCell; ++x) {
-        sum += std::abs(GET_DATA_BYTE(row, x) - GET_DATA_BYTE(other, x + right));
-      }
+      const uint8_t* const row = rows_.Plain(y) + cell_x * kCell;
+      const uint8_t* const other = rows_.Plain(y + down) + cell_x * kCell + right;
+      for (int32_t x = 0; x < kCell; ++x) sum += std::abs(row[x] - other[x]);
       if (kLittle * (sum / (kCell * kCell)) >= contrast) return false;
     }
     return true;
@@ -218,11 +216,12 @@ class DotFinder {
     constexpr int32_t kAround = 2, kSum = 9 * 9;
     std::array<std::array<int32_t, kCell>, kCell + 2 * kAround> rows;
     for (size_t y = 0; y < rows.size(); ++y) {
-      const l_uint32* row = rows_[cell_y * kCell + static_cast<int32_t>(y) - kAround];
-      for (int32_t x = 0; x < kCell; ++x) {
-        int32_t sum = 0, from = cell_x * kCell + x - kAround;
-        for (const int32_t share : kShares) sum += share * GET_DATA_BYTE(row, from++);
-        rows[y][static_cast<size_t>(x)] = sum;
+      const uint8_t* const row = rows_.Plain(cell_y * kCell + static_cast<int32_t>(y) - kAround) +
+                                 cell_x * kCell - kAround;
+      for (size_t x = 0; x < kCell; ++x) {
+        int32_t sum = 0;
+        for (size_t i = 0; i < kShares.size(); ++i) sum += kShares[i] * row[x + i];
+        rows[y][x] = sum;
       }
     }
     int32_t least = 255, most = 0;
@@ -237,6 +236,7 @@ class DotFinder {
     return most - least;
   }
 
+  const PixPointer plain_;
   PixRows rows_;
   int32_t across_, down_;
   std::vector<uint8_t> contrast_;

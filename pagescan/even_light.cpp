@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -139,6 +140,7 @@ int32_t CountFrom(int32_t least, const TileGreys& greys) {
 // How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
 // strokes don't count as darker paper. 0 where most are ink: what stands out there may be light
 // letters on a panel, which are no paper. Null when the picture has no whole tile.
+IP_WIDE_LOOPS
 PixPointer PaperMap(Pix* grey) {
   constexpr int32_t kInkBelow = 60;
   constexpr int32_t kLeastPaper = TileGreys().size() / 2;
@@ -207,6 +209,7 @@ PaperLight LightOf(Pix* grey) {
   return light;
 }
 
+IP_WIDE_LOOPS
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
   const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
                                      : nullptr);

@@ -207,17 +207,19 @@ PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t he
                       GreysAt greys_at) {
   PixPointer ink = Checked(pixCreate(width, height, 1));
   const PixRows to(ink.get());
-  for (int32_t y = 0; y < height; ++y) {
-    const uint8_t* const of_tiles = thresholds.OfTiles(y / kTile);
+  for (int32_t top = 0; top < height; top += kTile) {
+    const uint8_t* const of_tiles = thresholds.OfTiles(top / kTile);
     for (int32_t left = 0; left < width; left += kTile) {
       const uint8_t threshold = of_tiles[left / kTile];
       if (threshold == 0) continue;
       const int32_t pixels = std::min(kTile, width - left);
-      const uint8_t* const greys = greys_at(left, y, pixels);
       const int shift = left % 32 == 0 ? 16 : 0;  // half a word is a tile's
-      to[y][left / 32] |=
-          (pixels == kTile ? DarkBits(greys, kTile, threshold) : DarkBits(greys, pixels, threshold))
-          << shift;
+      for (int32_t y = top; y < std::min(top + kTile, height); ++y) {
+        const uint8_t* const greys = greys_at(left, y, pixels);
+        to[y][left / 32] |= (pixels == kTile ? DarkBits(greys, kTile, threshold)
+                                             : DarkBits(greys, pixels, threshold))
+                            << shift;
+      }
     }
   }
   return ink;
@@ -252,7 +254,7 @@ PixPointer InkToRead(Pix* even, const InkLimits& limits) {
       [&](int32_t left, int32_t y, int32_t pixels) { return sharpener.At(left, y, pixels); });
   plain.reset();  // what follows takes its memory
   // What touches no certain ink is grain, or the remains of a crease.
-  return Checked(pixSeedfillBinary(nullptr, certain.get(), ink.get(), 8));
+  return InkAround(certain.get(), ink.get());
 }
 
 }  // namespace dorvane

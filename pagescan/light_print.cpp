@@ -21,10 +21,8 @@ std::vector<PixPart> SolidAreas(Pix* ink) {
   constexpr l_int32 kThickerThanRule = 4;  // pixels
   if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
   PixPointer edges = SolidCells(ink);
+  if (!HasInkAsLong(kEdge, edges.get())) return {};  // as on most pages
   edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
-  l_int32 is_empty = 0;
-  pixZero(edges.get(), &is_empty);
-  if (is_empty) return {};  // as on most pages
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
   const PixPointer thick =
       Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));

@@ -72,11 +72,13 @@ void CopyBits(Pix* ink, PageScan* scan) {
   scan->width = pixGetWidth(ink);
   scan->height = pixGetHeight(ink);
   scan->row_bytes = static_cast<int32_t>(4 * words_per_row);
-  scan->bits.resize(4 * words_per_row * static_cast<size_t>(scan->height));
-  const l_uint32* words = pixGetData(ink);
-  for (size_t i = 0; i < scan->bits.size(); i += 4, ++words) {
-    const uint32_t first_pixel_first = __builtin_bswap32(*words);
-    std::memcpy(&scan->bits[i], &first_pixel_first, 4);
+  const size_t words = words_per_row * static_cast<size_t>(scan->height);
+  scan->bits.resize(4 * words);
+  const l_uint32* const from = pixGetData(ink);
+  uint8_t* const to = scan->bits.data();
+  for (size_t i = 0; i < words; ++i) {
+    const uint32_t first_pixel_first = __builtin_bswap32(from[i]);
+    std::memcpy(to + 4 * i, &first_pixel_first, 4);
   }
 }
 

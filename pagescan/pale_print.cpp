@@ -98,7 +98,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   const PixPointer pale = Ink(even, {.palest = kPalestInk}, dark.get());
   if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
-  const PixPointer touching = Checked(pixSeedfillBinary(nullptr, dark.get(), all.get(), 8));
+  const PixPointer touching = InkAround(dark.get(), all.get());
   PixPointer apart = Checked(pixSubtract(nullptr, pale.get(), touching.get()));
   const int64_t apart_pixels = CountPixels(apart.get());
   const int64_t touching_pixels = CountPixels(pale.get()) - apart_pixels;

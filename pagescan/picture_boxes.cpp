@@ -23,10 +23,11 @@ std::vector<PixPart> LargeDarkShapes(Pix* ink) {
   constexpr int32_t kCell = 4, kThick = 6;  // pixels, and cells
   if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kSmallest) return {};
   PixPointer thick = SolidCells(ink);
+  if (!HasInkAsLong(kThick, thick.get())) return {};  // as on most pages
   thick = Checked(pixOpenBrick(nullptr, thick.get(), kThick, kThick));
   l_int32 is_empty = 0;
   pixZero(thick.get(), &is_empty);
-  if (is_empty) return {};  // as on most pages
+  if (is_empty) return {};
   const PixPointer places = Checked(pixExpandReplicate(thick.get(), kCell));
   const PixPointer seeds = Checked(pixCreateTemplate(ink));
   pixRasterop(seeds.get(), 0, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC, places.get(), 0, 0);

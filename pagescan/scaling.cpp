@@ -14,6 +14,7 @@
 #include <immintrin.h>
 #endif
 
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
@@ -82,6 +83,7 @@ void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector
 
 // On a screen, nothing but a paler pixel, or two side by side, stand between the stem and the dot
 // of a small i. They would join them.
+IP_WIDE_LOOPS
 void OpenNecks(Pix* plain) {
   constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
   const auto width = static_cast<size_t>(pixGetWidth(plain));
@@ -112,6 +114,7 @@ void OpenNecks(Pix* plain) {
   }
 }
 
+IP_WIDE_LOOPS
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
   const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
   std::vector<Between> across = PlacesOf(width, original_width);

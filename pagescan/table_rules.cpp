@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -44,6 +45,7 @@ class Ways {
   }
 
   // The greys of each strip, summed up along each way.
+  IP_WIDE_LOOPS
   std::vector<std::vector<uint16_t>> StripSums() const {
     static_assert(kStrip * 255 <= UINT16_MAX);  // so that many are added at once
     const auto strips = static_cast<size_t>(along_ / kStrip);
@@ -95,6 +97,7 @@ constexpr float kLeastDepth = 14;
 constexpr int32_t kLeastInStrip = static_cast<int32_t>(kLeastDepth) * kStrip;
 
 // Whether each way is far darker than some on both its sides, as few are on most pages.
+IP_WIDE_LOOPS
 std::vector<uint8_t> AreDark(const std::vector<uint16_t>& sums) {
   std::vector<uint8_t> are_dark(sums.size());
   uint8_t* const to = are_dark.data();

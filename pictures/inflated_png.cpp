@@ -44,6 +44,8 @@ bool Inflate(std::span<const uint8_t> compressed, uint8_t* to, size_t size) {
                                                    size, nullptr) == LIBDEFLATE_SUCCESS;
 }
 
+constexpr size_t kBehind = 7;  // bytes behind the rows that may be read, too
+
 // Rows are stored as what sets their bytes apart from a forecast, made from the same channel of the
 // pixels to the left, above, and left of that.
 template <size_t kChannels, class Forecast>
@@ -60,11 +62,11 @@ void AddForecast(const uint8_t* above, uint8_t* row, size_t size, Forecast forec
 // pixel are restored at once.
 template <size_t kChannels>
 void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
-  using Bytes = uint8_t __attribute__((vector_size(4)));
-  using Channels = int16_t __attribute__((vector_size(8)));
-  const auto load = [](const uint8_t* pixel) {
-    Bytes bytes = {};
-    std::memcpy(&bytes, pixel, kChannels);
+  using Bytes = uint8_t __attribute__((vector_size(8)));
+  using Channels = int16_t __attribute__((vector_size(16)));
+  const auto load = [](const uint8_t* pixel) {  // in one go, with some bytes behind it
+    Bytes bytes;
+    std::memcpy(&bytes, pixel, sizeof(bytes));
     return __builtin_convertvector(bytes, Channels);
   };
   const auto size_of = [](Channels change) { return change < 0 ? -change : change; };
@@ -110,16 +112,17 @@ bool Restore(int way, const uint8_t* above, uint8_t* row, size_t size) {
 }  // namespace
 
 // Above the first row lies one of zeros. Before that is room for rows that are filled up to whole
-// words, and so may be longer by two bytes than those here with the one before them.
+// words, and so may be longer by two bytes than those here with the one before them. Behind the
+// last row is room for what is read with its last pixel.
 size_t InflatedPng::RoomFor(size_t row_size, size_t height) {
-  return sizeof(uint32_t) + 2 * height + row_size + (row_size + 1) * height;
+  return sizeof(uint32_t) + 2 * height + row_size + (row_size + 1) * height + kBehind;
 }
 
 InflatedPng::InflatedPng(std::span<const uint8_t> chunks, size_t channels, size_t row_size,
                          size_t height, uint8_t* room)
     : channels_(channels), row_size_(row_size) {
   const size_t size = (row_size + 1) * height;
-  uint8_t* const first = room + RoomFor(row_size, height) - size;
+  uint8_t* const first = room + RoomFor(row_size, height) - kBehind - size;
   std::fill_n(first - row_size, row_size, uint8_t{0});
   if (Inflate(CompressedPixels(chunks), first, size)) next_ = first;
 }

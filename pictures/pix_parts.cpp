@@ -12,6 +12,8 @@
 #include "ipcore/ip_components.h"
 #include "ipcore/ip_memory.h"
 #include "ipcore/ip_reduce.h"
+#include "ipcore/ip_seed_fill.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
@@ -49,6 +51,7 @@ PixPart PartOf(const IpFoundComponent& found) {
 }
 
 // Leptonica does the same, but not many words at once.
+IP_WIDE_LOOPS
 void TurnWords(Pix* from, Pix* to) {
   const uint32_t* const words = pixGetData(from);
   uint32_t* const turned = pixGetData(to);
@@ -56,16 +59,19 @@ void TurnWords(Pix* from, Pix* to) {
   for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
 }
 
+uint32_t StrideOf(Pix* pix) {
+  return static_cast<uint32_t>(4 * pixGetWpl(pix));
+}
+
 // In blocks of 2 x 2 that many pixels must be black, and then as many of these blocks.
 PixPointer Cells(Pix* ink, int threshold) {
-  const auto stride_of = [](Pix* pix) { return static_cast<uint32_t>(4 * pixGetWpl(pix)); };
   const l_int32 width = pixGetWidth(ink) / 4, height = pixGetHeight(ink) / 4;
   PixPointer cells = Checked(pixCreate(width, height, 1));
   IpContext context;
   IpContextInit(&context, {});
   const IpStatus status =
-      IpScaleXY(&context, {pixGetData(cells.get()), stride_of(cells.get())}, width, height,
-                {pixGetData(ink), stride_of(ink)}, pixGetWidth(ink), threshold, threshold);
+      IpScaleXY(&context, {pixGetData(cells.get()), StrideOf(cells.get())}, width, height,
+                {pixGetData(ink), StrideOf(ink)}, pixGetWidth(ink), threshold, threshold);
   if (status != kIpOk) throw std::bad_alloc();
   return cells;
 }
@@ -76,6 +82,7 @@ uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
 }
 
+IP_WIDE_LOOPS
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   for (size_t i = 0; i < pixels; ++i, colours += 3) {
     greys[i] = Brightness(colours[0], colours[1], colours[2]);
@@ -114,6 +121,7 @@ PixPointer Grey(PixPointer picture) {
   return grey;
 }
 
+IP_WIDE_LOOPS
 PixPointer HalfAsLarge(Pix* grey) {
   const int32_t width = pixGetWidth(grey) / 2, height = pixGetHeight(grey) / 2;
   PixPointer half = Checked(pixCreateNoInit(width, height, 8));
@@ -144,6 +152,32 @@ PixPointer InkedCells(Pix* ink) {
   return Cells(ink, 1);
 }
 
+bool HasInkAsLong(int32_t length, Pix* ink) {
+  const PixRows rows(ink);
+  bool is_there = false;
+  for (int32_t y = 0; y < pixGetHeight(ink) && !is_there; ++y) {
+    IpVisitRuns(rows[y], {0, pixGetWidth(ink) - 1}, true,
+                [&](IpRun run) { is_there |= run.Length() >= length; });
+  }
+  return is_there;
+}
+
+PixPointer InkAround(Pix* seeds, Pix* ink) {
+  const PixPointer reached = Checked(pixAddBorder(seeds, kIpMargin, 0));
+  const PixPointer around = Checked(pixAddBorder(ink, kIpMargin, 0));
+  const uint32_t stride = StrideOf(reached.get());
+  const IpRows rows = {pixGetData(reached.get()), stride};
+  uint32_t grown = 0;
+  bool is_first = true;
+  do {
+    IpSeedFill8(nullptr, rows, {rows.first, stride}, {pixGetData(around.get()), stride},
+                pixGetWidth(reached.get()), pixGetHeight(reached.get()), is_first, &grown);
+    is_first = false;
+  } while (grown > 0);
+  return Checked(pixRemoveBorder(reached.get(), kIpMargin));
+}
+
+IP_WIDE_LOOPS
 PixPointer Smoothed(Pix* grey) {
   const PixPointer plain = PlainGrey(grey);
   PixPointer smooth = Checked(pixCreateTemplateNoInit(grey));
@@ -181,6 +215,7 @@ uint8_t* PlainRow(Pix* plain, int32_t y) {
   return reinterpret_cast<uint8_t*>(PixRow(plain, y));
 }
 
+IP_WIDE_LOOPS
 void SetDarkBits(const uint8_t* row, int32_t width, uint8_t threshold, uint32_t* dark) {
   constexpr int32_t kAtOnce = 16;  // half a word
   for (int32_t x = 0; x < width; x += kAtOnce) {

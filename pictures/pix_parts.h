@@ -92,6 +92,12 @@ PixPointer Smoothed(Pix* grey);
 PixPointer SolidCells(Pix* ink);
 PixPointer InkedCells(Pix* ink);
 
+// Whether so many black pixels stand side by side anywhere, which is soon told.
+bool HasInkAsLong(int32_t length, Pix* ink);
+
+// The ink that is connected with a seed, by pixels that touch at sides or corners.
+PixPointer InkAround(Pix* seeds, Pix* ink);
+
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);

@@ -37,5 +37,16 @@ TEST(PixParts, GreyAndHalvedPicturesAreLeptonicas) {
   }
 }
 
+TEST(PixParts, InkAroundSeedsIsLeptonicas) {
+  for (const int32_t width : {1, 31, 64, 150}) {
+    const PixPointer noise = Noise(width, 90, 8);
+    const PixPointer ink = DarkerThan(noise.get(), 105);  // in shapes that wind to and fro
+    const PixPointer seeds = DarkerThan(noise.get(), 2);
+    EXPECT_TRUE(AreSame(InkAround(seeds.get(), ink.get()),
+                        pixSeedfillBinary(nullptr, seeds.get(), ink.get(), 8)))
+        << width;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

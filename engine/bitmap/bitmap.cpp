@@ -48,6 +48,11 @@ Bitmap::Bitmap(const BitmapLayout& layout, PixelOrder order) {
   buffer_ = pixels_.data();
 }
 
+Bitmap::Bitmap(const BitmapLayout& layout, PixelOrder order, std::span<const uint32_t> buffer)
+    : layout_(layout), order_(order), pixels_(buffer.begin(), buffer.end()) {
+  buffer_ = pixels_.data();
+}
+
 Bitmap::Bitmap(const BitmapLayout& layout, uint32_t* buffer, PixelOrder order) {
   if (layout.stride == 0 || buffer == nullptr) return;
   layout_ = layout;
@@ -82,9 +87,7 @@ Bitmap BitmapCloneBlank(const Bitmap& source) {
 }
 
 Bitmap BitmapClone(const Bitmap& source) {
-  Bitmap clone = BitmapCloneBlank(source);
-  std::ranges::copy(source.Buffer(), clone.Buffer().begin());
-  return clone;
+  return Bitmap(source.layout(), source.order(), source.Buffer());
 }
 
 Bitmap BitmapFromRows(int width, int height, const BitmapMargins& margins, const uint8_t* rows,

@@ -69,6 +69,9 @@ class Bitmap {
   Bitmap(int width, int height, const BitmapMargins& margins = kLibraryMargins);
   explicit Bitmap(const BitmapLayout& layout, PixelOrder order = PixelOrder::kEngine);
 
+  // With these pixels in its buffer.
+  Bitmap(const BitmapLayout& layout, PixelOrder order, std::span<const uint32_t> buffer);
+
   // A view.
   Bitmap(const BitmapLayout& layout, uint32_t* buffer, PixelOrder order);
 

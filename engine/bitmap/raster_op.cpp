@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ipcore/ip_wide_loops.h"
+
 namespace dorvane {
 namespace {
 
@@ -58,6 +60,7 @@ void RasterOp(const Bitmap& source, Bitmap& destination, RasterOpCode code) {
   }
 }
 
+IP_WIDE_LOOPS
 void RasterOpWords(const uint32_t* source, uint32_t* destination, int word_count,
                    RasterOpCode code) {
   WithOperation(code, [&](auto operation) {
