@@ -11,6 +11,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/measure/place_readings.h"
+#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
@@ -441,7 +442,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
-    if (IsOfNoteNumber(word, bands, *letter)) continue;
+    if (IsOfNoteNumber(word, bands, *letter) || IsInRaisedPrint(word, letter->box)) continue;
     OfferReadingsByPlace(word, bands, *letter);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
@@ -512,6 +513,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   }
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
+  if (IsInRaisedPrint(word, letter.box)) return;
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");
