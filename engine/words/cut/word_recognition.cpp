@@ -133,7 +133,7 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
     const bool is_sure = confidence >= std::max(sure, with_point) && letter->guesses != nullptr &&
                          !ReadsSeveralFromPieces(*letter);
     if (ends_with_point) with_point = std::max(with_point, confidence);
-    most = is_sure ? 0 : NextTry(*letter, is_final);
+    most = is_sure ? 0 : ends_with_point ? letter->piece_count - 1 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
       best = std::move(letter);
       best_confidence = confidence;

@@ -9,7 +9,7 @@ namespace {
 
 // "Ll0.5O" is £10.50.
 bool MayBeFigure(char character) {
-  constexpr std::string_view kLikeFigures = "lI|Oo";
+  constexpr std::string_view kLikeFigures = "lI|OoSB";
   return IsFigure(character) || kLikeFigures.find(character) != kLikeFigures.npos;
 }
 
@@ -24,6 +24,14 @@ bool EndsInCents(std::string_view amount) {
 bool HasCents(std::string_view word) {
   while (!word.empty() && !MayBeFigure(word.back())) word.remove_suffix(1);
   return EndsInCents(word);
+}
+
+bool LooksLikeAmount(std::string_view word) {
+  constexpr std::string_view kSigns = "$\xA3\x80";
+  if (!word.empty() && kSigns.find(word[0]) != kSigns.npos) word.remove_prefix(1);
+  return EndsInCents(word) && std::ranges::all_of(word, [](char character) {
+           return MayBeFigure(character) || character == '.' || character == ',';
+         });
 }
 
 bool MayBeMoneySign(std::string_view word, size_t place) {

@@ -13,6 +13,7 @@
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/median.h"
+#include "engine/words/page/amounts.h"
 #include "engine/words/page/look_alike_context.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/proven_forms.h"
@@ -303,11 +304,12 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
   const FormPrices of_shape =
       is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
-  constexpr float kLowLetter = 6, kLetterAmongFigures = 3;
+  constexpr float kLowLetter = 6, kLetterAmongFigures = 3, kLetterInAmount = 6;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
   const bool is_among_figures = run.end - run.begin == 1 && IsAmongFigures(before, behind);
+  const bool is_in_amount = LooksLikeAmount(word.text);
   Readings longer;
   for (const Reading& reading : readings) {
     // The network has only learnt languages that write an O as English does.
@@ -317,7 +319,8 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
                           of_shape[i] + PriceOfSeldom(reading.text, plain[i], behind) +
                           (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0) +
                           (is_old_one && plain[i] != '1' ? kLowLetter : 0) +
-                          (is_among_figures && !IsFigure(plain[i]) ? kLetterAmongFigures : 0);
+                          (is_among_figures && !IsFigure(plain[i]) ? kLetterAmongFigures : 0) +
+                          (is_in_amount && !IsFigure(plain[i]) ? kLetterInAmount : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }

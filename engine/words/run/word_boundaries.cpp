@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
@@ -186,12 +187,20 @@ bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
          !IsHostsWord(right);
 }
 
-// "1 ,839": nobody prints a blank there, but thin figures leave much white, the more so a 1.
+// "1 ,839" and "3. 76": nobody prints a blank there, but thin figures leave much white, the more so
+// a 1, and so does a slanted 7 behind the point.
 bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
-  const Letter& last = *LastLetter(left);
-  const Letter& comma = *right.letters;
-  return (FirstReadingIs(&last, kDigit) || ReadsAsStroke(&last)) && IsComma(comma) &&
-         FirstReadingIs(comma.next, kDigit) && 6 * *left.blank_behind < last.box.Height();
+  const Letter* last = left.letters;
+  const Letter* before = nullptr;
+  while (last->next != nullptr) before = std::exchange(last, last->next);
+  const Letter* first = right.letters;
+  const bool is_before_mark = (FirstReadingIs(last, kDigit) || ReadsAsStroke(last)) &&
+                              IsComma(*first) && FirstReadingIs(first->next, kDigit);
+  const bool is_behind_mark = FirstReadingIs(before, kDigit) &&
+                              (last->Text() == "." || IsComma(*last)) &&
+                              (first->Text() == "7" || first->Text() == "1") && WordIsItalic(left);
+  if (!is_before_mark && !is_behind_mark) return false;
+  return 6 * *left.blank_behind < (is_before_mark ? last : before)->box.Height();
 }
 
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {

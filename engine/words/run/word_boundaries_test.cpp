@@ -16,14 +16,17 @@ TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
     const char* family;
     double points;
     std::string text;
+    const char* face = "Regular";
   } kCases[] = {
       {"Caladea", 11, "it is on https://www.debian.org for all to read\n"},
       {"Liberation Serif", 11, "the house No.1 and the house No. 1 are the same\n"},
       {"URW Gothic", 7.5, "of 21,839 or 61,537 or 31,704\n"},
+      {"Liberation Sans", 9, "of 3.76 or 63.78 or 5.70 by hand\n", "Italic"},
   };
-  for (const auto& [family, points, text] : kCases) {
+  for (const auto& [family, points, text, face] : kCases) {
     testkit::WordReader reader;
-    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = points};
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family, face),
+                                      .points = points};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
   }
 }
