@@ -28,9 +28,10 @@ struct SettledCharacter {
 
 // Letters that were cut wrongly, and so read as others, or as more or fewer of them.
 struct RecutLetters {
-  EngineVector<Rect> read;   // the boxes of those that were read
-  EngineVector<Rect> boxes;  // of those that are there
-  std::string meant;
+  EngineVector<Rect> read = {};   // the boxes of those that were read
+  EngineVector<Rect> boxes = {};  // of those that are there
+  std::string meant = {};
+  const char* rule = "";
 };
 
 }  // namespace dorvane

@@ -465,7 +465,7 @@ void CorrectLetters(const RecutLetters& letters) {
     for (const Rect& box : letters.read) BoxUnion(place, box);
     ReplaceCharacters(zone, static_cast<int32_t>(read.begin() - zone.characters.begin()),
                       static_cast<int32_t>(read.size()), meant);
-    ReportPageRule(place, "returning words", letters.meant);
+    ReportPageRule(place, letters.rule, letters.meant);
     return;
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/words/page/halved_letters.h"
 #include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/money_signs.h"
 #include "engine/words/page/page_digits.h"
@@ -18,6 +19,7 @@ const PageWords& ComparePageCharacters() {
   SettlePageLetters(page);
   JudgeLookAlikes(page);
   MendReturningWords(page);
+  JoinHalvedLetters(page);
   return page;
 }
 

@@ -1,5 +1,7 @@
 #include "engine/words/page/proven_letters.h"
 
+#include "engine/classify/text_characters.h"
+
 namespace dorvane {
 
 std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
@@ -30,6 +32,26 @@ EngineVector<PageLetter> ProvenLettersOf(const PageWords& page) {
     }
   }
   return proven;
+}
+
+float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
+                const EngineVector<PageLetter>& proven, float enough) {
+  constexpr float kTouching = 0.1f;  // nothing shows that these were cut well
+  if (!IsOfClass(word.text[place], kLetterClass)) return 1;
+  const PageRun& run = *std::ranges::find_if(
+      word.runs, [place](const PageRun& candidate) { return place < candidate.end; });
+  const std::optional<PageLetter> letter = LetterAt(page, word, word.TextOf(run), place);
+  if (!letter) return run.is_known ? 0 : kTouching;
+  float least = 1;
+  bool is_shown = false;
+  for (const PageLetter& other : proven) {
+    if (other.Reading() != letter->Reading()) continue;
+    is_shown |= other.word->is_italic == word.is_italic;
+    if (!letter->MayCompareWith(other)) continue;
+    least = std::min(least, letter->shade->PartUnlike(*other.shade));
+    if (least <= enough) break;
+  }
+  return is_shown ? least : 0;
 }
 
 }  // namespace dorvane

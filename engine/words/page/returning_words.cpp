@@ -155,32 +155,12 @@ bool IsDoubtful(const Word& word, const DifferentPart& part) {
                             std::ranges::any_of(part.Of(word), &PageCharacter::IsDoubtful));
 }
 
-// How little a letter looks like those of its kind in others; it's odd, too, where none of these is
-// about as large. Within a word, marks are odd.
-float OddnessOf(const Word& word, size_t place, const PageWords& page,
-                const EngineVector<PageLetter>& proven) {
-  constexpr float kTouching = 0.1f;  // nothing shows that these were cut well
-  if (!IsOfClass(word.of->text[place], kLetterClass)) return 1;
-  const std::optional<PageLetter> letter = LetterAt(page, *word.of, word.text, place);
-  if (!letter) return word.is_known ? 0 : kTouching;
-  float least = 1;
-  bool is_shown = false;
-  for (const PageLetter& other : proven) {
-    if (other.Reading() != letter->Reading()) continue;
-    is_shown |= other.word->is_italic == word.of->is_italic;
-    if (letter->MayCompareWith(other)) {
-      least = std::min(least, letter->shade->PartUnlike(*other.shade));
-    }
-  }
-  return is_shown ? least : 0;
-}
-
 // Of the oddest letter there.
 float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
-                const EngineVector<PageLetter>& proven) {
+                const EngineVector<PageLetter>& proven, float enough) {
   float most = 0;
   for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
-    most = std::max(most, OddnessOf(word, word.first + place, page, proven));
+    most = std::max(most, OddnessOf(page, *word.of, word.first + place, proven, enough));
   }
   return most;
 }
@@ -200,7 +180,7 @@ bool IsMoreCommon(const Word& word, const Word& other, const Words& words) {
 // here. Null where there is none. No word of the lexicon is one that is none.
 const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
                    const EngineVector<PageLetter>& proven) {
-  constexpr float kOdd = 0.03f, kClear = 2;
+  constexpr float kClear = 2;
   for (const Word& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
     const DifferentPart part(word, other);
@@ -208,8 +188,9 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
         IsMoreCommon(word, other, words) || !LookTheSame(word, other, part)) {
       continue;
     }
-    const float oddness = OddnessIn(part, word, page, proven);
-    if (oddness > kOdd && oddness > kClear * OddnessIn(part, other, page, proven)) return &other;
+    const float oddness = OddnessIn(part, word, page, proven, kOddLetter);
+    if (oddness <= kOddLetter) continue;
+    if (OddnessIn(part, other, page, proven, 0) < oddness / kClear) return &other;
   }
   return nullptr;
 }
@@ -218,10 +199,11 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
 RecutLetters LettersFrom(const Word& twin, const Word& word) {
   const DifferentPart part(word, twin);
   const Shift shift = ShiftBetween(twin, word, part);
-  RecutLetters letters;
+  RecutLetters letters{.rule = "returning words"};
   for (const PageCharacter& letter : part.Of(word)) letters.read.push_back(letter.box);
-  for (const PageCharacter& letter : part.Of(twin))
+  for (const PageCharacter& letter : part.Of(twin)) {
     letters.boxes.push_back(Moved(letter.box, shift));
+  }
   letters.meant = twin.text.substr(part.front, letters.boxes.size());
   return letters;
 }

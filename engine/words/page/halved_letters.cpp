@@ -1,0 +1,79 @@
+#include "engine/words/page/halved_letters.h"
+
+#include <optional>
+#include <string>
+
+#include "engine/classify/known_word.h"
+#include "engine/classify/text_characters.h"
+#include "engine/classify/zone_language.h"
+#include "engine/words/page/letter_shade.h"
+#include "engine/words/page/proven_letters.h"
+
+namespace dorvane {
+namespace {
+
+// Whether a letter and the next one may be halves, so that it's worth a look. Few sure letters of
+// known words touch.
+bool MayBeHalves(const PageWord& word, const PageRun& run, size_t place) {
+  const PageCharacter &first = word.characters[place], &second = word.characters[place + 1];
+  const int32_t gap = second.box.left - first.box.right - 1;
+  const bool is_sure = run.is_known && !first.IsDoubtful() && !second.IsDoubtful();
+  return 6 * gap <= (is_sure ? 0 : word.x_height) && IsOfClass(word.text[place], kLetterClass) &&
+         IsOfClass(word.text[place + 1], kLetterClass);
+}
+
+// The proven letter that has nearly the same ink as this place of the word; 0 if none has.
+char LetterPrintedAt(const Rect& box, const PageWord& word, const PageRun& run,
+                     const EngineVector<PageLetter>& proven) {
+  constexpr float kSame = 0.055f;
+  const PageLetter place{&word, word.TextOf(run), run.begin, nullptr, box.Width(), box.Height()};
+  std::optional<LetterShade> shade;
+  float least = kSame;
+  char printed = 0;
+  for (const PageLetter& letter : proven) {
+    if (!place.MayCompareWith(letter)) continue;
+    if (!shade) shade.emplace(box, word.CellSize());
+    const float unlike = shade->PartUnlike(*letter.shade);
+    if (unlike >= least) continue;
+    least = unlike;
+    printed = letter.Reading();
+  }
+  return printed;
+}
+
+// Long names are in no lexicon, whether they are read well or not.
+bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, char letter) {
+  constexpr size_t kLong = 5;
+  if (!run.is_known && run.end - run.begin >= kLong) return true;
+  std::string text(word.TextOf(run));
+  text.replace(place - run.begin, 2, 1, letter);
+  SelectZoneLanguage(word.zone, word.box);
+  return IsKnownWord(text);
+}
+
+}  // namespace
+
+void JoinHalvedLetters(PageWords& page) {
+  const EngineVector<PageLetter> proven = ProvenLettersOf(page);
+  const auto is_odd = [&](const PageWord& word, size_t place) {
+    return OddnessOf(page, word, place, proven, kOddLetter) > kOddLetter;
+  };
+  for (const PageWord& word : page.words) {
+    if (word.x_height <= 0) continue;
+    for (const PageRun& run : word.runs) {
+      for (size_t place = run.begin; place + 1 < run.end; ++place) {
+        if (!MayBeHalves(word, run, place) || !(is_odd(word, place) || is_odd(word, place + 1))) {
+          continue;
+        }
+        const Rect first = word.characters[place].box, second = word.characters[place + 1].box;
+        Rect both = first;
+        BoxUnion(both, second);
+        const char printed = LetterPrintedAt(both, word, run, proven);
+        if (printed == 0 || !MayStandIn(word, run, place, printed)) continue;
+        page.recut.push_back({{first, second}, {both}, {printed}, "halved letters"});
+      }
+    }
+  }
+}
+
+}  // namespace dorvane

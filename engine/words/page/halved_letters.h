@@ -1,0 +1,17 @@
+// Letters that were read as two, as "clay" is "day" and "rnade" is "made".
+//
+// Each half may look like a sure letter, and both words may be known. But both halves together look
+// like a letter that the page has elsewhere, and one of them looks like no other of its kind.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_HALVED_LETTERS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_HALVED_LETTERS_H_
+
+#include "engine/words/page/page_words.h"
+
+namespace dorvane {
+
+// Their page must be the current one.
+void JoinHalvedLetters(PageWords& page);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_HALVED_LETTERS_H_
