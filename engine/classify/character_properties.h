@@ -24,6 +24,7 @@ inline constexpr int kRightPieceCode = 5;
 enum MarkCode : uint8_t {
   kLowSingleQuote = 130,
   kLowDoubleQuote = 132,
+  kEllipsis = 133,
   kDagger = 134,
   kOpeningSingleQuote = 145,
   kClosingSingleQuote = 146,  // the apostrophe, too

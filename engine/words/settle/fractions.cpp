@@ -6,6 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -25,20 +26,39 @@ bool StandAcross(const Letter& upper, const Letter& slash, const Letter& lower) 
          4 * std::max(upper.box.Height(), lower.box.Height()) < 3 * height;
 }
 
+// What stands before a fraction is its number. Small old-style figures read as letters: "io½".
+void ReadNumberBefore(WordChunk& word, const Letter& fraction) {
+  constexpr std::string_view kOnes = "iIl|", kZeros = "oO";
+  const auto is_one_of = [](const Letter& letter, std::string_view characters) {
+    return letter.Text().size() == 1 && characters.find(letter.Text()) != characters.npos;
+  };
+  const auto is_figure = [&](const Letter& letter) {
+    return FirstReadingIs(&letter, kDigit) || is_one_of(letter, kOnes) || is_one_of(letter, kZeros);
+  };
+  const Letter* letter = word.letters;
+  while (letter != &fraction && is_figure(*letter)) letter = letter->next;
+  if (letter != &fraction) return;
+  for (Letter* figure = word.letters; figure != &fraction; figure = figure->next) {
+    if (is_one_of(*figure, kOnes)) ReadAs(*figure, '1');
+    if (is_one_of(*figure, kZeros)) ReadAs(*figure, '0');
+  }
+}
+
 }  // namespace
 
-void JoinFractions(WordChunk& word) {
-  for (Letter* upper = word.letters; upper != nullptr; upper = upper->next) {
-    Letter* const slash = upper->next;
+void SettleFractions(WordChunk& word) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Letter* const slash = letter->next;
     Letter* const lower = slash != nullptr ? slash->next : nullptr;
-    if (lower == nullptr) return;
-    const int code = slash->Text() == "/" ? FractionOf(upper->Text(), lower->Text()) : 0;
-    if (!IsFractionSign(code) || !StandAcross(*upper, *slash, *lower)) {
-      continue;
+    if (lower != nullptr && slash->Text() == "/") {
+      const int code = FractionOf(letter->Text(), lower->Text());
+      if (IsFractionSign(code) && StandAcross(*letter, *slash, *lower)) {
+        const int confidence = std::min(
+            {letter->guesses->confidence, slash->guesses->confidence, lower->guesses->confidence});
+        letter = WordMergeLettersAs(word, letter, lower, CodeText(code), confidence);
+      }
     }
-    const int confidence = std::min(
-        {upper->guesses->confidence, slash->guesses->confidence, lower->guesses->confidence});
-    upper = WordMergeLettersAs(word, upper, lower, CodeText(code), confidence);
+    if (IsFractionSign(letter->FirstCode())) ReadNumberBefore(word, *letter);
   }
 }
 

@@ -1,4 +1,4 @@
-// Fractions that are one character, but printed in three pieces: "2½".
+// Fractions and the numbers before them: "2½".
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_FRACTIONS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_FRACTIONS_H_
 
@@ -7,8 +7,9 @@
 namespace dorvane {
 
 // For finished words. Joins small figures on both sides of a slash, the first one raised, so that
-// "2½" doesn't become 21/2. Those that the code page lacks stay as they were read.
-void JoinFractions(WordChunk& word);
+// "2½" doesn't become 21/2; those that the code page lacks stay as they were read. And what stands
+// before a fraction is made a number.
+void SettleFractions(WordChunk& word);
 
 }  // namespace dorvane
 

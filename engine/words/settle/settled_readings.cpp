@@ -43,7 +43,7 @@ constexpr Settling kSettlings[] = {
     {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
-    {"fractions", JoinFractions},                           // "21/2" is 2½
+    {"fractions", SettleFractions},                         // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
     {"halves of D", RejoinHalvesOfD},                       // "I)."
     {"halves of y", RejoinHalvesOfY},                       // "the}'"

@@ -231,12 +231,15 @@ void KeepFigureBehindDash(const WordChunk& word) {
   }
 }
 
-// "10½" is no "10%": any number may stand before a percent sign, so that proves nothing.
-void KeepFraction(const Letter& letter) {
-  Guess* const percent = LetterFindGuess(letter, "%");
-  if (percent != nullptr && IsFractionSign(letter.FirstCode())) {
-    percent->marks &= static_cast<uint16_t>(~kLexiconMayTry);
-  }
+// "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
+// word before an ellipsis, so that they prove nothing.
+void KeepSign(const Letter& letter) {
+  if (letter.guesses == nullptr) return;
+  const int code = letter.FirstCode();
+  Guess* strange = nullptr;
+  if (IsFractionSign(code)) strange = LetterFindGuess(letter, "%");
+  if (CharIsFlatStroke(code)) strange = LetterFindGuess(letter, CodeText(kEllipsis));
+  if (strange != nullptr) strange->marks &= static_cast<uint16_t>(~kLexiconMayTry);
 }
 
 // Fills in what the walk compares readings with.
@@ -627,7 +630,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   if (mode == kFirstRun && IsCutByLineEnd(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     TryOnlyBestFigure(*letter);
-    KeepFraction(*letter);
+    KeepSign(*letter);
   }
   KeepBrackets(word);
   DropBracketsInNumber(word);
