@@ -796,6 +796,19 @@ TEST(Reading, SmallPrintStaysWholeBesideLargeType) {
   DorvaneQuit();
 }
 
+TEST(Reading, AFewLargeFiguresStandBesideSmallType) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Lato"), .points = 11},
+                           large = {.font = testkit::InstalledFont("Lato", "Bold"), .points = 48};
+  for (const auto& [figures, text] : {std::pair{"24", " hours a day"}, {"A4", " paper and card"}}) {
+    const testkit::TextPage page =
+        testkit::DrawPage({}, {{.runs = {{figures, large}, {text, small}}}});
+    EXPECT_EQ(testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text,
+              std::string(figures) + text + "\n");
+  }
+  DorvaneQuit();
+}
+
 TEST(Reading, ABraceMayEndAListing) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextStyle small = {.font = testkit::InstalledFont("Caladea"), .points = 9};

@@ -75,13 +75,21 @@ bool AreNeighbours(const Rect& letter, const Rect& next) {
          letter.top <= next.bottom && next.top <= letter.bottom;
 }
 
-EngineVector<Group> FindGroups(const Characters& characters) {
+// A few letters tell a size only when they tower above all others, as large figures do.
+void DropFewLetters(EngineVector<Group>& groups) {
   constexpr int kFewestLetters = 3;
+  int tallest = 0;
+  for (const Group& group : groups) {
+    if (group.letters >= kFewestLetters) tallest = std::max(tallest, group.height);
+  }
+  std::erase_if(groups, [tallest](const Group& group) {
+    return group.letters < kFewestLetters && (tallest == 0 || group.height < 2 * tallest);
+  });
+}
+
+EngineVector<Group> FindGroups(const Characters& characters) {
   const int least_height = CurrentResolution().min_char_height;
   EngineVector<Group> groups;
-  const auto drop_short = [&groups] {
-    if (!groups.empty() && groups.back().letters < kFewestLetters) groups.pop_back();
-  };
   const Character* previous = nullptr;  // letter
   for (int i = 0; i < static_cast<int>(characters.size()); ++i) {
     const Character& character = characters[static_cast<size_t>(i)];
@@ -89,16 +97,13 @@ EngineVector<Group> FindGroups(const Characters& characters) {
     if (height < least_height) continue;
     const bool goes_on = previous != nullptr && AreNeighbours(previous->box, character.box);
     previous = &character;
-    if (!goes_on) {
-      drop_short();
-      groups.push_back({i, i, 0, 0});
-    }
+    if (!goes_on) groups.push_back({i, i, 0, 0});
     Group& group = groups.back();
     group.end = i + 1;
     group.height = std::max(group.height, height);
     ++group.letters;
   }
-  drop_short();
+  DropFewLetters(groups);
   return groups;
 }
 

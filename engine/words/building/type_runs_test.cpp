@@ -75,6 +75,12 @@ TEST_F(TypeRunsTest, LettersHalfAsHighAreAnotherType) {
   EXPECT_EQ(TypesOf({{{5}, 14}, {kMoreProse, 35}, {{5}, 14}}), "0 000000 0");  // marks
 }
 
+TEST_F(TypeRunsTest, AFewLettersAreAnotherTypeWhereTheyTowerAboveAllOthers) {
+  EXPECT_EQ(TypesOf({{{50, 52}, 70}, {kProse, 24}}), "00 11111");
+  EXPECT_EQ(TypesOf({{kProse, 24}, {{50}, 70}, {kProse, 24}}), "11111 0 11111");
+  EXPECT_EQ(TypesOf({{{20, 22}, 44}, {kProse, 24}}), "00 00000");
+}
+
 TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   LineTypes types;
   EXPECT_EQ(TypesOf({{kProse, 30}, {kTyped, 30, 27}, {kMoreProse, 30}}, &types),

@@ -259,8 +259,9 @@ void GroupBlobsIntoWords(TextLineRec& line) {
       SetFromLeader(cut_before(*previous), leader);
       leader = LeaderRunFind(blob, line.references);
     } else if (blob->box.right > last->box.right && !StandsOver(blob->box, last->box)) {
-      const bool ends_initial =
-          has_initial && previous == first && blob->box.Down() + 1 > height / 4 + height / 2;
+      const bool ends_initial = has_initial && previous == first &&
+                                blob->box.Down() + 1 > height / 4 + height / 2 &&
+                                !IsTallInitial(*blob, height);  // a large word
       const bool changes_side =
           is_compound && ((blob->flags ^ previous->flags) & kBlobSideMark) != 0;
       if (!is_leader && (gaps.IsBetween(rightmost, at) || ends_initial || changes_side)) {

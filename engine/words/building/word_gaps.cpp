@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <span>
+#include <utility>
 
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured
 // likewise, one short of a count of pixels.
@@ -72,7 +73,16 @@ WordGaps::WordGaps(TextLineRec& line, const Blob* first, KnownSpacing& known)
       }
     }
   }
-  line.spacing = types_[main_type_].spacing;
+  const Type& main = types_[main_type_];
+  for (Type& type : types_) {
+    // A large letter alone has no gaps to measure.
+    if (type.HasPlaces() || type.limit.white || type.limit.gap > 0) continue;
+    type.limit = main.limit;
+    const LineSpacing letter = std::exchange(type.spacing, main.spacing);
+    type.spacing.letter_width = letter.letter_width;
+    type.spacing.letter_height = letter.letter_height;
+  }
+  line.spacing = main.spacing;
   if (line.spacing.letter_height > 0 && AreAllOneMark(blobs_)) {
     // All their gaps are alike, but marks without blanks between them nearly touch.
     for (Type& type : types_) type.limit = {blobs_.front()->box.Width() * 2 / 3, std::nullopt};

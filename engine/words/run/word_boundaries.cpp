@@ -103,9 +103,13 @@ void JoinNeighbours(WordChunk& word, RunMode mode) {
 // Letters of a special kind may be one word with what follows, as an initial is.
 void TryWithNextWord(WordChunk& word, RunMode mode) {
   WordChunk* next = word.next;
-  if (!HasFlags(word, kSpecialOrJoined) || next == nullptr || next->letters == nullptr ||
-      HasFlags(*next, kSpecialOrJoined) || IsHostsWord(*next) ||
+  if (!HasFlags(word, kSpecialOrJoined) || next == nullptr || HasFlags(*next, kSpecialOrJoined) ||
+      IsHostsWord(*next) ||
       (word.previous != nullptr && HasFlags(*word.previous, kSpecialOrJoined))) {
+    return;
+  }
+  if (next->letters == nullptr) {  // not read yet
+    if (mode != kFinalRun) word.flags &= ~kLetterPassDone;
     return;
   }
   constexpr uint32_t kIsPart = kPassesDone | kMatchedLexicon | kKeepPassResults;
