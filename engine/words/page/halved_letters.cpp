@@ -56,7 +56,7 @@ bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, char let
 void JoinHalvedLetters(PageWords& page) {
   const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   const auto is_odd = [&](const PageWord& word, size_t place) {
-    return OddnessOf(page, word, place, proven, kOddLetter) > kOddLetter;
+    return IsOdd(page, word, place, proven);
   };
   for (const PageWord& word : page.words) {
     if (word.x_height <= 0) continue;

@@ -34,24 +34,23 @@ EngineVector<PageLetter> ProvenLettersOf(const PageWords& page) {
   return proven;
 }
 
-float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
-                const EngineVector<PageLetter>& proven, float enough) {
-  constexpr float kTouching = 0.1f;  // nothing shows that these were cut well
-  if (!IsOfClass(word.text[place], kLetterClass)) return 1;
+bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
+           const EngineVector<PageLetter>& proven) {
+  constexpr float kOdd = 0.03f;  // letters that are read well differ less from the nearest one
+  if (!IsOfClass(word.text[place], kLetterClass)) return true;
   const PageRun& run = *std::ranges::find_if(
       word.runs, [place](const PageRun& candidate) { return place < candidate.end; });
   const std::optional<PageLetter> letter = LetterAt(page, word, word.TextOf(run), place);
-  if (!letter) return run.is_known ? 0 : kTouching;
-  float least = 1;
+  if (!letter) return !run.is_known;  // letters that touch, and nothing shows that they're right
   bool is_shown = false;
   for (const PageLetter& other : proven) {
     if (other.Reading() != letter->Reading()) continue;
     is_shown |= other.word->is_italic == word.is_italic;
-    if (!letter->MayCompareWith(other)) continue;
-    least = std::min(least, letter->shade->PartUnlike(*other.shade));
-    if (least <= enough) break;
+    if (letter->MayCompareWith(other) && letter->shade->PartUnlike(*other.shade) <= kOdd) {
+      return false;
+    }
   }
-  return is_shown ? least : 0;
+  return is_shown;
 }
 
 }  // namespace dorvane

@@ -44,14 +44,10 @@ std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word, const PageRun& run);
 EngineVector<PageLetter> ProvenLettersOf(const PageWords& page);
 
-// Letters that are read well differ less from the nearest one of their kind.
-inline constexpr float kOddLetter = 0.03f;
-
-// How little a character looks like the proven letters of its kind: 0 for the same, or where there
-// is none. It's odd, too, if none of these is about as large, and so are marks within a word. Looks
-// no further when one is as near as `enough`.
-float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
-                const EngineVector<PageLetter>& proven, float enough);
+// Whether a character looks like none of the proven letters of its kind, though there are some.
+// It's odd, too, if none of these is about as large, and so are marks within a word.
+bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
+           const EngineVector<PageLetter>& proven);
 
 }  // namespace dorvane
 

@@ -131,7 +131,7 @@ Shift ShiftBetween(const Word& word, const Word& other, const DifferentPart& par
 
 // In the place of each letter that one of them has there.
 bool LookTheSame(const Word& word, const Word& other, const DifferentPart& part) {
-  constexpr float kMostUnlike = 0.15f;
+  constexpr float kMostUnlike = 0.12f;
   const Shift shift = ShiftBetween(word, other, part);
   EngineVector<Rect> letters;
   for (const PageCharacter& letter : part.Of(word)) letters.push_back(letter.box);
@@ -155,14 +155,13 @@ bool IsDoubtful(const Word& word, const DifferentPart& part) {
                             std::ranges::any_of(part.Of(word), &PageCharacter::IsDoubtful));
 }
 
-// Of the oddest letter there.
-float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
-                const EngineVector<PageLetter>& proven, float enough) {
-  float most = 0;
+// Whether a letter there looks like no other of its kind.
+bool IsOddIn(const DifferentPart& part, const Word& word, const PageWords& page,
+             const EngineVector<PageLetter>& proven) {
   for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
-    most = std::max(most, OddnessOf(page, *word.of, word.first + place, proven, enough));
+    if (IsOdd(page, *word.of, word.first + place, proven)) return true;
   }
-  return most;
+  return false;
 }
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -180,7 +179,6 @@ bool IsMoreCommon(const Word& word, const Word& other, const Words& words) {
 // here. Null where there is none. No word of the lexicon is one that is none.
 const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
                    const EngineVector<PageLetter>& proven) {
-  constexpr float kClear = 2;
   for (const Word& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
     const DifferentPart part(word, other);
@@ -188,9 +186,7 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
         IsMoreCommon(word, other, words) || !LookTheSame(word, other, part)) {
       continue;
     }
-    const float oddness = OddnessIn(part, word, page, proven, kOddLetter);
-    if (oddness <= kOddLetter) continue;
-    if (OddnessIn(part, other, page, proven, 0) < oddness / kClear) return &other;
+    if (IsOddIn(part, word, page, proven) && !IsOddIn(part, other, page, proven)) return &other;
   }
   return nullptr;
 }

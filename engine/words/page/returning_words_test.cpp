@@ -16,7 +16,8 @@ namespace {
 TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  const std::string known = "the harbour came back each month, an open fjord ";
+  const std::string known =
+      "the harbour came back for more each month, an open fjord or it went to ";
   const struct {
     const char *printed, *read, *mended;
     int confidence = 900;
