@@ -86,6 +86,31 @@ bool IsOnEvenPaper(const Row& row, bool is_light, Pix* even) {
   return 2 * paper > pixels && 4 * darker < lighter;
 }
 
+// Half as wide and high, each pixel one of the middle two of four.
+template <class Choose>
+PixPointer HalfByRank(Pix* plain, Choose choose) {
+  const int32_t width = pixGetWidth(plain) / 2, height = pixGetHeight(plain) / 2;
+  PixPointer half = Checked(pixCreateNoInit(width, height, 8));
+  const PixRows from(plain), to(half.get());
+  // Of each two pixels that stand one above the other. What every second of them comes to with its
+  // neighbour isn't needed, but costs less than leaving it out.
+  std::vector<uint8_t> darker(static_cast<size_t>(2 * width) + 1), lighter(darker.size());
+  uint8_t *const dark = darker.data(), *const light = lighter.data();
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t *const above = from.Plain(2 * y), *const below = from.Plain(2 * y + 1);
+    for (int32_t x = 0; x < 2 * width; ++x) {
+      dark[x] = std::min(above[x], below[x]);
+      light[x] = std::max(above[x], below[x]);
+    }
+    for (int32_t x = 0; x < 2 * width; ++x) {
+      dark[x] = choose(std::max(dark[x], dark[x + 1]), std::min(light[x], light[x + 1]));
+    }
+    uint8_t* const chosen = to.Plain(y);
+    for (int32_t x = 0; x < width; ++x) chosen[x] = dark[2 * x];
+  }
+  return half;
+}
+
 // How bright the ground is at each tile of a picture, be it paper, a panel or the table. Letters
 // are too small to count.
 class Ground {
@@ -93,12 +118,16 @@ class Ground {
   static constexpr int32_t kTile = 16;   // pixels to each side
   static constexpr int32_t kFewest = 9;  // tiles to each side
 
-  explicit Ground(Pix* grey)
-      : map_(Checked(pixScaleGrayRankCascade(grey, 2, 3, 2, 3))),  // nearly the middle of all
-        width_(pixGetWidth(map_.get())),
-        height_(pixGetHeight(map_.get())) {
+  explicit Ground(Pix* plain) {
+    map_ = HalfByRank(plain, kDarker);  // by turns, this comes close to the middle of all
+    map_ = HalfByRank(map_.get(), kLighter);
+    map_ = HalfByRank(map_.get(), kDarker);
+    map_ = HalfByRank(map_.get(), kLighter);
+    TurnFromPlain(map_.get());
     constexpr l_int32 kAcross = 9, kDown = 7;  // tiles
     map_ = Checked(pixMedianFilter(map_.get(), kAcross, kDown));
+    width_ = pixGetWidth(map_.get());
+    height_ = pixGetHeight(map_.get());
   }
 
   int32_t At(int32_t x, int32_t y) const { return OfTile(TileAt(x, y)); }
@@ -138,22 +167,26 @@ class Ground {
   }
 
   PixPointer map_;
-  int32_t width_, height_;
+  int32_t width_ = 0, height_ = 0;
 };
 
 // What is far lighter than its ground, or far darker.
-PixPointer PrintOn(const Ground& ground, bool is_light, Pix* grey) {
+PixPointer PrintOn(const Ground& ground, bool is_light, Pix* plain) {
   constexpr int32_t kLeastContrast = 24;
-  const int32_t width = pixGetWidth(grey);
-  PixPointer print = Checked(pixCreate(width, pixGetHeight(grey), 1));
-  const PixRows from(grey), to(print.get());
-  for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
-    for (int32_t left = 0; left < width; left += Ground::kTile) {
-      const int32_t usual = ground.At(left, y);
-      for (int32_t x = left; x < std::min(left + Ground::kTile, width); ++x) {
-        const int32_t lighter = static_cast<int32_t>(GET_DATA_BYTE(from[y], x)) - usual;
-        if ((is_light ? lighter : -lighter) > kLeastContrast) SET_DATA_BIT(to[y], x);
-      }
+  const int32_t width = pixGetWidth(plain);
+  const uint8_t turn = is_light ? UINT8_MAX : 0;  // light print is dark on the negative
+  PixPointer print = Checked(pixCreate(width, pixGetHeight(plain), 1));
+  const PixRows from(plain), to(print.get());
+  std::vector<uint8_t> row(static_cast<size_t>(width + Ground::kTile), UINT8_MAX);
+  uint8_t* const greys = row.data();
+  for (int32_t y = 0; y < pixGetHeight(plain); ++y) {
+    const uint8_t* const pixels = from.Plain(y);
+    for (int32_t x = 0; x < width; ++x) greys[x] = pixels[x] ^ turn;
+    for (int32_t x = 0; x < width; x += Ground::kTile) {
+      const int32_t darkest_ground = std::max((ground.At(x, y) ^ turn) - kLeastContrast, 0);
+      const uint32_t bits =
+          DarkBits(greys + x, Ground::kTile, static_cast<uint8_t>(darkest_ground));
+      to[y][x / 32] |= x % 32 == 0 ? bits << Ground::kTile : bits;
     }
   }
   return print;
@@ -237,12 +270,13 @@ std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
 void DarkenPrintOnPanels(Pix* grey, Pix* even) {
   constexpr double kLeastLightness = 1.1;
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < Ground::kFewest * Ground::kTile) return;
-  const Ground ground(grey);
-  const PixPointer letters = PrintOn(ground, true, grey);
+  const PixPointer plain = PlainGrey(grey);
+  const Ground ground(plain.get());
+  const PixPointer letters = PrintOn(ground, true, plain.get());
   std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, grey);
   if (rows.empty()) return;
   const std::vector<Row> dark_rows =
-      RowsOnEvenPaper(PrintOn(ground, false, grey).get(), false, grey);
+      RowsOnEvenPaper(PrintOn(ground, false, plain.get()).get(), false, grey);
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
     const auto is_on_ground = [&](const Row& row) {

@@ -69,30 +69,6 @@ class EdgeFinder {
   int32_t width_, height_, paper_;
 };
 
-// How many letters stand in rows. They may slope a little.
-int64_t CountInRows(std::vector<ShapeBox> letters) {
-  constexpr int64_t kFewest = 6;
-  std::ranges::sort(letters, {}, &ShapeBox::left);
-  const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {
-    const int32_t higher = std::max(a.height, b.height), lower = std::min(a.height, b.height);
-    const int32_t heads = std::abs(a.top - b.top);
-    const int32_t feet = std::abs(a.Bottom() - b.Bottom());
-    return 2 * lower >= higher && std::min(heads, feet) <= 1 + higher / 6;
-  };
-  std::vector<size_t> row_of(letters.size());
-  std::vector<int64_t> rows;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    const bool goes_on = before && are_in_line(letters[*before], letters[i]);
-    row_of[i] = goes_on ? row_of[*before] : rows.size();
-    if (!goes_on) rows.push_back(0);
-    ++rows[row_of[i]];
-  }
-  int64_t in_rows = 0;
-  for (const int64_t row : rows) in_rows += row < kFewest ? 0 : row;
-  return in_rows;
-}
-
 // Whether the ink has nothing where some letters of a title are.
 bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
   constexpr int64_t kMany = 20;     // a part of them

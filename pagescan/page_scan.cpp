@@ -31,6 +31,7 @@
 #include "pagescan/pale_print.h"
 #include "pagescan/pale_rules.h"
 #include "pagescan/panels.h"
+#include "pagescan/picture_boxes.h"
 #include "pagescan/print_size.h"
 #include "pagescan/restored_print.h"
 #include "pagescan/scaling.h"
@@ -138,6 +139,7 @@ class ScanMaker {
     }
     FindInk();
     RemoveChartBars(ink_.get(), picture_.get());
+    RemovePicturesAroundPrint(ink_.get(), picture_.get());
     shapes_ = ShapeBoxes(ink_.get());
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 

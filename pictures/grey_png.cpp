@@ -7,6 +7,7 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -46,11 +47,11 @@ class PngReader {
 
   PixPointer Read(int32_t times_smaller) {
     if (info_ == nullptr || !ReadRows(times_smaller)) return nullptr;
-    if (greys_.HasRoom()) grey_ = greys_.Picture();
-    pixSetResolution(grey_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
-                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
-    return std::move(grey_);
+    if (greys_.HasRoom()) picture_ = greys_.Picture();
+    return WithResolution();
   }
+
+  PixPointer ReadInk() { return info_ != nullptr && InflateInk() ? WithResolution() : nullptr; }
 
   StatedSize Size() {
     if (info_ == nullptr || !ReadHeader()) return {};
@@ -81,6 +82,18 @@ class PngReader {
     png_read_info(png_, info_);
   }
 
+  PixPointer WithResolution() {
+    pixSetResolution(picture_.get(), DotsPerInch(png_get_x_pixels_per_meter(png_, info_)),
+                     DotsPerInch(png_get_y_pixels_per_meter(png_, info_)));
+    return std::move(picture_);
+  }
+
+  bool InflateInk() {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    OpenHeader();
+    return IsInk() && !HasTransparentColour() && !IsInterlaced() && InflateRows();
+  }
+
   bool ReadRows(int32_t times_smaller) {
     if (setjmp(png_jmpbuf(png_)) != 0) return false;
     OpenHeader();
@@ -98,6 +111,11 @@ class PngReader {
     return depth == 8 || (depth < 8 && HasTransparentColour());
   }
 
+  bool IsInk() const {
+    return png_get_bit_depth(png_, info_) == 1 &&
+           png_get_color_type(png_, info_) == PNG_COLOR_TYPE_GRAY;
+  }
+
   bool HasTransparentColour() const { return png_get_valid(png_, info_, PNG_INFO_tRNS) != 0; }
   bool IsInterlaced() const { return png_get_interlace_type(png_, info_) != PNG_INTERLACE_NONE; }
 
@@ -110,32 +128,34 @@ class PngReader {
     const size_t room = InflatedPng::RoomFor(row_size, height);
     if (room > kMost) return false;
     // The greys take the place of their colours in a picture that is high enough for these.
-    const size_t whole_words = (size_t{png_get_image_width(png_, info_)} + 3) / 4 * 4;
-    const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
-    grey_.reset(pixCreateNoInit(width, static_cast<int32_t>(room / whole_words + 1), 8));
-    if (!grey_) return false;
+    const size_t width = png_get_image_width(png_, info_), bits = IsInk() ? 1 : 8;
+    const size_t whole_words = (bits * width + 31) / 32 * 4;
+    picture_.reset(pixCreateNoInit(static_cast<int32_t>(width),
+                                   static_cast<int32_t>(room / whole_words + 1),
+                                   static_cast<int32_t>(bits)));
+    if (!picture_) return false;
     InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
-                     png_get_channels(png_, info_), row_size, height, PlainRow(grey_.get(), 0));
+                     png_get_channels(png_, info_), row_size, height, PlainRow(picture_.get(), 0));
     for (size_t y = 0; y < height; ++y) {
       const uint8_t* const row = rows.NextRow();
-      uint8_t* const greys = PlainRow(grey_.get(), static_cast<int32_t>(y));
-      if (row == nullptr || !SetRow(row, png_get_image_width(png_, info_), greys)) return false;
+      uint8_t* const greys = PlainRow(picture_.get(), static_cast<int32_t>(y));
+      if (row == nullptr || !SetRow(row, width, greys)) return false;
     }
     CutOff(height);
-    TurnFromPlain(grey_.get());
+    TurnFromPlain(picture_.get());
     return true;
   }
 
   // Gives back the memory of all rows below.
   void CutOff(size_t height) {
-    pixSetHeight(grey_.get(), static_cast<int32_t>(height));
-    const size_t size = height * static_cast<size_t>(pixGetWpl(grey_.get())) * sizeof(uint32_t);
-    void* const data = std::realloc(pixGetData(grey_.get()), size);
-    if (data != nullptr) pixSetData(grey_.get(), static_cast<l_uint32*>(data));
+    pixSetHeight(picture_.get(), static_cast<int32_t>(height));
+    const size_t size = height * static_cast<size_t>(pixGetWpl(picture_.get())) * sizeof(uint32_t);
+    void* const data = std::realloc(pixGetData(picture_.get()), size);
+    if (data != nullptr) pixSetData(picture_.get(), static_cast<l_uint32*>(data));
   }
 
   bool DecodeRows(int32_t times_smaller) {
-    grey_.reset();
+    picture_.reset();
     const auto width = static_cast<int32_t>(png_get_image_width(png_, info_));
     const auto height = static_cast<int32_t>(png_get_image_height(png_, info_));
     if (HasTransparentColour()) png_set_expand(png_);
@@ -156,8 +176,8 @@ class PngReader {
 
   // The pixels of an interlaced picture come in seven passes, each all over it.
   bool DecodePasses(int32_t width, int32_t height, int32_t times_smaller) {
-    grey_.reset(pixCreateNoInit(width, height, 8));
-    if (!grey_) return false;
+    picture_.reset(pixCreateNoInit(width, height, 8));
+    if (!picture_) return false;
     greys_of_pass_.resize(static_cast<size_t>(width));
     for (int32_t pass = 0; pass < PNG_INTERLACE_ADAM7_PASSES; ++pass) {
       const int32_t columns = PNG_PASS_COLS(width, pass);
@@ -165,14 +185,14 @@ class PngReader {
       for (int32_t y = 0; y < rows; ++y) {
         png_read_row(png_, row_.data(), nullptr);
         if (!SetRow(row_.data(), static_cast<size_t>(columns), greys_of_pass_.data())) return false;
-        uint8_t* const to = PlainRow(grey_.get(), PNG_ROW_FROM_PASS_ROW(y, pass));
+        uint8_t* const to = PlainRow(picture_.get(), PNG_ROW_FROM_PASS_ROW(y, pass));
         for (int32_t x = 0; x < columns; ++x) {
           to[PNG_COL_FROM_PASS_COL(x, pass)] = greys_of_pass_[static_cast<size_t>(x)];
         }
       }
     }
-    TurnFromPlain(grey_.get());
-    for (; times_smaller > 1; times_smaller /= 2) grey_ = HalfAsLarge(grey_.get());
+    TurnFromPlain(picture_.get());
+    for (; times_smaller > 1; times_smaller /= 2) picture_ = HalfAsLarge(picture_.get());
     return true;
   }
 
@@ -186,6 +206,10 @@ class PngReader {
 
   // False when it has a colour that the palette lacks.
   bool SetRow(const uint8_t* row, size_t width, uint8_t* greys) const {
+    if (IsInk()) {
+      std::transform(row, row + (width + 7) / 8, greys, std::bit_not());  // there, white is 1
+      return true;
+    }
     switch (png_get_color_type(png_, info_)) {
       case PNG_COLOR_TYPE_GRAY:
         std::copy_n(row, width, greys);
@@ -214,7 +238,7 @@ class PngReader {
   std::span<const uint8_t> left_;
   png_structp png_;
   png_infop info_;
-  PixPointer grey_;  // of all rows at once
+  PixPointer picture_;  // of all rows at once
   std::vector<uint8_t> greys_of_pass_;
   GreyRows greys_;                // of one after the other
   std::vector<uint8_t> palette_;  // the greys of its colours
@@ -295,6 +319,7 @@ StatedSize SizeOfPng(PictureSource& source) {
 PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller) {
   PixPointer picture;
   if (colours == Colours::kMayBecomeGrey) picture = GreyOfPng(source.Content(), times_smaller);
+  if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture) {
     picture = CutOffPngReader().Read(source.Content(), times_smaller);

@@ -103,6 +103,20 @@ TEST(GreyPng, MayBeInterlaced) {
   EXPECT_TRUE(is_same);
 }
 
+TEST(GreyPng, KeepsInkAsItIs) {
+  const PixPointer ink(pixConvertTo1(ManyColours().get(), 128));
+  std::vector<uint8_t> file = WrittenAsPng(ink.get());
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(file.data(), file.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  const PixPointer read = ReadPng(source, Colours::kMayBecomeGrey, 1);
+  ASSERT_NE(read, nullptr);
+  l_int32 is_same = 0;
+  pixEqual(read.get(), ink.get(), &is_same);
+  EXPECT_TRUE(is_same);
+  EXPECT_EQ(pixGetYRes(read.get()), 200);
+}
+
 TEST(GreyPng, IsWhiteWhereItsFileIsCutOff) {
   const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128)),
                    few(pixOctreeQuantNumColors(colours.get(), 100, 0));

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
+#include <cstring>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -55,12 +55,32 @@ void AddForecast(const uint8_t* above, uint8_t* row, size_t size, Forecast forec
   for (size_t i = kChannels; i < size; ++i) add(i, row[i - kChannels], above[i - kChannels]);
 }
 
-// The one that is nearest to what they would be on a slope.
-inline int Nearest(int left, int above, int above_left) {
-  const int from_left = std::abs(above - above_left), from_above = std::abs(left - above_left);
-  const int from_above_left = std::abs(left + above - 2 * above_left);
-  const int nearer = from_above <= from_above_left ? above : above_left;
-  return from_left <= std::min(from_above, from_above_left) ? left : nearer;
+// The forecast is the one of the three that is nearest to what they would be on a slope. Most rows
+// of colours are stored with it. As each byte waits for the one to the left, all channels of a
+// pixel are restored at once.
+template <size_t kChannels>
+void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
+  using Bytes = uint8_t __attribute__((vector_size(4)));
+  using Channels = int16_t __attribute__((vector_size(8)));
+  const auto load = [](const uint8_t* pixel) {
+    Bytes bytes = {};
+    std::memcpy(&bytes, pixel, kChannels);
+    return __builtin_convertvector(bytes, Channels);
+  };
+  const auto size_of = [](Channels change) { return change < 0 ? -change : change; };
+  Channels left = {}, above_left = {};
+  for (size_t i = 0; i < size; i += kChannels) {
+    const Channels upper = load(above + i);
+    const Channels across = upper - above_left, down = left - above_left;
+    const Channels from_left = size_of(across), from_above = size_of(down);
+    const Channels from_above_left = size_of(across + down);
+    const Channels nearer = from_above <= from_above_left ? upper : above_left;
+    const Channels is_left = (from_left <= from_above) & (from_left <= from_above_left);
+    left = (load(row + i) + (is_left ? left : nearer)) & UINT8_MAX;
+    above_left = upper;
+    const Bytes restored = __builtin_convertvector(left, Bytes);
+    std::memcpy(row + i, &restored, kChannels);
+  }
 }
 
 // False when there is no such way to store a row.
@@ -80,7 +100,8 @@ bool Restore(int way, const uint8_t* above, uint8_t* row, size_t size) {
     case PNG_FILTER_VALUE_AVG:
       return add([](int left, int upper, int) { return (left + upper) / 2; });
     case PNG_FILTER_VALUE_PAETH:
-      return add(Nearest);
+      AddNearest<kChannels>(above, row, size);
+      return true;
     default:
       return false;
   }

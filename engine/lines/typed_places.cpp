@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <numbers>
+#include <utility>
 
 #include "engine/runtime/median.h"
 
@@ -81,10 +82,12 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   }
   double best = 0, most = kHardly * pairs;
   for (double pitch = 0.5 * height; pitch < 1.6 * height; pitch += kStep * height) {
-    double sum = 0;
-    for (size_t i = 0; i < distances.size(); ++i) {
-      if (distances[i] == 0) continue;
-      sum += distances[i] * std::cos(std::numbers::pi * static_cast<double>(i) / pitch);
+    // Each cosine follows from the two before.
+    const double step = std::cos(std::numbers::pi / pitch);
+    double sum = 0, cosine = 1, before = step;
+    for (const int count : distances) {
+      sum += count * cosine;
+      before = std::exchange(cosine, 2 * step * cosine - before);
     }
     if (sum <= most) continue;
     most = sum;

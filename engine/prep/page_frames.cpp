@@ -404,6 +404,17 @@ void TreatBoxesAsText(const PageFrames& frames) {
 
 constexpr CcrOptions kPieces = {.least_width = 12, .least_height = 12};  // pixels
 
+// Few pieces of a page need their shapes.
+CcrObject WithShape(const CcrObject& piece, const Bitmap& page) {
+  CcrOptions options = kPieces;
+  options.with_shapes = true;
+  const auto is_it = [&piece](const IpFoundComponent& found) {
+    return found.seed_column == piece.seed_x && found.seed_row == piece.seed_y;
+  };
+  CcrResult found = CcrExtract({page, piece.box}, options, is_it);
+  return found.empty() ? piece : std::move(found.front());
+}
+
 }  // namespace
 
 CcrResult PagePieces() {
@@ -428,16 +439,9 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
     return sizes.MayBeFrame(box, ink) ||
            (sizes.MayBeAroundWord(box, ink) && HasStrokeAtEachSide(page, box));
   };
-  if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
-        return may_be_frame(piece.box, piece.pixel_count, piece.run_count);
-      })) {
-    return frames;  // as on most pages
-  }
-  CcrOptions options = kPieces;
-  options.with_shapes = true;
-  for (CcrObject& object : CcrExtract(page, options, [&](const IpFoundComponent& found) {
-         return may_be_frame(BoxOf(found), found.pixel_count, found.run_count);
-       })) {
+  for (const CcrObject& piece : pieces) {
+    if (!may_be_frame(piece.box, piece.pixel_count, piece.run_count)) continue;
+    CcrObject object = WithShape(piece, page);
     RunShape& shape = object.shape;
     if (shape.IsEmpty()) continue;  // it has too many runs
     const Bitmap ink = Drawn(shape);

@@ -30,13 +30,25 @@ constexpr std::array<Step, kDirections> kSteps = {
 // print is ragged there are as many of one and of three.
 class CellOutlines {
  public:
-  explicit CellOutlines(const Bitmap& cell) : cell_(cell), seen_(BitmapCloneBlank(cell)) {}
+  explicit CellOutlines(const Bitmap& cell)
+      : cell_(cell),
+        row_(cell.width() + 2),
+        pixels_(static_cast<size_t>(row_ * (cell.height() + 2)), Pixel::kWhite) {
+    for (int y = 0; y < cell.height(); ++y) {
+      BitRowVisitRuns(cell.Row(y), 0, cell.width(), [&](int first, int last) {
+        std::fill(At(first, y), At(last, y) + 1, Pixel::kInk);
+      });
+    }
+    std::ranges::transform(kSteps, steps_.begin(),
+                           [this](Step step) { return step.y * row_ + step.x; });
+  }
 
   int CellContourScore() {
     constexpr int kFewestSteps = 20;  // specks have no shape
     for (int y = 0; y < cell_.height(); ++y) {
       BitRowVisitRuns(cell_.Row(y), 0, cell_.width(), [&](int x, int) {
-        if (!BitmapGetPixel(seen_, x, y) && ContourTrace(x, y) >= kFewestSteps) CountStretches();
+        Pixel* const start = At(x, y);
+        if (*start != Pixel::kSeen && ContourTrace(start) >= kFewestSteps) CountStretches();
       });
     }
     const auto [one, two, three] = counts_;
@@ -44,35 +56,32 @@ class CellOutlines {
   }
 
  private:
+  enum class Pixel : uint8_t { kWhite, kInk, kSeen };
+
   struct Stretch {
     int direction;
     int length;
   };
 
-  bool IsInk(int x, int y) const {
-    return x >= 0 && y >= 0 && x < cell_.width() && y < cell_.height() &&
-           BitmapGetPixel(cell_, x, y);
-  }
+  Pixel* At(int x, int y) { return &pixels_[static_cast<size_t>((y + 1) * row_ + x + 1)]; }
 
   // Goes around with the white on the left, until it leaves the start as it did at first. Answers
   // the number of pixels passed.
-  int ContourTrace(int start_x, int start_y) {
+  int ContourTrace(Pixel* start) {
     stretches_.clear();
-    int x = start_x, y = start_y, direction = kUp, first_direction = -1;
+    Pixel* at = start;
+    int direction = kUp, first_direction = -1;
     for (int pixels = 1;; ++pixels) {
-      BitSpanSet(seen_.Row(y), x, x);
+      *at = Pixel::kSeen;
       // What lies further to the left is known to be white.
-      int next = direction + 1 + direction % 2, tried = 0;
-      while (!IsInk(x + kSteps[static_cast<size_t>(next % kDirections)].x,
-                    y + kSteps[static_cast<size_t>(next % kDirections)].y)) {
-        next += kDirections - 1;
+      int next = (direction + 1 + direction % 2) % kDirections, tried = 0;
+      while (at[steps_[static_cast<size_t>(next)]] == Pixel::kWhite) {
+        next = (next + kDirections - 1) % kDirections;
         if (++tried == kDirections) return 1;
       }
-      next %= kDirections;
-      if (x == start_x && y == start_y && next == first_direction) return pixels;
+      if (at == start && next == first_direction) return pixels;
       if (first_direction < 0) first_direction = next;
-      x += kSteps[static_cast<size_t>(next)].x;
-      y += kSteps[static_cast<size_t>(next)].y;
+      at += steps_[static_cast<size_t>(next)];
       Write(next);
       direction = next;
     }
@@ -103,7 +112,9 @@ class CellOutlines {
   }
 
   const Bitmap& cell_;
-  Bitmap seen_;
+  const int row_;                       // pixels from one to the one below
+  EngineVector<Pixel> pixels_;          // with white ones around the cell
+  std::array<int, kDirections> steps_;  // to the neighbours of one
   EngineVector<Stretch> stretches_;     // of the outline that was followed last
   std::array<int32_t, 3> counts_ = {};  // of diagonal stretches, by length
 };

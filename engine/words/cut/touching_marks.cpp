@@ -175,11 +175,11 @@ bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
          cents->next->next == nullptr;
 }
 
-// Whether it stands between the figures of an amount, where a letter is a 1 whose foot touches the
-// decimal point: "$4L66" is "$41.66". A code may have a letter there.
+// Whether it stands between the figures of an amount, where its foot may touch the decimal point,
+// so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
-  constexpr std::string_view kMarksOfAmounts = ".,$\xA3\x80";
-  if (!FirstReadingIs(&letter, kLetterClass)) return false;
+  constexpr std::string_view kMarksOfAmounts = ".,%$\xA3\x80";
+  if (!FirstReadingIs(&letter, kLetterOrDigit)) return false;
   if (StandsBeforeCents(word, letter)) return true;
   if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
   const Letter* mark = word.letters;
@@ -191,7 +191,8 @@ bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* b
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
-  const bool is_strange = StandsInAmount(word, letter, before) ||
+  const bool is_letter = FirstReadingIs(&letter, kLetterClass);
+  const bool is_strange = (is_letter && StandsInAmount(word, letter, before)) ||
                           (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
@@ -248,7 +249,7 @@ void RejoinCurledFeet(WordChunk& word) {
 }
 
 void PartTouchingMarks(WordChunk& word, RunMode mode) {
-  constexpr int kSure = 700;
+  constexpr int kSure = 700, kSureFigure = 950;  // a 1 reads well with a point at its foot
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
@@ -259,7 +260,8 @@ void PartTouchingMarks(WordChunk& word, RunMode mode) {
                          next->box.bottom < line.baseline - line.x_height / 2;
     const bool is_in_amount = StandsInAmount(word, *whole, before);
     const int confidence = WorthOf(word, *whole, before);
-    if (!(is_last || is_in_amount) || confidence >= kSure) continue;
+    const int sure = is_in_amount && FirstReadingIs(whole, kDigit) ? kSureFigure : kSure;
+    if (!(is_last || is_in_amount) || confidence >= sure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
     if (is_in_amount && !FirstReadingIs(parted, kDigit)) {

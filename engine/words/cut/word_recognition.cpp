@@ -74,11 +74,29 @@ bool ReadsSeveralFromPieces(const Letter& letter) {
   return letter.piece_count > 1 && letter.guesses != nullptr && !letter.guesses->IsSingleChar();
 }
 
-// ".1" has the outline of a j or a 4.
-bool StartsWithPoint(const Letter& letter) {
-  const Rect &point = letter.combs->blob->box, &box = letter.box;
-  return letter.piece_count > 1 && LeadingGroup(letter) == 1 && 3 * point.Height() < box.Height() &&
-         point.top > box.top + box.Height() / 2;
+// ".1" has the outline of a j or a 4, and ":3", where it leans, that of a 5.
+bool StartsWithPoints(const Letter& letter) {
+  const int group = LeadingGroup(letter);
+  if (group > 2 || group == letter.piece_count) return false;
+  const Rect& box = letter.box;
+  int lowest = 0;
+  const LetterComb* comb = letter.combs;
+  for (int i = 0; i < group; ++i, comb = comb->next) {
+    const Rect& point = comb->blob->box;
+    if (3 * point.Height() >= box.Height()) return false;
+    lowest = std::max(lowest, point.top);
+  }
+  return lowest > box.top + box.Height() / 2;
+}
+
+// A point or a colon may begin under the right side of the figure before it: "4:".
+bool EndsWithPoint(const Letter& letter) {
+  if (letter.piece_count < 2) return false;
+  const LetterComb* last = letter.combs;
+  while (last->next != nullptr) last = last->next;
+  const Rect &point = last->blob->box, &box = letter.box;
+  return point.right == box.right && 3 * point.Height() < box.Height() &&
+         2 * point.left > box.left + box.right && 4 * (point.top - box.top) > box.Height();
 }
 
 // Letters that lean reach over each other: "II" has the outline of an H, and "l:" that of an l.
@@ -95,6 +113,7 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
   const bool is_final = limits.mode == kFinalRun;
   LetterPointer best;
   int best_confidence = 0;
+  int with_point = 0;  // what the letter must be better than without the point behind it
   for (int most = kMostBlobs; most > 0;) {
     LetterPointer letter = LetterFromBlobs(word, start, most, 0, limits);
     BoxUnion(word.box, letter->box);
@@ -108,10 +127,12 @@ Blob* SegmentLetter(WordChunk& word, Blob& start, const LetterLimits& limits, Le
     }
 
     const bool starts_with_other =
-        StartsWithPoint(*letter) || StartsWithBar(*letter) || StartsWithDottedStem(*letter);
-    const int sure = starts_with_other ? kClearLetter : kSureLetter;
-    const bool is_sure =
-        confidence >= sure && letter->guesses != nullptr && !ReadsSeveralFromPieces(*letter);
+        StartsWithPoints(*letter) || StartsWithBar(*letter) || StartsWithDottedStem(*letter);
+    const bool ends_with_point = EndsWithPoint(*letter);
+    const int sure = starts_with_other || ends_with_point ? kClearLetter : kSureLetter;
+    const bool is_sure = confidence >= std::max(sure, with_point) && letter->guesses != nullptr &&
+                         !ReadsSeveralFromPieces(*letter);
+    if (ends_with_point) with_point = std::max(with_point, confidence);
     most = is_sure ? 0 : NextTry(*letter, is_final);
     if (best == nullptr || is_sure || (is_final && confidence > best_confidence)) {
       best = std::move(letter);

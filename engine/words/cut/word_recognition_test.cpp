@@ -91,20 +91,26 @@ TEST_F(WordRecognition, CutsWordsIntoLetters) {
 }
 
 // It stands below the arm of the letter before it.
-TEST_F(WordRecognition, AFullStopInItalicsIsALetterOfItsOwn) {
+TEST_F(WordRecognition, MarksInItalicsAreLettersOfTheirOwn) {
   const struct {
     const char* family;
     const char* text;
+    const char* blobs = "1 1 1";
+    double points = 14, tracking = 0;
   } kCases[] = {{"Liberation Serif", "Mr."},
                 {"Liberation Serif", "by."},
                 {"Liberation Serif", "at."},
                 {"Caladea", "U.K"},
-                {"Caladea", "7.5"}};
-  for (const auto& [family, text] : kCases) {
-    DrawnLine line(
-        DrawText(text, {.font = testkit::InstalledFont(family, "Italic"), .points = 14}));
+                {"Caladea", "7.5"},
+                {"Caladea", "4.7", "1 1 1", 12, -0.5},
+                {"Charis SIL", "0:30", "1 2 1 1", 9, -0.5},
+                {"Liberation Sans", "8:20", "1 2 1 1", 9, -0.5}};
+  for (const auto& [family, text, blobs, points, tracking] : kCases) {
+    DrawnLine line(DrawText(text, {.font = testkit::InstalledFont(family, "Italic"),
+                                   .points = points,
+                                   .tracking = tracking}));
     SegmentWord(*line.word(0), kFirstRun);
-    EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 1") << text;
+    EXPECT_EQ(BlobCounts(*line.word(0)), blobs) << text;
   }
 }
 

@@ -11,6 +11,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/measure/place_readings.h"
+#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
@@ -135,7 +136,8 @@ bool IsLoneOldStyleOne(const WordChunk& word, const ReferenceBands& bands, const
   const int32_t x_height = bands.base.value - bands.x.value;
   return 6 * std::abs(reading.top - bands.x.value) <= x_height &&
          6 * std::abs(reading.bottom - bands.base.value) <= x_height &&
-         letter.box.left <= word.box.left && 4 * (word.box.right - letter.box.right) <= 3 * x_height;
+         letter.box.left <= word.box.left &&
+         4 * (word.box.right - letter.box.right) <= 3 * x_height;
 }
 
 // Small letters and marks that are too large.
@@ -268,9 +270,26 @@ struct LetterRows {
   int32_t below_baseline = 0;
 };
 
-// A colon may touch the letter before it. The serifs of a letter that was cut are thinner.
-bool MayBeColonBehindLetter(const Letter& letter) {
-  if (letter.HasFlags(kCutRight)) return false;
+// Two dots above each other, each about as wide as high.
+bool HasTwoDots(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const auto has_ink = [](const InkExtent& row) { return row.HasInk(); };
+  const auto upper_end = std::ranges::find_if_not(rows, has_ink);
+  const auto lower = std::find_if(upper_end, rows.end(), has_ink);
+  if (lower == rows.end() || !std::all_of(lower, rows.end(), has_ink)) return false;
+  const int width = letter.box.Width();
+  const auto upper_height = static_cast<int>(upper_end - rows.begin());
+  const auto lower_height = static_cast<int>(rows.end() - lower);
+  const auto is_round = [width](int height) {
+    return 3 * height >= 2 * width && 2 * height <= 3 * width;
+  };
+  return is_round(upper_height) && is_round(lower_height) &&
+         std::abs(upper_height - lower_height) <= 1;
+}
+
+// A colon may touch the letters beside it. The serifs of a letter that was cut are thinner.
+bool MayBeTouchingColon(const Letter& letter) {
+  if (letter.HasFlags(kCutRight)) return HasTwoDots(letter);
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
   const auto ink_rows =
       std::count_if(rows.begin(), rows.end(), [](const InkExtent& row) { return row.HasInk(); });
@@ -323,7 +342,7 @@ bool IsMisplaced(const Guess& guess, const Letter& letter, const LetterRows& row
     case ':':
     case ';':
       if (MayStandAnywhere(guess, letter)) return false;
-      return (is_cut && !MayBeColonBehindLetter(letter)) ||
+      return (is_cut && !MayBeTouchingColon(letter)) ||
              (rows.above_mean_line != 0 && top < rows.above_mean_line);
     case '[':
     case ']':
@@ -423,7 +442,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
-    if (IsOfNoteNumber(word, bands, *letter)) continue;
+    if (IsOfNoteNumber(word, bands, *letter) || IsInRaisedPrint(word, letter->box)) continue;
     OfferReadingsByPlace(word, bands, *letter);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);
@@ -494,6 +513,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
   }
   const LetterRows rows(word, bands);
   letter.flags |= kPositionChecked;
+  if (IsInRaisedPrint(word, letter.box)) return;
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");

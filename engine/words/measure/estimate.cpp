@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/measure/text_extent.h"
 #include "engine/words/records/word_records.h"
 
@@ -236,7 +237,8 @@ LetterExtent CommonExtent(const Letter& letter) {
 }
 
 // Null when the letter's readings don't tell which reference lines it touches.
-OwnedEstimate EstimateFromLetter(const Letter& letter) {
+OwnedEstimate EstimateFromLetter(const WordChunk& word, const Letter& letter) {
+  if (IsInRaisedPrint(word, letter.box)) return nullptr;
   const LetterExtent extent = CommonExtent(letter);
   OwnedEstimate estimate;
   const auto add = [&](ReferenceList list, int32_t row) {
@@ -446,7 +448,7 @@ Estimate* EstimateForWord(WordChunk& word, int32_t x) {
   OwnedEstimate estimate;
   Letter* letter = word.letters;
   for (; letter != nullptr && estimate == nullptr; letter = letter->next) {
-    estimate = EstimateFromLetter(*letter);
+    estimate = EstimateFromLetter(word, *letter);
   }
   if (estimate == nullptr) {
     if (known == nullptr) known = EstimateFromBox(word);
@@ -485,7 +487,7 @@ Estimate* EstimateForWord(WordChunk& word, int32_t x) {
 }
 
 void EstimateAddLetter(WordChunk& word, Letter& letter, Estimate& estimate) {
-  const OwnedEstimate added = EstimateFromLetter(letter);
+  const OwnedEstimate added = EstimateFromLetter(word, letter);
   if (added == nullptr) return;
   EstimateSanitize(*added);
   const uint16_t old_quality = estimate.slope_quality;

@@ -10,6 +10,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/status.h"
+#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
@@ -69,7 +70,8 @@ int RaisedSignAt(const PlacedLetter& at) {
   const int32_t height = at.letter.box.Height();
   const bool is_raised = 3 * (at.baseline - at.letter.box.bottom) >= height &&
                          4 * height <= 5 * (at.baseline - at.x_line);
-  if (!is_raised || !at.guess.IsSingleChar()) return kNone;
+  if (!is_raised || !at.guess.IsSingleChar() || IsInRaisedPrint(at.word, at.letter.box))
+    return kNone;
   const int ordinal = OrdinalLike(at.guess.FirstCode());
   if (!at.BeginsWord() && CharIsOrdinal(ordinal)) return ordinal;
   return ordinal == kMasculineOrdinal ? kDegreeSign : kNone;

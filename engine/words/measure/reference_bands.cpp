@@ -8,6 +8,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
@@ -120,13 +121,13 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
   return kinds;
 }
 
-void CountLetter(Letter& letter, int kinds, int32_t least_height, ReferenceBands& bands,
-                 LetterSurvey& survey) {
+void CountLetter(const WordChunk& word, Letter& letter, int kinds, int32_t least_height,
+                 ReferenceBands& bands, LetterSurvey& survey) {
   const Rect& box = letter.box;
   const bool is_mark =
       (kinds & (kTopNotAboveXLine | kBottomAboveBaseline)) != 0 && box.Down() < least_height;
   if (is_mark || letter.HasFlags(kHasRaisedReading) || (kinds & kReachesTopLine) == 0 ||
-      (kinds & kReachesBottomLine) == 0) {
+      (kinds & kReachesBottomLine) == 0 || IsInRaisedPrint(word, box)) {
     survey.is_complete = false;
     return;
   }
@@ -498,7 +499,7 @@ WordLines WordLineEstimate(const WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const Rect& box = letter->box;
     const int32_t height = box.Down();
-    if (letter->guesses == nullptr || height < least_height) continue;
+    if (letter->guesses == nullptr || height < least_height || IsInRaisedPrint(word, box)) continue;
     const std::optional<TallLetter> tall = TallLetterOf(*letter);
     if (!tall || (bottoms >= 4 && tall->may_be_raised && StandsRaised(*letter, word))) continue;
 
@@ -543,7 +544,7 @@ bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands
     letter->flags &= ~(kHasRaisedReading | kBandChecked);
     if (letter->guesses != nullptr) {
       const int kinds = KindsOfReadings(word, state, *letter, previous);
-      CountLetter(*letter, kinds, least_height, bands, survey);
+      CountLetter(word, *letter, kinds, least_height, bands, survey);
       state.previous_is_marked = letter->HasFlags(kHasRaisedReading);
     }
     previous = letter;

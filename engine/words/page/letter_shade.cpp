@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -20,7 +23,22 @@ struct ShadePlace {
   float of_next;
 };
 
+ByteMap InkOnPage(const Rect& box) {
+  ByteMap ink(box.Width(), box.Height());
+  const PageRecord& page = CurrentPage();
+  const Rect seen = RectIntersection(box, page.Box());
+  for (int y = seen.top; y <= seen.bottom; ++y) {
+    uint8_t* const row = ink.Row(y - box.top) - box.left;
+    BitRowVisitRuns(page.Row(y), seen.left, seen.right + 1,
+                    [row](int first, int last) { std::fill(row + first, row + last + 1, 1); });
+  }
+  return ink;
+}
+
 }  // namespace
+
+LetterShade::LetterShade(const Rect& box, float cell_size)
+    : LetterShade(InkOnPage(box), cell_size) {}
 
 LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
   EngineVector<ShadePlace> columns;

@@ -5,8 +5,10 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 
-#include "engine/classify/letter.h"
+#include "engine/bitmap/byte_map.h"
+#include "engine/runtime/rect.h"
 
 namespace dorvane {
 
@@ -15,6 +17,7 @@ struct LetterShade {
   static constexpr int kColumns = 16, kRows = 18;
 
   LetterShade(const ByteMap& glyph, float cell_size);
+  LetterShade(const Rect& box, float cell_size);  // of the current page
 
   // Where it's `enough` or more, any such number.
   int DifferenceFrom(const LetterShade& other, int enough) const {
@@ -33,6 +36,12 @@ struct LetterShade {
       if (sum >= enough) break;
     }
     return sum;
+  }
+
+  // As a part of the ink of both: 0 for the same, and 1 where they share none.
+  float PartUnlike(const LetterShade& other) const {
+    const auto ink = static_cast<float>(weight + other.weight + 1);
+    return static_cast<float>(DifferenceFrom(other, std::numeric_limits<int>::max())) / ink;
   }
 
   std::array<uint8_t, kColumns * kRows> cells{};

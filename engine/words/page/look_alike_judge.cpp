@@ -252,14 +252,25 @@ bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page
          !HoldsKnownWord(word.TextOf(run));
 }
 
-// A code has no small letters, and nothing else is known of it.
-FormPrices PricesInCode(std::string_view forms) {
-  constexpr float kSmall = 4;
+// A code has no small letters, and most begin with all their letters: "K56100". Nothing else is
+// known of it.
+FormPrices PricesInCode(std::string_view forms, bool is_behind_figures) {
+  constexpr float kSmall = 4, kBehindFigures = 3;
   FormPrices prices{};
   for (size_t form = 0; form < forms.size(); ++form) {
     if (IsOfClass(forms[form], kSmallLetter)) prices[form] = kSmall;
+    if (is_behind_figures && !IsFigure(forms[form])) prices[form] += kBehindFigures;
   }
   return prices;
+}
+
+// From the first figure of the run on, all may be figures.
+bool IsBehindFigures(const PageWord& word, const PageRun& run, size_t place) {
+  const std::string_view text = word.TextOf(run);
+  const auto first = std::ranges::find_if(text, IsFigure);
+  return first < text.begin() + (place - run.begin) &&
+         std::all_of(first, text.end(),
+                     [](char character) { return IsFigure(character) || LookAlikeOf(character); });
 }
 
 // "-1" in a column of numbers. What looks like a figure itself says nothing.
@@ -288,7 +299,8 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
     plain += kLookAlikes[family][form];
   }
   const bool is_in_code = IsInCode(word, run, place, page);
-  FormPrices of_context = is_in_code ? PricesInCode(plain) : FormPrices();
+  FormPrices of_context =
+      is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
   const FormPrices of_shape =
       is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
   constexpr float kLowLetter = 6, kLetterAmongFigures = 3;

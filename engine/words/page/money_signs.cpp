@@ -55,11 +55,14 @@ EngineVector<Candidate> CandidatesOf(PageWords& page) {
   return candidates;
 }
 
-// How much less likely a sign is where no cents prove an amount: "A4" may be a size, and "25" and
-// "(25" hardly ever begin with one.
+// How much less likely a sign is where no cents prove an amount: "A4" may be a size, "25" and "(25"
+// hardly ever begin with one, and "E53882" is a code.
 float SpeaksAgainstSign(const Candidate& candidate) {
   constexpr float kLetter = 4, kOther = 100;
+  constexpr size_t kLongest = 5;  // of an amount without a comma
   if (candidate.has_cents) return 1;
+  const std::string_view text = candidate.word->text;
+  if (text.size() > kLongest && std::all_of(text.begin() + 1, text.end(), IsFigure)) return kOther;
   return IsOfClass(candidate.Reading(), kLetterClass) ? kLetter : kOther;
 }
 

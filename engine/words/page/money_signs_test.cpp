@@ -58,6 +58,9 @@ TEST_F(MoneySigns, StandBesideAmounts) {
        "25",
        "t25", "t is \xA3\n"},
       {"E25 A4", "E25 A4", ""},
+      {"\xA3"
+       "53882",
+       "E53882", ""},  // a code, whose E may look like a pound
       // A plain number begins with a sign only where the page's amounts do.
       {"\xA3"
        "25",

@@ -6,7 +6,6 @@
 #include <cmath>
 #include <compare>
 #include <cstdint>
-#include <cstdlib>
 #include <functional>
 #include <optional>
 #include <span>
@@ -17,6 +16,7 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/zone_language.h"
 #include "engine/words/page/look_alike_forms.h"
+#include "engine/words/page/proven_letters.h"
 
 namespace dorvane {
 namespace {
@@ -36,19 +36,12 @@ bool LookTheSame(char a, char b) {
          CharRoleTest(static_cast<uint8_t>(a), kOfferAltCode);
 }
 
-struct PageLetter {
-  char Reading() const { return meant != 0 ? meant : word->text[place]; }
-
-  const PageWord* word;
-  const PageRun* run;
-  size_t place;
-  const LetterShade* shade;
-  int32_t width, height;
-  char meant = 0;  // where its word proves it as another
-};
-
 // How the page prints its letters, by the words that prove them.
 struct ProvenLetters {
+  explicit ProvenLetters(const PageWords& page) : letters(ProvenLettersOf(page)) {
+    for (const PageLetter& letter : letters) ++CountOf(letter.Reading(), letter.word->is_italic);
+  }
+
   size_t& CountOf(char reading, bool is_italic) {
     return counts[is_italic][static_cast<uint8_t>(reading)];
   }
@@ -68,33 +61,6 @@ struct Change {
   int own_kind;  // how many proven letters show its reading in this type
 };
 
-// Those whose ink was kept.
-EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
-                                   const PageRun& run) {
-  EngineVector<PageLetter> letters;
-  for (size_t place = run.begin; place < run.end; ++place) {
-    const PageCharacter& character = word.characters[place];
-    const LetterShade* shade = page.ShadeOf(character);
-    if (shade == nullptr) continue;
-    letters.push_back({&word, &run, place, shade, character.box.Width(), character.box.Height()});
-  }
-  return letters;
-}
-
-ProvenLetters ProvenLettersOf(const PageWords& page) {
-  ProvenLetters proven;
-  for (const PageWord& word : page.words) {
-    for (const PageRun& run : word.runs) {
-      if (!run.ProvesLetters()) continue;
-      for (const PageLetter& letter : LettersOf(page, word, run)) {
-        ++proven.CountOf(letter.Reading(), word.is_italic);
-        proven.letters.push_back(letter);
-      }
-    }
-  }
-  return proven;
-}
-
 // Bold letters look like others of plain type: an i like an l.
 bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
   return 4 * std::max(a.weight, b.weight) < 5 * std::min(a.weight, b.weight);
@@ -112,15 +78,8 @@ Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
   std::array<Peer, kNearest> peers;
   peers.fill({INT32_MAX, letter.Reading()});
   int own_kind = 0;
-  const int reach = std::max(letter.height / 6, 2);
-  const std::string_view text = letter.word->TextOf(*letter.run);
   for (const PageLetter& other : proven.letters) {
-    // Both are one question: processors guess the answer to each, and here they are often wrong.
-    const bool is_higher_or_lower = std::abs(other.height - letter.height) > reach;
-    const bool is_wider_or_narrower = std::abs(other.width - letter.width) > reach;
-    if (is_higher_or_lower | is_wider_or_narrower) continue;
-    if (other.word->is_italic != letter.word->is_italic) continue;
-    if (other.word->TextOf(*other.run) == text) continue;  // a misread one would prove itself
+    if (!letter.MayCompareWith(other)) continue;
     own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
     const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
     if (difference >= peers.back().difference) continue;
@@ -224,10 +183,9 @@ void Prove(const PageWords& page, std::span<const Witness> witnesses, ProvenLett
   for (size_t i = before; i < proven.letters.size(); ++i) {
     PageLetter letter = proven.letters[i];
     letter.meant = 0;
-    const std::string_view text = letter.word->TextOf(*letter.run);
-    if (std::ranges::find(agreeing, text) == agreeing.end() &&
+    if (std::ranges::find(agreeing, letter.text) == agreeing.end() &&
         ChangeOf(letter, proven).meant == meant) {
-      agreeing.push_back(text);
+      agreeing.push_back(letter.text);
     }
   }
   if (agreeing.size() < kFewWords) {
@@ -313,7 +271,7 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
 }  // namespace
 
 void SettlePageLetters(PageWords& page) {
-  ProvenLetters proven = ProvenLettersOf(page);
+  ProvenLetters proven(page);
   ProveMisreadings(page, proven);
   for (PageWord& word : page.words) {
     for (const PageRun& run : word.runs) {

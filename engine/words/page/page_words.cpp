@@ -94,11 +94,10 @@ void FindRuns(PageWord& word) {
   }
 }
 
-// Letters of all sizes compare. Those that are read surely in known words only show how the page
-// prints them, which some of each kind do.
+// Those that are read surely in known words only show how the page prints them, which some of each
+// kind do.
 std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, size_t place,
                                    const Letter& letter) {
-  constexpr float kCellsOfXHeight = 7;
   constexpr size_t kEnoughShown = 40;
   const auto reading = static_cast<uint8_t>(noted.text[place]);
   if (letter.Text().size() != 1 || !letter.HasInk() || !CharClassTest(reading, kLetterClass) ||
@@ -110,8 +109,7 @@ std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, si
     return std::nullopt;
   }
   ByteMap scratch;
-  return LetterShade(LetterGlyph(letter, scratch),
-                     static_cast<float>(noted.x_height) / kCellsOfXHeight);
+  return LetterShade(LetterGlyph(letter, scratch), noted.CellSize());
 }
 
 void KeepInk(const WordChunk& word, PageWord& noted) {

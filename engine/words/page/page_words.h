@@ -71,6 +71,11 @@ struct PageWord {
   std::string_view TextOf(const PageRun& run) const {
     return std::string_view(text).substr(run.begin, run.end - run.begin);
   }
+  // In the shades of its letters, so that those of all sizes compare.
+  float CellSize() const {
+    constexpr float kCellsOfXHeight = 7;
+    return static_cast<float>(x_height) / kCellsOfXHeight;
+  }
   // Nothing where its ink shows that it's no other.
   std::optional<LookAlike> LookAlikeAt(size_t place) const;
 

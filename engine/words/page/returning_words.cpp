@@ -1,22 +1,23 @@
 #include "engine/words/page/returning_words.h"
 
 #include <algorithm>
-#include <array>
+#include <cstdint>
 #include <cstdlib>
-#include <limits>
 #include <numeric>
 #include <optional>
 #include <span>
 #include <string_view>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
-#include "engine/words/page/look_alike_forms.h"
-#include "engine/words/page/word_picture.h"
+#include "engine/runtime/median.h"
+#include "engine/words/page/letter_shade.h"
+#include "engine/words/page/proven_letters.h"
 
 namespace dorvane {
 namespace {
@@ -43,7 +44,7 @@ Words WordsOf(const PageWords& page) {
   Words words;
   for (const PageWord& word : page.words) {
     const size_t first = word.text.find_first_not_of(kMarks);
-    if (first == word.text.npos) continue;
+    if (first == word.text.npos || word.x_height <= 0) continue;
     const size_t end = word.text.find_last_not_of(kMarks) + 1;
     const std::string_view text = std::string_view(word.text).substr(first, end - first);
     if (std::ranges::count_if(text, IsLetterOrFigure) < kFewestLetters) continue;
@@ -88,113 +89,98 @@ bool MayBeSame(const Word& word, const Word& other) {
          2 * Distance(word.text, other.text) <= static_cast<int>(other.text.size()) + 1;
 }
 
-// In each letter of the first one.
-bool LooksLike(const Word& word, const WordPicture& picture, const WordPicture& other,
-               WordPicture::Shift shift) {
-  constexpr float kMostDifference = 0.12f;  // twice what wear does to most letters
-  return std::ranges::all_of(word.Characters(), [&](const PageCharacter& letter) {
-    return picture.DifferenceFrom(other, shift, letter.box.left - 1, letter.box.right + 1,
-                                  kMostDifference) <= kMostDifference;
-  });
-}
-
-bool LookTheSame(const Word& a, const Word& b) {
-  const WordPicture picture_a(a.box), picture_b(b.box);
-  const WordPicture::Shift shift = picture_a.ShiftTo(picture_b);
-  return LooksLike(a, picture_a, picture_b, shift) && LooksLike(b, picture_b, picture_a, -shift);
-}
-
-// --- Which of two readings it has ---
-
-// How the page prints a character, by the known words that have it.
-class LetterSamples {
- public:
-  struct Sample {
-    const Word* word;
-    Rect box;
-    WordPicture picture;
-  };
-
-  explicit LetterSamples(const Words& words) : words_(words) {}
-
-  const EngineVector<Sample>& Of(char reading) {
-    std::optional<EngineVector<Sample>>& samples = samples_[static_cast<uint8_t>(reading)];
-    if (!samples) samples = Find(reading);
-    return *samples;
-  }
-
- private:
-  EngineVector<Sample> Find(char reading) const {
-    constexpr size_t kEnough = 24;
-    EngineVector<Sample> samples;
-    for (const Word& word : words_) {
-      if (!word.is_known) continue;
-      for (size_t place = 0; place < word.text.size(); ++place) {
-        const Rect& box = word.Characters()[place].box;
-        if (word.text[place] == reading) samples.push_back({&word, box, WordPicture(box)});
-      }
-      if (samples.size() >= kEnough) break;
-    }
-    return samples;
-  }
-
-  const Words& words_;
-  std::array<std::optional<EngineVector<Sample>>, 256> samples_;
-};
-
-// How little a letter of the word looks like those of its kind in others. Looks no further when one
-// is as near as `enough`. Within a word, marks are odd.
-float OddnessOf(const Word& word, size_t place, LetterSamples& samples, float enough,
-                float without_others) {
-  constexpr int kMostOthers = 12;
-  if (!IsLetterOrFigure(word.text[place])) return 1;
-  const Rect& box = word.Characters()[place].box;
-  std::optional<WordPicture> picture;
-  int count = 0;
-  float least = std::numeric_limits<float>::infinity();
-  for (const LetterSamples::Sample& other : samples.Of(word.text[place])) {
-    const int32_t wider = other.box.Width() - box.Width();
-    const int32_t higher = other.box.Height() - box.Height();
-    if (std::abs(higher) > 3 + box.Height() / 8 || other.word->text == word.text) continue;
-    if (other.word->of->is_italic != word.of->is_italic) continue;  // an a has two forms, a u one
-    if (!picture) picture.emplace(box);
-    least =
-        std::min(least, picture->DifferenceFrom(other.picture, {wider / 2, higher / 2}, enough));
-    if (least <= enough || ++count == kMostOthers) break;
-  }
-  return picture ? least : without_others;
-}
-
-// Where two words differ.
+// Where two words differ. Each has a letter there: what one has lost, a neighbour has taken.
 struct DifferentPart {
-  DifferentPart(std::string_view a, std::string_view b) {
-    const size_t shorter = std::min(a.size(), b.size());
-    while (front < shorter && a[front] == b[front]) ++front;
-    while (back < shorter - front && a.rbegin()[back] == b.rbegin()[back]) ++back;
+  DifferentPart(const Word& a, const Word& b) {
+    const size_t shorter = std::min(a.text.size(), b.text.size());
+    while (front < shorter && a.text[front] == b.text[front]) ++front;
+    while (back < shorter - front && a.text.rbegin()[back] == b.text.rbegin()[back]) ++back;
+    if (front + back == shorter) --(front > 0 ? front : back);
+  }
+
+  std::span<const PageCharacter> Of(const Word& word) const {
+    return word.Characters().subspan(front, word.text.size() - front - back);
   }
 
   size_t front = 0, back = 0;  // what both have
 };
 
+struct Shift {
+  Shift operator-() const { return {-right, -down}; }
+
+  int32_t right, down;
+};
+
+Rect Moved(const Rect& box, Shift by) {
+  return {box.left + by.right, box.top + by.down, box.right + by.right, box.bottom + by.down};
+}
+
+// From one word to the same place in the other one, by the letters that both have.
+Shift ShiftBetween(const Word& word, const Word& other, const DifferentPart& part) {
+  EngineVector<int32_t> right, down;
+  const auto add = [&](const Rect& from, const Rect& to) {
+    right.push_back(to.left - from.left);
+    down.push_back(to.bottom - from.bottom);
+  };
+  const auto letters = word.Characters(), others = other.Characters();
+  for (size_t i = 0; i < part.front; ++i) add(letters[i].box, others[i].box);
+  for (size_t i = 0; i < part.back; ++i) add(letters.rbegin()[i].box, others.rbegin()[i].box);
+  if (right.empty()) add(word.box, other.box);
+  return {Median(right), Median(down)};
+}
+
+// In the place of each letter that one of them has there.
+bool LookTheSame(const Word& word, const Word& other, const DifferentPart& part) {
+  constexpr float kMostUnlike = 0.15f;
+  const Shift shift = ShiftBetween(word, other, part);
+  EngineVector<Rect> letters;
+  for (const PageCharacter& letter : part.Of(word)) letters.push_back(letter.box);
+  for (const PageCharacter& letter : part.Of(other)) letters.push_back(Moved(letter.box, -shift));
+  const Rect all = RectListBounds(letters);
+  const float cell_size = word.of->CellSize();
+  return std::ranges::all_of(letters, [&](const Rect& letter) {
+    const Rect box = {letter.left, all.top, letter.right, all.bottom};
+    const LetterShade shade(box, cell_size), of_other(Moved(box, shift), cell_size);
+    return shade.PartUnlike(of_other) < kMostUnlike;
+  });
+}
+
+// --- Which of two readings it has ---
+
 // A word of the lexicon, too, may be another one, but only where its letters are in doubt; and
 // short ones are as soon changed into a wrong word as into the right one.
 bool IsDoubtful(const Word& word, const DifferentPart& part) {
   constexpr size_t kShort = 2;
-  constexpr int32_t kSure = 750;
-  const auto letters =
-      word.Characters().subspan(part.front, word.text.size() - part.front - part.back);
   return !word.is_known || (word.text.size() > kShort &&
-                            std::ranges::any_of(letters, [](const PageCharacter& letter) {
-                              return letter.confidence < kSure;
-                            }));
+                            std::ranges::any_of(part.Of(word), &PageCharacter::IsDoubtful));
+}
+
+// How little a letter looks like those of its kind in others; it's odd, too, where none of these is
+// about as large. Within a word, marks are odd.
+float OddnessOf(const Word& word, size_t place, const PageWords& page,
+                const EngineVector<PageLetter>& proven) {
+  constexpr float kTouching = 0.1f;  // nothing shows that these were cut well
+  if (!IsOfClass(word.of->text[place], kLetterClass)) return 1;
+  const std::optional<PageLetter> letter = LetterAt(page, *word.of, word.text, place);
+  if (!letter) return word.is_known ? 0 : kTouching;
+  float least = 1;
+  bool is_shown = false;
+  for (const PageLetter& other : proven) {
+    if (other.Reading() != letter->Reading()) continue;
+    is_shown |= other.word->is_italic == word.of->is_italic;
+    if (letter->MayCompareWith(other)) {
+      least = std::min(least, letter->shade->PartUnlike(*other.shade));
+    }
+  }
+  return is_shown ? least : 0;
 }
 
 // Of the oddest letter there.
-float OddnessIn(const DifferentPart& part, const Word& word, LetterSamples& samples, float enough,
-                float without_others) {
+float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
+                const EngineVector<PageLetter>& proven) {
   float most = 0;
-  for (size_t i = part.front; i < word.text.size() - part.back; ++i) {
-    most = std::max(most, OddnessOf(word, i, samples, enough, without_others));
+  for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
+    most = std::max(most, OddnessOf(word, word.first + place, page, proven));
   }
   return most;
 }
@@ -212,40 +198,31 @@ bool IsMoreCommon(const Word& word, const Word& other, const Words& words) {
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, const Words& words, LetterSamples& samples) {
-  constexpr float kOdd = 0.04f, kClear = 3;
+const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
+                   const EngineVector<PageLetter>& proven) {
+  constexpr float kOdd = 0.03f, kClear = 2;
   for (const Word& other : words) {
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
-    const DifferentPart part(word.text, other.text);
+    const DifferentPart part(word, other);
     if (!IsDoubtful(word, part) || LosesWord(word.text, other.text) ||
-        IsMoreCommon(word, other, words) || !LookTheSame(word, other)) {
+        IsMoreCommon(word, other, words) || !LookTheSame(word, other, part)) {
       continue;
     }
-    const float oddness = OddnessIn(part, word, samples, kOdd, 0);
-    if (oddness > kOdd && oddness > kClear * OddnessIn(part, other, samples, 0, kOdd)) {
-      return &other;
-    }
+    const float oddness = OddnessIn(part, word, page, proven);
+    if (oddness > kOdd && oddness > kClear * OddnessIn(part, other, page, proven)) return &other;
   }
   return nullptr;
 }
 
 // The letters of the twin where both differ, as they stand in the word.
 RecutLetters LettersFrom(const Word& twin, const Word& word) {
-  DifferentPart part(word.text, twin.text);
-  // Each of both has some.
-  const size_t shorter = std::min(word.text.size(), twin.text.size());
-  if (part.front + part.back == shorter) --(part.front > 0 ? part.front : part.back);
+  const DifferentPart part(word, twin);
+  const Shift shift = ShiftBetween(twin, word, part);
   RecutLetters letters;
-  for (size_t i = part.front; i < word.text.size() - part.back; ++i) {
-    letters.read.push_back(word.Characters()[i].box);
-  }
-  const int32_t right = word.box.left - twin.box.left, down = word.box.top - twin.box.top;
-  for (size_t i = part.front; i < twin.text.size() - part.back; ++i) {
-    const Rect& box = twin.Characters()[i].box;
-    letters.boxes.push_back(
-        {box.left + right, box.top + down, box.right + right, box.bottom + down});
-    letters.meant += twin.text[i];
-  }
+  for (const PageCharacter& letter : part.Of(word)) letters.read.push_back(letter.box);
+  for (const PageCharacter& letter : part.Of(twin))
+    letters.boxes.push_back(Moved(letter.box, shift));
+  letters.meant = twin.text.substr(part.front, letters.boxes.size());
   return letters;
 }
 
@@ -253,10 +230,10 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 
 void MendReturningWords(PageWords& page) {
   const Words words = WordsOf(page);
-  LetterSamples samples(words);
+  const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   for (const Word& word : words) {
     SelectZoneLanguage(word.of->zone, word.box);
-    const Word* twin = TwinOf(word, words, samples);
+    const Word* twin = TwinOf(word, words, page, proven);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
   }
 }

@@ -46,4 +46,13 @@ void ReadAs(Letter& letter, char character) {
   ReadAs(letter, std::string_view(&character, 1));
 }
 
+void ReadOnlyAs(Letter& letter, std::string_view text) {
+  ReadAs(letter, text);
+  Guess* const kept = letter.guesses;
+  if (kept == nullptr) return;
+  LetterDetachGuess(letter, kept);
+  LetterFreeGuesses(letter);
+  letter.guesses = kept;
+}
+
 }  // namespace dorvane

@@ -27,6 +27,9 @@ Guess* FindNear(const Letter& letter, uint32_t char_class, int near = kNear);
 void ReadAs(Letter& letter, std::string_view text);
 void ReadAs(Letter& letter, char character);
 
+// The same, where nothing else will do.
+void ReadOnlyAs(Letter& letter, std::string_view text);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_RECORDS_LETTER_CHOICE_H_

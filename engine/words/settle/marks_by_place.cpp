@@ -13,6 +13,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/status.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
@@ -166,7 +167,7 @@ char FigureOf(const Letter& letter) {
   const std::string_view text = letter.Text();
   if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
   if (IsRaisedZero(letter)) return '0';
-  if (!letter.HasFlags(kHasRaisedReading)) return 0;
+  if (!letter.HasFlags(kHasRaisedReading) || text == "[" || text == "]") return 0;
   const Guess* figure = FindOfClass(letter, kDigit);
   return figure != nullptr ? figure->text[0] : char{0};
 }
@@ -428,6 +429,25 @@ void MakeRaisedFigures(WordChunk& word) {
     }
     Guess* reading = letter->guesses;
     if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
+  }
+}
+
+void MakeRaisedBrackets(WordChunk& word) {
+  constexpr std::string_view kLikeBracket = "1Il|[]{}Jjtf";
+  const auto reaches_below = [&word](const Letter& bracket, const Letter* text) {
+    if (text == nullptr || !IsInRaisedPrint(word, text->box)) return false;
+    const int32_t height = bracket.box.Height(), below = bracket.box.bottom - text->box.bottom;
+    const bool is_mark = 3 * text->box.Height() <= height;
+    return !is_mark && below > 1 && 12 * below > height && bracket.box.top <= text->box.top + 1;
+  };
+  const Letter* previous = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    if (letter->Text().size() != 1 || kLikeBracket.find(letter->Text()) == kLikeBracket.npos ||
+        !IsInRaisedPrint(word, letter->box)) {
+      continue;
+    }
+    const bool opens = reaches_below(*letter, letter->next);
+    if (opens != reaches_below(*letter, previous)) ReadOnlyAs(*letter, opens ? "[" : "]");
   }
 }
 

@@ -1,10 +1,16 @@
 #include "engine/words/settle/ordinals.h"
 
+#include <algorithm>
+#include <array>
+#include <string_view>
+
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/underlined_letter.h"
 #include "engine/runtime/status.h"
+#include "engine/words/measure/raised_print.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -65,7 +71,57 @@ void JoinNumeroSign(WordChunk& word) {
   WordMergeLettersAs(word, capital, ring, CodeText(kNumeroSign), kConfidence);
 }
 
+// --- "21st" ---
+
+struct NumberEnd {
+  std::string_view ending;  // the one that belongs to the number
+  Letter* first = nullptr;  // behind the figures
+};
+
+// Nothing for a word that doesn't begin with figures.
+NumberEnd EndOfNumber(const WordChunk& word) {
+  int number = 0;
+  Letter* letter = word.letters;
+  for (; letter != nullptr && !IsInRaisedPrint(word, letter->box); letter = letter->next) {
+    if (ReadsAsStroke(letter)) {
+      number = 10 * number % 100 + 1;
+    } else if (FirstReadingIs(letter, kDigit)) {
+      number = 10 * number % 100 + letter->FirstCode() - '0';
+    } else {
+      return {};
+    }
+  }
+  if (letter == word.letters) return {};
+  constexpr std::array<std::string_view, 4> kEndings = {"th", "st", "nd", "rd"};
+  const bool is_regular = number / 10 == 1 || number % 10 > 3;
+  return {kEndings[static_cast<size_t>(is_regular ? 0 : number % 10)], letter};
+}
+
+// The share of the letter's best confidence, in percent, that the reading has.
+int ShareOf(const Letter& letter, std::string_view text) {
+  const Guess* guess = LetterFindGuess(letter, text);
+  return guess != nullptr ? 100 * guess->confidence / std::max(LetterTopConfidence(&letter), 1) : 0;
+}
+
 }  // namespace
+
+void ReadRaisedEnding(WordChunk& word) {
+  constexpr int kClear = 75, kPossible = 40;
+  const auto [ending, first] = EndOfNumber(word);
+  if (first == nullptr || first->next == nullptr || !IsInRaisedPrint(word, first->next->box))
+    return;
+  Letter& second = *first->next;
+  const int shares[] = {ShareOf(*first, ending.substr(0, 1)), ShareOf(second, ending.substr(1))};
+  if (std::max(shares[0], shares[1]) < kClear || std::min(shares[0], shares[1]) < kPossible ||
+      FirstReadingIs(second.next, kLetterOrDigit)) {
+    return;
+  }
+  for (Letter* letter = word.letters; letter != first; letter = letter->next) {
+    if (ReadsAsStroke(letter)) ReadOnlyAs(*letter, "1");
+  }
+  ReadOnlyAs(*first, ending.substr(0, 1));
+  ReadOnlyAs(second, ending.substr(1));
+}
 
 void SettleOrdinals(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr) return;

@@ -11,6 +11,10 @@ namespace dorvane {
 // and joins the parts of "№". Languages without these signs stay as they were read.
 void SettleOrdinals(WordChunk& word);
 
+// The raised letters behind a number, which are too small to be told by their shape alone: "21st"
+// and no "2151". The number says which ones they are.
+void ReadRaisedEnding(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_ORDINALS_H_

@@ -17,6 +17,7 @@
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/marks_by_place.h"
+#include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/yeru.h"
 
 namespace dorvane {
@@ -233,6 +234,8 @@ void CheckWordPunctuation(WordChunk*& ref, RunMode mode) {
     if (mode == kFinalRun) CheckByNeighbour(word, floor);
   }
   MakeRaisedFigures(word);
+  MakeRaisedBrackets(word);
+  ReadRaisedEnding(word);
 }
 
 }  // namespace dorvane

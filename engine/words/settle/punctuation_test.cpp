@@ -339,6 +339,30 @@ TEST_F(Punctuation, TheNumbersOfNotesAreNoMarks) {
   }
 }
 
+// It has lines of its own, which aren't those of the text that it belongs to.
+TEST_F(Punctuation, SmallPrintMayStandRaised) {
+  const struct {
+    const char *family, *text, *raised, *read;
+  } kCases[] = {{"DejaVu Serif", "The keeper had seven goats", "[17]", "[17]"},
+                {"Liberation Sans", "The lamp was first lit in 1871", "[1]", "[1]"},
+                {"Carlito", "The fair begins on the 21", "st", "st"},
+                {"Liberation Serif", "All of these cells are 10", "\u22125", "-5"}};
+  for (const auto& [family, text, raised, read] : kCases) {
+    const testkit::PageSetup setup = {.margin = 18};
+    const testkit::FontFile& font = testkit::InstalledFont(family);
+    const testkit::TextBlock line = {.runs = {{text, {.font = font, .points = 11}}}};
+    const int end = DrawPage(setup, {line}).chars.back().box.right;
+    TextPage page = DrawPage(setup, {line,
+                                     {.runs = {{raised, {.font = font, .points = 7}}},
+                                      .left = (end + 3) * 72.0 / setup.dpi - setup.margin}});
+    for (testkit::TrueChar& character : page.chars) {
+      character.line = 0;
+      character.baseline = page.chars[0].baseline;
+    }
+    EXPECT_EQ(reader_.ReadTrueLines(page), std::string(text) + read + '\n') << family;
+  }
+}
+
 // An exponent that was taken for a word. What the host has read stays as it is.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
   for (const auto& [raised, is_hosts] : {std::pair(0, false), {14, false}, {14, true}}) {

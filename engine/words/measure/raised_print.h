@@ -1,0 +1,16 @@
+// Small print that stands raised in its line: "1871[1]", "10-5 m", "21st". It has lines of its own,
+// closer together. So those of its word say nothing about it, nor does it about them.
+#ifndef DORVANE_ENGINE_WORDS_MEASURE_RAISED_PRINT_H_
+#define DORVANE_ENGINE_WORDS_MEASURE_RAISED_PRINT_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// Whether the box, that of a letter or of a piece of one, lies in several raised characters. One by
+// itself, as in "m2", may as well be a mark of the line.
+bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_MEASURE_RAISED_PRINT_H_

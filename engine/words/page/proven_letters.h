@@ -1,0 +1,49 @@
+// The letters of the page whose ink was kept, and those among them that prove how the page prints
+// their kind, as they stand in known words.
+#ifndef DORVANE_ENGINE_WORDS_PAGE_PROVEN_LETTERS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_PROVEN_LETTERS_H_
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <optional>
+#include <string_view>
+
+#include "engine/runtime/engine_vector.h"
+#include "engine/words/page/letter_shade.h"
+#include "engine/words/page/page_words.h"
+
+namespace dorvane {
+
+struct PageLetter {
+  char Reading() const { return meant != 0 ? meant : word->text[place]; }
+
+  // Of one slant and about as large, but not of words that read the same: one that was misread
+  // would prove itself.
+  bool MayCompareWith(const PageLetter& other) const {
+    const int reach = std::max(height / 6, 2);
+    // Both are one question: processors guess the answer to each, and here they are often wrong.
+    const bool is_higher_or_lower = std::abs(other.height - height) > reach;
+    const bool is_wider_or_narrower = std::abs(other.width - width) > reach;
+    return !(is_higher_or_lower | is_wider_or_narrower) &&
+           other.word->is_italic == word->is_italic && other.text != text;
+  }
+
+  const PageWord* word;
+  std::string_view text;  // that it stands in
+  size_t place;           // in its word
+  const LetterShade* shade;
+  int32_t width, height;
+  char meant = 0;  // where its word proves it as another
+};
+
+// Nothing where its ink wasn't kept.
+std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
+                                   std::string_view text, size_t place);
+EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word, const PageRun& run);
+EngineVector<PageLetter> ProvenLettersOf(const PageWords& page);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_PROVEN_LETTERS_H_

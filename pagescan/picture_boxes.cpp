@@ -1,0 +1,81 @@
+#include "pagescan/picture_boxes.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <utility>
+#include <vector>
+
+#include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr size_t kMostLetters = 20'000;  // more take long to be put into rows, and are grain
+
+// Those that are thick somewhere, unlike letters, frames and rules.
+std::vector<PixPart> LargeDarkShapes(Pix* ink) {
+  constexpr int32_t kSmallest = 150;        // pixels to each side
+  constexpr int32_t kCell = 4, kThick = 6;  // pixels, and cells
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kSmallest) return {};
+  PixPointer thick = SolidCells(ink);
+  thick = Checked(pixOpenBrick(nullptr, thick.get(), kThick, kThick));
+  l_int32 is_empty = 0;
+  pixZero(thick.get(), &is_empty);
+  if (is_empty) return {};  // as on most pages
+  const PixPointer places = Checked(pixExpandReplicate(thick.get(), kCell));
+  const PixPointer seeds = Checked(pixCreateTemplate(ink));
+  pixRasterop(seeds.get(), 0, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC, places.get(), 0, 0);
+  const PixPointer shapes = Checked(pixSeedfillBinary(nullptr, seeds.get(), ink, 8));
+  return ConnectedShapes(shapes.get(), 8, kSmallest, kSmallest);
+}
+
+// Whether most of the letters stand in rows. What the grain of a picture has of them is smaller.
+bool ArePrint(std::vector<ShapeBox> letters) {
+  for (const int32_t lowest : {kSmallestLetter, 2 * kSmallestLetter}) {
+    std::erase_if(letters, [lowest](const ShapeBox& letter) { return letter.height < lowest; });
+    if (letters.size() > kMostLetters) continue;
+    if (2 * CountInRows(letters) > std::ssize(letters)) return true;
+  }
+  return false;
+}
+
+// The dark shape with those of its gaps that show more of the picture. Null if none holds print.
+PixPointer PictureAround(const PixPart& dark, Pix* ink) {
+  const PixPointer light = Checked(pixInvert(nullptr, dark.mask.get()));
+  if (ArePrint(LetterBoxes(ShapeBoxes(light.get())))) return nullptr;
+  PixPointer picture = Checked(pixCopy(nullptr, dark.mask.get()));
+  bool has_print = false;
+  for (const auto& [gap, left, top] : ConnectedShapes(light.get(), 4)) {
+    const PixPart on_page = {Checked(pixClone(gap.get())), dark.left + left, dark.top + top};
+    const std::vector<ShapeBox> shapes = ShapeBoxes(Within(on_page, ink).get());
+    const std::vector<ShapeBox> letters = LetterBoxes(shapes);
+    has_print |= ArePrint(letters);
+    const bool may_have_words = 2 * letters.size() > shapes.size() ||
+                                letters.size() > kMostLetters || CountInRows(letters) > 0;
+    if (may_have_words) continue;
+    pixRasterop(picture.get(), left, top, pixGetWidth(gap.get()), pixGetHeight(gap.get()),
+                PIX_SRC | PIX_DST, gap.get(), 0, 0);
+  }
+  return has_print ? std::move(picture) : nullptr;
+}
+
+}  // namespace
+
+void RemovePicturesAroundPrint(Pix* ink, Pix* picture) {
+  constexpr int32_t kEdge = 4;  // pixels that a lens blurs
+  for (const PixPart& dark : LargeDarkShapes(ink)) {
+    PixPointer all = PictureAround(dark, ink);
+    if (!all) continue;
+    const auto& [mask, left, top] = Grown({std::move(all), dark.left, dark.top}, kEdge);
+    pixRasterop(ink, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()),
+                PIX_NOT(PIX_SRC) & PIX_DST, mask.get(), 0, 0);
+    if (pixGetDepth(picture) > 1) pixPaintThroughMask(picture, mask.get(), left, top, kPaper);
+  }
+}
+
+}  // namespace dorvane
