@@ -46,7 +46,8 @@ bool BandSearch::FindLines() {
 }
 
 // Large letters may stand out only in the rows of the small text beside them, and the rings of a
-// "%" leave a valley above it. Then most of what stands in the upper band ends in the lower one.
+// "%" or the raised figures of a price leave a valley there. Then most of what stands in one of the
+// two bands stands in both.
 void BandSearch::JoinCutLines() {
   struct Ink {
     RowRange band;
@@ -56,11 +57,12 @@ void BandSearch::JoinCutLines() {
   for (const LineRecord& line : lines_) bands.push_back({line.band});
   for (const SmartFragmentPointer& fragment : source_) {
     const RowRange rows = DeskewedRows(*fragment);
-    if (rows.Height() < params_.min_text_height) continue;
+    const int32_t width = fragment->box.Width();
+    const bool may_be_rule = rows.Height() > 5 * width;
+    if (rows.Height() < params_.min_text_height || may_be_rule) continue;
     const auto upper = std::ranges::lower_bound(bands, rows.top, {},
                                                 [](const Ink& ink) { return ink.band.bottom; });
     if (upper == bands.end() || upper->band.top > rows.bottom) continue;
-    const int32_t width = fragment->box.Width();
     upper->width += width;
     const auto lower = std::next(upper);
     if (lower == bands.end()) continue;

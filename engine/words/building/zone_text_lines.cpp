@@ -22,10 +22,11 @@ int32_t OrderRow(const TextLineRec& line) {
 bool ComesBefore(const TextLineRec& line, const TextLineRec& other) {
   const bool is_large = line.spacing.letter_height > other.spacing.letter_height;
   const TextLineRec &large = is_large ? line : other, &small = is_large ? other : line;
-  const bool is_beside = large.spacing.letter_height > 2 * small.spacing.letter_height &&
-                         large.box.top <= small.box.MiddleY() &&
-                         small.box.MiddleY() <= large.box.bottom &&
-                         (large.box.right < small.box.left || small.box.right < large.box.left);
+  const bool may_be_rule = large.box.Height() > 5 * large.box.Width();
+  const bool is_beside =
+      !may_be_rule && large.spacing.letter_height > 2 * small.spacing.letter_height &&
+      large.box.top <= small.box.MiddleY() && small.box.MiddleY() <= large.box.bottom &&
+      (large.box.right < small.box.left || small.box.right < large.box.left);
   return is_beside ? line.box.left < other.box.left : OrderRow(line) <= OrderRow(other);
 }
 

@@ -44,12 +44,11 @@ void WriteLetterFeatures(const Letter& letter, const Guess& guess, NnValues& val
   const int length = static_cast<int>(guess.Text().size());
   const int confidence = guess.confidence * kFullInput / kFullConfidence;
   // The network has learnt from type of up to 14 points. Larger letters look to it as if they were
-  // that large: they are no less sure.
+  // that large: they are no less sure. A bar may be a piece of a rule, though.
   const RecognitionResolution& resolution = CurrentResolution();
   const int height = letter.box.Height(), largest = resolution.tall_letter_limit;
-  const auto as_seen = [height, largest](int size) {
-    return height > largest ? size * largest / height : size;
-  };
+  const bool is_larger = height > largest && height < 5 * letter.box.Width();
+  const auto as_seen = [=](int size) { return is_larger ? size * largest / height : size; };
   features.Value(confidence);
   features.Value(length * 128);
   features.Value(as_seen(height + letter.box.Width() / length) * kFullInput / 100);
