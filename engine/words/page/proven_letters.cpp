@@ -40,13 +40,22 @@ bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
   if (!IsOfClass(word.text[place], kLetterClass)) return true;
   const PageRun& run = *std::ranges::find_if(
       word.runs, [place](const PageRun& candidate) { return place < candidate.end; });
-  const std::optional<PageLetter> letter = LetterAt(page, word, word.TextOf(run), place);
-  if (!letter) return !run.is_known;  // letters that touch, and nothing shows that they're right
+  const PageCharacter& character = word.characters[place];
+  std::optional<LetterShade> of_page;
+  const LetterShade* shade = page.ShadeOf(character);
+  if (shade == nullptr) {
+    // Letters that touch. Outside of known words nothing shows that they're right.
+    if (!run.is_known) return true;
+    if (!character.IsDoubtful()) return false;
+    shade = &of_page.emplace(character.box, word.CellSize());
+  }
+  const PageLetter letter{&word, word.TextOf(run),      place,
+                          shade, character.box.Width(), character.box.Height()};
   bool is_shown = false;
   for (const PageLetter& other : proven) {
-    if (other.Reading() != letter->Reading()) continue;
+    if (other.Reading() != letter.Reading()) continue;
     is_shown |= other.word->is_italic == word.is_italic;
-    if (letter->MayCompareWith(other) && letter->shade->PartUnlike(*other.shade) <= kOdd) {
+    if (letter.MayCompareWith(other) && letter.shade->PartUnlike(*other.shade) <= kOdd) {
       return false;
     }
   }
