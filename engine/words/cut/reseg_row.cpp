@@ -53,10 +53,13 @@ bool MayBeName(const WordChunk& word, const ResegRow& row) {
 }
 
 bool IsClearName(const WordChunk& word, const ResegRow& row) {
-  const bool has_figure = std::ranges::any_of(row.chunks, [](const ResegChunk* chunk) {
-    return FirstReadingIs(chunk->letter, kDigit) && !ReadsSingleStroke(chunk->letter);
-  });
-  return row.lowest >= kReadable && !has_figure && MayBeName(word, row) && PrintIsClear();
+  constexpr int kFair = 600;
+  const auto is_unclear = [](const ResegChunk* chunk) {
+    return !chunk->letter->guesses->IsSingleChar() ||
+           (FirstReadingIs(chunk->letter, kDigit) && !ReadsSingleStroke(chunk->letter));
+  };
+  return row.lowest >= kFair && std::ranges::none_of(row.chunks, is_unclear) &&
+         MayBeName(word, row) && PrintIsClear();
 }
 
 EngineVector<ResegChunk*> OpenChunks(const ResegContext& context, const ResegRow& row) {

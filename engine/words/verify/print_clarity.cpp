@@ -33,6 +33,41 @@ int PlainLetter(char character) {
   return CharLexByte(base != 0 ? base : code);
 }
 
+// Whether the letter was read as another one, whatever its case and its accent.
+bool IsExchanged(const Guess& reading, const Letter& letter) {
+  const std::string_view text = reading.Text(), first = letter.guesses->Text();
+  const auto is_letter = [](char character) {
+    return CharClassTest(static_cast<uint8_t>(character), kLetterClass);
+  };
+  if (!std::ranges::all_of(text, is_letter) || !std::ranges::all_of(first, is_letter)) return false;
+  if (text.size() != first.size()) return true;
+  for (size_t i = 0; i < text.size(); ++i) {
+    const bool is_stroke = CharShapeTest(static_cast<uint8_t>(first[i]), kSingleStroke);
+    if (!is_stroke && PlainLetter(text[i]) != PlainLetter(first[i])) return true;
+  }
+  return false;
+}
+
+// Bad print takes the bar of an e, gives one to a c, closes the foot of an h and puts hooks and
+// bars on strokes, and all of these read well.
+bool MayBeWorn(const Guess& reading, const Letter& letter) {
+  constexpr std::string_view kReadAndMeant[] = {"ce", "ec", "nu", "un", "bh",
+                                                "Jl", "JI", "TI", "Ti", "Tl"};
+  const char read = letter.guesses->text[0], meant = reading.text[0];
+  return reading.IsSingleChar() && letter.guesses->IsSingleChar() &&
+         std::ranges::any_of(kReadAndMeant, [=](std::string_view pair) {
+           return pair[0] == read && pair[1] == meant;
+         });
+}
+
+// "Christal" is no "Christa!": lexicons pass over marks, so that an l which may be one is free.
+bool IsFarMark(const Guess& reading, const Letter& letter) {
+  constexpr int kFarBehind = 200;
+  return CharClassTest(reading.FirstCode(), kClosingMark) &&
+         FirstReadingIs(&letter, kLetterClass) &&
+         reading.confidence + kFarBehind < letter.guesses->confidence;
+}
+
 }  // namespace
 
 bool PrintIsClear() {
@@ -51,23 +86,20 @@ void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found) {
     const int code = guess.FirstCode();
     if (CharClassTest(code, kCapital | kDigit)) return;
     letters += CharClassTest(code, kSmallLetter);
-    is_mended |= ExchangesLetter(guess, *letter);
+    is_mended |= IsExchanged(guess, *letter);
   }
   if (letters >= kShortest) g_words.Add(is_mended);
 }
 
-bool ExchangesLetter(const Guess& reading, const Letter& letter) {
-  const std::string_view text = reading.Text(), first = letter.guesses->Text();
-  const auto is_letter = [](char character) {
-    return CharClassTest(static_cast<uint8_t>(character), kLetterClass);
-  };
-  if (!std::ranges::all_of(text, is_letter) || !std::ranges::all_of(first, is_letter)) return false;
-  if (text.size() != first.size()) return true;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const bool is_stroke = CharShapeTest(static_cast<uint8_t>(first[i]), kSingleStroke);
-    if (!is_stroke && PlainLetter(text[i]) != PlainLetter(first[i])) return true;
+bool IsClearlyOther(const Guess& reading, const Letter& letter) {
+  constexpr int kFair = 600, kClear = 700;
+  // Letters that touch look like many others: "Mill" like "Mffl".
+  if (!letter.guesses->IsSingleChar()) return false;
+  const int confidence = letter.guesses->confidence;
+  if (PrintIsClear()) {
+    return IsFarMark(reading, letter) || (confidence >= kFair && IsExchanged(reading, letter));
   }
-  return false;
+  return confidence >= kClear && IsExchanged(reading, letter) && !MayBeWorn(reading, letter);
 }
 
 }  // namespace dorvane

@@ -14,9 +14,9 @@ bool PrintIsClear();
 // For each word that was found when it was looked up for the first time.
 void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found);
 
-// Whether the letter was read as another one, whatever its case and its accent. Which kind of
-// stroke it is, its place tells.
-bool ExchangesLetter(const Guess& reading, const Letter& letter);
+// Whether a letter of what may be a name reads so clearly that it's no other, whatever word that
+// would make. Which accent it has, and which kind of stroke it is, others tell.
+bool IsClearlyOther(const Guess& reading, const Letter& letter);
 
 }  // namespace dorvane
 

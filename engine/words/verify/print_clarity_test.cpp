@@ -24,8 +24,9 @@ TEST(PrintClarity, ClearLettersOfNamesStand) {
     Readings letters;
     const char *in_clear_print, *in_worn_print;
   } kCases[] = {
-      {{"K 890", "e 707", "m 808 rn 658"}, "Kem", "Kern"},
-      {{"M 900", "i 900", "s 900", "l 900", "a 900", "v 940 y 846"}, "Mislav", "Mislay"},
+      {{"K 890", "e 707", "m 808 rn 658"}, "Kem", "Kem"},
+      {{"K 890", "e 707", "m 650 rn 600"}, "Kem", "Kern"},
+      {{"M 900", "i 900", "s 900", "l 900", "a 900", "v 670 y 603"}, "Mislav", "Mislay"},
       {{"J 726 l 640", "e 700", "s 900", "s 900", "e 900", "n 900"}, "Jessen", "lessen"},
       {{"C 878", "h 867", "r 843", "i 693", "s 901", "t 912", "a 978", "l 571 ! 18"},
        "Christal",

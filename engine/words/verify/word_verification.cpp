@@ -365,36 +365,24 @@ class LexiconPasses {
   bool found_ = false;
 };
 
-// "Christal" is no "Christa!": lexicons pass over marks, so that an l which may be one is free.
-bool IsFarMark(const Guess& guess, const Letter& letter) {
-  constexpr int kFarBehind = 200;
-  return !CharClassTest(guess.FirstCode(), kLetterOrDigit) &&
-         FirstReadingIs(&letter, kLetterClass) &&
-         guess.confidence + kFarBehind < letter.guesses->confidence;
-}
-
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
 bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
-  constexpr int kLongName = 9, kFairLetter = 600;
+  constexpr int kLongName = 9;
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
   if (found.length >= kLongName || !FirstReadingIs(FirstBehindOpeningMarks(word), kCapital)) {
     return false;
   }
   const int x_height = XHeightOf(word);
-  const bool is_clear = PrintIsClear();
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess& guess = *found.guesses[i++];
     if (&guess == letter->guesses) continue;
-    const bool is_other =
-        is_clear && (IsFarMark(guess, *letter) || (letter->guesses->confidence >= kFairLetter &&
-                                                   ExchangesLetter(guess, *letter)));
     const bool is_refuted =
         (guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height);
-    if (!is_other && !is_refuted) continue;
+    if (!is_refuted && !IsClearlyOther(guess, *letter)) continue;
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
     has_dropped = true;
   }
