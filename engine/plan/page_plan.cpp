@@ -11,6 +11,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/lines/typed_places.h"
 #include "engine/lines/zone_lines.h"
+#include "engine/plan/articles.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
@@ -116,6 +117,11 @@ class Planner {
         return Part(std::move(cells), place);
       }
     }
+    if (const size_t next = FindNextArticles(rows, size_, slope_); next > 0) {
+      StayOneColumn(place);
+      Part(CellsOf(std::span(rows).first(next)), place);
+      return Part(CellsOf(std::span(rows).subspan(next)), place);
+    }
     EngineVector<PlanGutter> refused;
     std::optional<ColumnPair> columns = FindColumns(rows, place.is_of_lists, refused);
     if (!columns) return AddRows(rows, refused, place);
@@ -196,15 +202,19 @@ class Planner {
     AddInsets(text);
   }
 
+  // A column of a group in which others end or begin.
+  void StayOneColumn(Place& place) {
+    if (!place.is_in_group || place.is_column) return;
+    ++column_;
+    place.is_column = true;
+  }
+
   void PartColumns(const TextRows& rows, const ColumnPair& columns, Place place) {
     plan_.gutters.push_back(columns.gutter);
     const TextCells above = CellsOf(std::span(rows).first(columns.first_row));
     const TextCells below = CellsOf(std::span(rows).subspan(columns.last_row + 1));
     const bool is_whole = above.empty() && below.empty();
-    if (place.is_in_group && !place.is_column && !is_whole) {
-      ++column_;
-      place.is_column = true;
-    }
+    if (!is_whole) StayOneColumn(place);
     const auto part = [&](const TextCells& some, Place where) {
       if (!some.empty()) Part(some, where);
     };

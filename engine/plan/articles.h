@@ -1,0 +1,21 @@
+// Articles that begin side by side, as those of a newspaper do: each heading leads columns of its
+// own, one of them several. There all columns above end at once, whichever of them go on straight
+// below.
+#ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
+#define DORVANE_ENGINE_PLAN_ARTICLES_H_
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+#include "engine/plan/text_cells.h"
+
+namespace dorvane {
+
+// The first row of articles that begin below other text; 0 if none do. The slope is that of the
+// page's text.
+size_t FindNextArticles(std::span<const TextCells> rows, int32_t letter_size, double slope);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_PLAN_ARTICLES_H_
