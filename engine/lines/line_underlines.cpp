@@ -396,7 +396,8 @@ class UnderlineStrokes {
 // --- Rests ---
 
 // Underlines stop before a g and go on behind it. What is left over of them between two such
-// letters may be shorter than any underline, but it lies in the rows of the piece beside it.
+// letters may be shorter than any underline, but it lies in the rows of the piece beside it. The
+// dots of a colon before a blank to be filled in may do so, too, but they stand on the baseline.
 void LineTakeUnderlineRests(LineBuilder& builder, LineRecord& line) {
   const int32_t widest_gap =
       2 * builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
@@ -406,9 +407,12 @@ void LineTakeUnderlineRests(LineBuilder& builder, LineRecord& line) {
     return 0 < gap && gap <= widest_gap && StandAlike(rest, bar, tolerance);
   };
   const auto is_rest = [&](const SmartFragmentPointer& fragment) {
-    return std::ranges::any_of(line.rules, [&](const SmartFragmentPointer& bar) {
-      return continues(fragment->box, bar->box);
-    });
+    const FragmentBox& box = fragment->box;
+    const bool is_dot = box.Width() <= 2 * box.Height() &&
+                        box.MiddleY() <= BaselineAt(builder, line, box.MiddleX());
+    if (is_dot) return false;
+    return std::ranges::any_of(
+        line.rules, [&](const SmartFragmentPointer& bar) { return continues(box, bar->box); });
   };
   for (auto rest = std::ranges::find_if(line.main, is_rest); rest != line.main.end();
        rest = std::ranges::find_if(line.main, is_rest)) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <iterator>
 #include <string>
 
 #include "engine/lines/line_course.h"
@@ -198,6 +199,18 @@ TEST(LineUnderlinePass, TakesAllPiecesOfAnUnderlineThatLeavesRoomForTails) {
   Zone zone(testkit::BitmapFromPage(page.image), 300);
   EXPECT_GT(zone.source.size(), letters + 3);
   LineRecord& line = zone.AddLine();
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), letters);
+}
+
+TEST(LineUnderlinePass, LeavesTheColonBeforeABlankThatIsToBeFilledIn) {
+  TextPage page = testkit::DrawText("Signature:", {.points = 11});
+  const size_t letters = Zone(testkit::BitmapFromPage(page.image), 300).source.size();
+  const Rect colon = page.chars.back().box;
+  page.image.Fill({colon.right + 12, colon.bottom - 2, colon.right + 400, colon.bottom + 1});
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.AddLine();
+  line.rules.splice(line.rules.end(), line.main, std::prev(line.main.end()));
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), letters);
 }

@@ -177,6 +177,16 @@ class UnderlinePass {
            ((word->marks & kUnderlined) != 0 || (word->flags & kFitsPattern) != 0);
   }
 
+  // An underline that stops around each g and y has pieces between two words, which underline
+  // neither as a whole. Others lie below the words.
+  bool GoesOnBelow(const RuleSegment& rule, const WordChunk& word) const {
+    return std::ranges::any_of(RuleSegmentsHorizontal(), [&](const RuleSegment& piece) {
+      const int covered = std::min(piece.x1, word.box.right) - std::max(piece.x0, word.box.left);
+      return covered > half_letter_ / 2 && !IsPartOfLetters(piece) &&
+             std::abs(piece.y0 - rule.y0) <= 1 && std::abs(piece.thickness - rule.thickness) <= 1;
+    });
+  }
+
   // Returns the word that the walk goes on from.
   WordChunk* FillGapBefore(WordChunk& word, RuleSegment& rule) {
     WordChunk* const previous = word.previous;
@@ -209,9 +219,7 @@ class UnderlinePass {
         MakeUnderscores(rule, previous, &word, kLeaderWord);
         return &word;
       }
-      // A piece of an underline that stops around a g or a y underlines neither word as a whole.
-      const int below_words = std::max(-before, 0) + std::max(-behind, 0);
-      if (below_words > word.box.left - gap_start) return &word;
+      if (GoesOnBelow(rule, *previous) || GoesOnBelow(rule, word)) return &word;
       if (WordChunk* blank = MakeUnderscores(rule, previous, &word, 0)) {
         Join(*previous, blank);
         Join(*previous, &word);

@@ -442,7 +442,10 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     if (letter->HasFlags(kBandChecked)) continue;
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
-    if (IsOfNoteNumber(word, bands, *letter) || IsInRaisedPrint(word, letter->box)) continue;
+    if (IsOfNoteNumber(word, bands, *letter) || IsVerseNumber(word, *letter) ||
+        IsInRaisedPrint(word, letter->box)) {
+      continue;
+    }
     OfferReadingsByPlace(word, bands, *letter);
     const bool has_marked_neighbour =
         previous_is_marked && letter->next != nullptr && letter->HasFlags(kHasRaisedReading);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/classify/character_properties.h"
+#include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
 #include "engine/words/records/word_records.h"
 
@@ -98,6 +100,23 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
     }
   }
   return run.IsPrintAroundAsked();
+}
+
+bool IsVerseNumber(const WordChunk& word, const Letter& letter) {
+  // What was cut from its neighbour may be a part of a Y, and a 0 may be a degree sign.
+  if (&letter != word.letters || letter.next == nullptr || letter.HasFlags(kCutRight) ||
+      !FirstReadingIs(&letter, kDigit) || letter.Text() == "0" || word.line == nullptr ||
+      !word.line->references.is_known) {
+    return false;
+  }
+  const Rect& box = letter.box;
+  const int32_t x_height = word.line->references.x_height;
+  const int32_t baseline = std::min(word.line->references.baseline, word.box.bottom);
+  const auto is_raised = [=](const Rect& b) { return 3 * (baseline - b.bottom) > x_height; };
+  // Apostrophes are short and narrow.
+  const int32_t top = baseline - box.top;
+  const bool is_figure = 9 * box.Height() >= 4 * top || 5 * box.Width() >= 3 * box.Height();
+  return is_raised(box) && !is_raised(letter.next->box) && top > x_height && is_figure;
 }
 
 }  // namespace dorvane

@@ -11,6 +11,10 @@ namespace dorvane {
 // itself, as in "m2", may as well be a mark of the line.
 bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
 
+// Whether the letter is a raised figure that its word begins with, as the numbers of verses stand
+// before theirs.
+bool IsVerseNumber(const WordChunk& word, const Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_MEASURE_RAISED_PRINT_H_

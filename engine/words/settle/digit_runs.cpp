@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/stroke_letter.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
@@ -323,7 +324,9 @@ bool WordDigitRunPass(WordChunk& word) {
     if (letter->guesses == nullptr) return false;
   }
   if (StartsWith(word, "MA0")) return false;
-  for (Letter* letter = word.letters; letter != nullptr;) {
+  Letter* first = word.letters;
+  if (first != nullptr && IsVerseNumber(word, *first)) first = first->next;
+  for (Letter* letter = first; letter != nullptr;) {
     Letter* end = LetterRunCaseDigit(letter);
     letter = end != nullptr ? end->next : nullptr;
   }

@@ -283,6 +283,7 @@ TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
       {"far below", 58, 79, 170, "aa b c", 0},
       {"in a short gap", 38, 59, 130, "aa_b c", 0},
       {"under a short gap and parts of both words", 22, 70, 134, "aa b c", 0},
+      {"in a short gap, other pieces under a word", 38, 59, 134, "aa b c", 0, 5},
       {"behind the last word", 120, 240, 130, "aa b c____", 0},
       {"of a table", -100, 900, 134, "aa b c", 0},
       {"of a table with an upright", 122, 900, 130, "aa b c", 0, -300},
@@ -294,7 +295,7 @@ TEST(LineMarks, RulesUnderlineWordsAndBecomeBlanks) {
     RuleSegmentFile({.x0 = c.left, .y0 = c.row, .x1 = c.right, .y1 = c.row, .thickness = 2});
     if (c.piece_before != 0) {
       RuleSegmentFile(
-          {.x0 = c.piece_before, .y0 = c.row, .x1 = c.left - 12, .y1 = c.row, .thickness = 2});
+          {.x0 = c.piece_before, .y0 = c.row, .x1 = c.left - 16, .y1 = c.row, .thickness = 2});
     }
     EXPECT_EQ(words.Read(), c.expected) << c.what;
     int underlined = 0;
