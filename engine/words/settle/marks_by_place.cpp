@@ -472,6 +472,7 @@ void ReadListMark(WordChunk& word) {
   }
   const int32_t width = ink->box.Width(), height = ink->box.Height();
   if (5 * width < 4 * height || 5 * height < 4 * width || 3 * height < XHeightOf(word)) return;
+  if (3 * (word.next->box.left - word.box.right) < height) return;  // "V E0514" is one code
   const bool is_square = 8 * int64_t{ink->pixel_count} > 7 * int64_t{width} * height;
   const auto is_unlike_letters = [is_square](const Letter& letter) {
     constexpr std::string_view kLikeTick = "1Il|vVz";
