@@ -198,6 +198,18 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   return level >= kFewestDates;
 }
 
+// Whether these are ticks, squares and the like, each before an entry. They stand higher or lower
+// than its letters.
+bool AreListMarks(const TextColumn& marks, const TextColumn& entries) {
+  constexpr ptrdiff_t kFewest = 3;
+  const auto is_mark = [&entries](const TextCell& cell) {
+    return 4 * cell.box.Width() <= 5 * entries.letter_size;
+  };
+  return marks.size() >= kFewest && std::ranges::all_of(marks.lines, is_mark) &&
+         marks.CountRowsWith(entries) == marks.size() &&
+         entries.box.left - marks.box.right <= 3 * entries.letter_size;
+}
+
 // Whether each line of the text says something of the entry beside it. Prose would fill its lines.
 bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
@@ -371,6 +383,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
       are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;
   if (bond == RowBond::kEachLine) return Table("rows that keep step");
   if (columns.size() == 2) {
+    if (AreListMarks(columns[0], columns[1])) return Table("marks of a list");
     NotedEntries entries =
         bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
     if (!entries.starts.empty()) {

@@ -198,7 +198,12 @@ TEST(PagePlan, TablesStayWhole) {
        {{"Post 34\nTax 77\nRent 4\nPhone 28\nWages 96\nTravel 48", 0},
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
-        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}}};
+        {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
+      {"of marks and entries",
+       {{"■\n•\n○\n–\n♦\n*\n◊", 0},
+        {"Take out the rubbish\nLock the shed\nLeave the key with Jill\nGround floor: 11 Hill "
+         "St\nFirst floor: 17 Hill St\nCall us\nThank you",
+         20}}}};
   for (const auto& [what, parts] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const auto& [part, left, top, width] : parts) {

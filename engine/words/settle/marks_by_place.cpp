@@ -463,6 +463,32 @@ void MakeRaisedBrackets(WordChunk& word) {
   }
 }
 
+void ReadListMark(WordChunk& word) {
+  constexpr int kClear = 400;
+  const Blob* const ink = word.blobs;
+  if (ink == nullptr || ink->next != nullptr || word.letters == nullptr ||
+      word.previous != nullptr || word.next == nullptr || !CharIsKnown(kBulletMark)) {
+    return;
+  }
+  const int32_t width = ink->box.Width(), height = ink->box.Height();
+  if (5 * width < 4 * height || 5 * height < 4 * width || 3 * height < XHeightOf(word)) return;
+  if (3 * (word.next->box.left - word.box.right) < height) return;  // "V E0514" is one code
+  const bool is_square = 8 * int64_t{ink->pixel_count} > 7 * int64_t{width} * height;
+  const auto is_unlike_letters = [is_square](const Letter& letter) {
+    constexpr std::string_view kLikeTick = "1Il|vVz";
+    const std::string_view text = letter.Text();
+    return LetterTopConfidence(&letter) < kClear &&
+           (is_square || text.empty() || letter.FirstCode() == kRejectedCode ||
+            (text.size() == 1 && kLikeTick.find(text[0]) != kLikeTick.npos));
+  };
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!is_unlike_letters(*letter)) return;
+  }
+  // A tick may have been cut into its strokes.
+  WordMergeLettersAs(word, word.letters, LastLetter(word), CodeText(kBulletMark),
+                     LetterTopConfidence(word.letters));
+}
+
 void ReadDotBetweenWords(WordChunk& word) {
   const Blob* const dot = word.blobs;
   const LineReferences& line = word.line->references;

@@ -29,6 +29,10 @@ void MakeRaisedBrackets(WordChunk& word);
 // characters.
 void ReadTouchingUnderscores(WordChunk& word);
 
+// Lists begin their entries with ticks and squares that no code page has. They are bullets, not a 1
+// or a v.
+void ReadListMark(WordChunk& word);
+
 // The dot of "Home · About", which looks like a full stop, an apostrophe or a speck.
 void ReadDotBetweenWords(WordChunk& word);
 

@@ -340,6 +340,12 @@ TEST_F(Punctuation, TheNumbersOfNotesAreNoMarks) {
   }
 }
 
+TEST_F(Punctuation, MarksOfListsAreBullets) {
+  const TextPage page = DrawText("■ Lock the shed\n✔ Feed the cat\nI met a man\n",
+                                 {.font = testkit::InstalledFont("DejaVu Sans"), .points = 11});
+  EXPECT_EQ(reader_.ReadTrueLines(page), "• Lock the shed\n• Feed the cat\nI met a man\n");
+}
+
 // It has lines of its own, which aren't those of the text that it belongs to.
 TEST_F(Punctuation, SmallPrintMayStandRaised) {
   const struct {
