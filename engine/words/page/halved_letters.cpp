@@ -22,31 +22,36 @@ bool MayBeHalves(const PageWord& word, const PageRun& run, size_t place) {
          IsOfClass(word.text[place + 1], kLetterClass);
 }
 
-// The proven letter that has nearly the same ink as this place of the word; 0 if none has.
-char LetterPrintedAt(const Rect& box, const PageWord& word, const PageRun& run,
-                     const EngineVector<PageLetter>& proven) {
-  constexpr float kSame = 0.055f;
+struct PrintedLetter {
+  char reading = 0;  // none
+  float unlike = 1;
+};
+
+// The proven letter that looks most like the ink of this place of the word.
+PrintedLetter LetterPrintedAt(const Rect& box, const PageWord& word, const PageRun& run,
+                              const EngineVector<PageLetter>& proven) {
   const PageLetter place{&word, word.TextOf(run), run.begin, nullptr, box.Width(), box.Height()};
   std::optional<LetterShade> shade;
-  float least = kSame;
-  char printed = 0;
+  PrintedLetter printed;
   for (const PageLetter& letter : proven) {
     if (!place.MayCompareWith(letter)) continue;
     if (!shade) shade.emplace(box, word.CellSize());
     const float unlike = shade->PartUnlike(*letter.shade);
-    if (unlike >= least) continue;
-    least = unlike;
-    printed = letter.Reading();
+    if (unlike < printed.unlike) printed = {letter.Reading(), unlike};
   }
   return printed;
 }
 
-// Long names are in no lexicon, whether they are read well or not.
-bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, char letter) {
+// Long names are in no lexicon, whether they are read well or not. There the ink alone must tell an
+// h from "li".
+bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, PrintedLetter printed) {
+  constexpr float kSame = 0.055f, kSameInNames = 0.04f;
   constexpr size_t kLong = 5;
-  if (!run.is_known && run.end - run.begin >= kLong) return true;
+  if (printed.unlike >= kSame) return false;
   std::string text(word.TextOf(run));
-  text.replace(place - run.begin, 2, 1, letter);
+  const bool may_be_name = !run.is_known && text.size() >= kLong;
+  if (may_be_name && printed.unlike < kSameInNames) return true;
+  text.replace(place - run.begin, 2, 1, printed.reading);
   SelectZoneLanguage(word.zone, word.box);
   return IsKnownWord(text);
 }
@@ -68,9 +73,9 @@ void JoinHalvedLetters(PageWords& page) {
         const Rect first = word.characters[place].box, second = word.characters[place + 1].box;
         Rect both = first;
         BoxUnion(both, second);
-        const char printed = LetterPrintedAt(both, word, run, proven);
-        if (printed == 0 || !MayStandIn(word, run, place, printed)) continue;
-        page.recut.push_back({{first, second}, {both}, {printed}, "halved letters"});
+        const PrintedLetter printed = LetterPrintedAt(both, word, run, proven);
+        if (!MayStandIn(word, run, place, printed)) continue;
+        page.recut.push_back({{first, second}, {both}, {printed.reading}, "halved letters"});
       }
     }
   }

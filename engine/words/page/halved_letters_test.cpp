@@ -25,6 +25,7 @@ TEST(HalvedLetters, BothLookLikeOneThatThePageHasElsewhere) {
       {"same is", "sarne is", "same is"},
       {"Rotterdam is", "Rotterclam is", "Rotterdam is"},  // in no lexicon
       {"barn is", "barn is", "barn is"},
+      {"hall had Eliane", "hall had Eliane", "hall had Eliane"},  // whose "li" is nearly an h
   };
   for (const auto& [printed, read, mended] : cases) {
     const testkit::TextPage page =

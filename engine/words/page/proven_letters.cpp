@@ -44,9 +44,7 @@ bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
   std::optional<LetterShade> of_page;
   const LetterShade* shade = page.ShadeOf(character);
   if (shade == nullptr) {
-    // Letters that touch. Outside of known words nothing shows that they're right.
-    if (!run.is_known) return true;
-    if (!character.IsDoubtful()) return false;
+    if (!run.is_known) return true;  // letters that touch, and nothing shows that they're right
     shade = &of_page.emplace(character.box, word.CellSize());
   }
   const PageLetter letter{&word, word.TextOf(run),      place,

@@ -147,12 +147,16 @@ bool LookTheSame(const Word& word, const Word& other, const DifferentPart& part)
 
 // --- Which of two readings it has ---
 
-// A word of the lexicon, too, may be another one, but only where its letters are in doubt; and
-// short ones are as soon changed into a wrong word as into the right one.
+// A word of the lexicon, too, may be another one, but only where its letters aren't quite sure: the
+// "cl" of "closed" is a fairly good d. And short ones are as soon changed into a wrong word as into
+// the right one.
 bool IsDoubtful(const Word& word, const DifferentPart& part) {
   constexpr size_t kShort = 2;
+  constexpr int32_t kSure = 800;
   return !word.is_known || (word.text.size() > kShort &&
-                            std::ranges::any_of(part.Of(word), &PageCharacter::IsDoubtful));
+                            std::ranges::any_of(part.Of(word), [](const PageCharacter& letter) {
+                              return letter.confidence < kSure;
+                            }));
 }
 
 // Whether a letter there looks like no other of its kind.
