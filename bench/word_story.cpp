@@ -72,7 +72,7 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 void TellStory(const Options& options) {
   PageScan scan = ImageFile(options.scan).ReadPage(0);
   PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
-  if (scan.place) place = scan.place->to_file.Back()(place);
+  if (scan.place) place = scan.place->FromFile(place);
   WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),
                   static_cast<int>(std::lround(place.y * scan.y_scale)));
   HostPage page(std::move(scan));

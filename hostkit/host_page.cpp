@@ -44,15 +44,31 @@ HostRect ScaledWithin(const HostRect& rect, double x_scale, double y_scale, Host
           scaled(rect.right, x_scale, up, limit.x), scaled(rect.bottom, y_scale, up, limit.y)};
 }
 
-PictureCorners CornersOf(const HostRect& rect, const PictureMap& map) {
+PictureCorners CornersOf(const HostRect& rect) {
   const double left = rect.left, top = rect.top, right = rect.right, bottom = rect.bottom;
-  return {map({left, top}), map({right, top}), map({right, bottom}), map({left, bottom})};
+  return {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
 }
 
-// The smallest rectangle that covers all corners, cut to a size.
-HostRect BoxAround(const PictureCorners& corners, HostPoint size) {
-  const auto [left, right] = std::ranges::minmax(corners, {}, &PicturePoint::x);
-  const auto [top, bottom] = std::ranges::minmax(corners, {}, &PicturePoint::y);
+// The sides of a rectangle in a file become curves on a page that was flattened.
+std::vector<PicturePoint> OutlineFromFile(const HostRect& rect, const PlaceInFile& place) {
+  constexpr int32_t kSteps = 32;  // a side
+  const PictureCorners corners = CornersOf(rect);
+  std::vector<PicturePoint> outline;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const PicturePoint from = corners[i], to = corners[(i + 1) % corners.size()];
+    for (int32_t step = 0; step < kSteps; ++step) {
+      const double share = 1.0 * step / kSteps;
+      outline.push_back(
+          place.FromFile({from.x + share * (to.x - from.x), from.y + share * (to.y - from.y)}));
+    }
+  }
+  return outline;
+}
+
+// The smallest rectangle that covers all points, cut to a size.
+HostRect BoxAround(std::span<const PicturePoint> points, HostPoint size) {
+  const auto [left, right] = std::ranges::minmax(points, {}, &PicturePoint::x);
+  const auto [top, bottom] = std::ranges::minmax(points, {}, &PicturePoint::y);
   const auto within = [](double value, int32_t most) {
     return static_cast<int32_t>(std::clamp(std::round(value), 0.0, 1.0 * most));
   };
@@ -60,16 +76,16 @@ HostRect BoxAround(const PictureCorners& corners, HostPoint size) {
           within(bottom.y, size.y)};
 }
 
-// The area between these corners, as level strips.
-std::vector<HostRect> StripsOf(const PictureCorners& corners, HostPoint size) {
+// The area within an outline, as level strips.
+std::vector<HostRect> StripsOf(std::span<const PicturePoint> outline, HostPoint size) {
   constexpr int32_t kStrip = 8;
-  const HostRect box = BoxAround(corners, size);
+  const HostRect box = BoxAround(outline, size);
   std::vector<HostRect> strips;
   for (int32_t top = box.top; top < box.bottom; top += kStrip) {
     const double middle = top + kStrip / 2.0;
     double left = box.right, right = box.left;
-    for (size_t i = 0; i < corners.size(); ++i) {
-      const PicturePoint a = corners[i], b = corners[(i + 1) % corners.size()];
+    for (size_t i = 0; i < outline.size(); ++i) {
+      const PicturePoint a = outline[i], b = outline[(i + 1) % outline.size()];
       if ((a.y < middle) == (b.y < middle)) continue;
       const double x = a.x + (b.x - a.x) * (middle - a.y) / (b.y - a.y);
       left = std::min(left, x);
@@ -212,14 +228,16 @@ HostRect HostPage::ToFile(HostRect box) const {
   const HostPoint size = PictureSize();
   const HostRect in_picture = ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
   if (!place_) return in_picture;
-  return BoxAround(CornersOf(in_picture, place_->to_file), {place_->width, place_->height});
+  PictureCorners corners = CornersOf(in_picture);
+  for (PicturePoint& corner : corners) corner = place_->ToFile(corner);
+  return BoxAround(corners, {place_->width, place_->height});
 }
 
 PictureCorners HostPage::CornersInFile(const PictureCorners& corners) const {
   PictureCorners in_file;
   std::ranges::transform(corners, in_file.begin(), [this](const PicturePoint& corner) {
     const PicturePoint in_picture = {corner.x / x_scale_, corner.y / y_scale_};
-    return place_ ? place_->to_file(in_picture) : in_picture;
+    return place_ ? place_->ToFile(in_picture) : in_picture;
   });
   return in_file;
 }
@@ -241,8 +259,7 @@ CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t characte
   };
   for (const HostRect& rectangle : rectangles) {
     if (place_) {
-      const PictureCorners corners = CornersOf(rectangle, place_->to_file.Back());
-      std::ranges::for_each(StripsOf(corners, PictureSize()), add);
+      std::ranges::for_each(StripsOf(OutlineFromFile(rectangle, *place_), PictureSize()), add);
     } else {
       add(rectangle);
     }

@@ -127,6 +127,19 @@ TEST(HostPage, ZonesAndLettersLieAskewOnATurnedPicture) {
   EXPECT_NEAR(letter.bottom, 500 + around, 2);
 }
 
+TEST(HostPage, ZonesAreBentOnAFlattenedPicture) {
+  constexpr int32_t kSag = 50;
+  PageScan scan = EmptyScan(1000, 800);
+  const PageBend sags = {.first = {0, 0}, .last = {1000, 800}, .shares = {0, 0, -kSag}};
+  scan.place = {{}, 1000, 800, sags};
+  HostPage page(scan);
+  const CZone* zone = page.AddZone({0, 400, 1000, 430});
+  ASSERT_NE(zone, nullptr);
+  EXPECT_GE(zone->PntInZone({500, 415}), 0);
+  EXPECT_EQ(zone->PntInZone({20, 415}), -1);
+  EXPECT_GE(zone->PntInZone({20, 415 + kSag - 5}), 0);
+}
+
 TEST(HostPage, CharacterSetsAreJoined) {
   HostPage page(EmptyScan(10, 10));
   const uint32_t digits = page.AddCharacterSet(u"0123456789");

@@ -26,6 +26,7 @@
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
 #include "pagescan/line_art.h"
+#include "pagescan/page_bend.h"
 #include "pagescan/page_overview.h"
 #include "pagescan/page_photographs.h"
 #include "pagescan/page_resolution.h"
@@ -58,11 +59,15 @@ void RefuseLongSides(Pix* picture) {
                            " a side");
 }
 
+PlaceInFile& PlaceOf(Pix* picture, PageScan* scan) {
+  if (!scan->place) scan->place = {{}, pixGetWidth(picture), pixGetHeight(picture)};
+  return *scan->place;
+}
+
 // Goes on with what the page's picture became.
 void Replace(PixPointer* picture, MovedPicture by, PageScan* scan) {
-  std::optional<PlaceInFile>& place = scan->place;
-  if (!place) place = {{}, pixGetWidth(picture->get()), pixGetHeight(picture->get())};
-  place->to_file = by.to_former.Then(place->to_file);
+  PlaceInFile& place = PlaceOf(picture->get(), scan);
+  place.to_file = by.to_former.Then(place.to_file);
   *picture = std::move(by.picture);
 }
 
@@ -119,7 +124,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
 //  - The overview shows the page as it came. What else lies around a photographed sheet is neither
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
-//  - Lines are made level before print is measured: the shapes of steep letters have other heights.
+//  - Lines are made level and straight before print is measured: the shapes of steep letters have
+//  other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
 //  - Enlarging comes last, as it takes the size of the print, and makes large specks of small ones.
 class ScanMaker {
@@ -148,6 +154,7 @@ class ScanMaker {
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
+    if (is_grey_) Flatten();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
@@ -185,20 +192,26 @@ class ScanMaker {
     if (colours && RemoveColouredStrokes(colours.get(), places, picture_.get())) FindInkAndShapes();
   }
 
-  // Notes how the lines run. Steep ones are made level; answers the size of the sheet then.
-  SheetSize LayLevel() {
+  // Notes how the lines run.
+  std::optional<LineDirection> LookAtLines() {
     constexpr double kLevel = 0.35 * kDegree;
-    constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
-    const int32_t width = pixGetWidth(ink_.get()), height = pixGetHeight(ink_.get());
     const std::optional<LineDirection> lines =
         stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
-    if (!lines) {
-      scan_.has_lines = stated_.x != stated_.y || !StandInNoLines(shapes_);
-      return {width, height};
+    if (lines) {
+      scan_.is_level = std::abs(lines->slope) < kLevel;
+      scan_.has_rows = lines->are_upright;
     }
-    scan_.is_level = std::abs(lines->slope) < kLevel;
-    scan_.has_rows = lines->are_upright;
-    if (std::abs(lines->slope) <= kSteep || std::hypot(width, height) >= kLongestPageSide) {
+    scan_.has_lines = lines || stated_.x != stated_.y || !StandInNoLines(shapes_);
+    return lines;
+  }
+
+  // Steep lines are made level; answers the size of the sheet then.
+  SheetSize LayLevel() {
+    constexpr double kSteep = 12.5 * kDegree;  // the engine levels what slopes less
+    const int32_t width = pixGetWidth(ink_.get()), height = pixGetHeight(ink_.get());
+    const std::optional<LineDirection> lines = LookAtLines();
+    if (!lines || std::abs(lines->slope) <= kSteep ||
+        std::hypot(width, height) >= kLongestPageSide) {
       return {width, height};
     }
     scan_.photographs.clear();  // steep, they would cover what stands beside them
@@ -206,6 +219,21 @@ class ScanMaker {
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
     FindInkAndShapes();
     return sheet;
+  }
+
+  // A page that lies on its side keeps its bend.
+  void Flatten() {
+    if (!scan_.has_rows.value_or(true)) return;
+    const std::optional<PageBend> bend = FindBend(shapes_);
+    if (!bend) return;
+    PlaceOf(picture_.get(), &scan_).bend = bend;
+    picture_ = Flattened(picture_.get(), *bend);
+    for (auto& [left, top, width, height] : scan_.photographs) {
+      const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
+      top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
+    }
+    FindInkAndShapes();
+    if (!scan_.has_rows) LookAtLines();
   }
 
   PrintSizes MeasureGreyPrint() {
@@ -302,6 +330,15 @@ class ScanMaker {
 };
 
 }  // namespace
+
+PicturePoint PlaceInFile::ToFile(PicturePoint point) const {
+  return to_file(bend ? bend->ToBent(point) : point);
+}
+
+PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
+  const PicturePoint in_picture = to_file.Back()(point);
+  return bend ? bend->ToFlat(in_picture) : in_picture;
+}
 
 PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours) {
   RefuseLongSides(picture.get());

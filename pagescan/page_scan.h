@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "pagescan/page_bend.h"
 #include "pictures/picture_map.h"
 #include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
@@ -16,10 +17,14 @@
 
 namespace dorvane {
 
-// Where a picture lies in its file when it was turned, or cut out of a photograph.
+// Where a picture lies in its file when it was turned, flattened, or cut out of a photograph.
 struct PlaceInFile {
-  PictureMap to_file;
+  PicturePoint ToFile(PicturePoint point) const;
+  PicturePoint FromFile(PicturePoint point) const;
+
+  PictureMap to_file;     // from the picture with its bend
   int32_t width, height;  // of the file's picture
+  std::optional<PageBend> bend = {};
 };
 
 struct PageScan {

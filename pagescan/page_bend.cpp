@@ -1,0 +1,271 @@
+#include "pagescan/page_bend.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <numeric>
+#include <ranges>
+#include <utility>
+
+#include "pagescan/grey_between_pixels.h"
+#include "pagescan/print_size.h"
+
+namespace dorvane {
+namespace {
+
+using Terms = PageBend::Terms;
+constexpr size_t kTerms = std::tuple_size_v<Terms>;
+
+// Where a letter stands on its line.
+struct Foot {
+  PicturePoint place;
+  Terms terms;
+  double weight = 1;  // little for g, Q and others that reach below the line
+};
+using Line = std::vector<Foot>;  // from left to right
+
+// The feet of a line lie on a curve, and all curves of a page belong to one bend. It's the one that
+// leaves the least squares between them and the feet.
+class BendFinder {
+ public:
+  explicit BendFinder(std::vector<ShapeBox> letters) {
+    constexpr size_t kFewest = 3;  // letters of a price
+    std::ranges::sort(letters, {}, &ShapeBox::left);
+    std::vector<size_t> line_of(letters.size());
+    for (size_t i = 0; i < letters.size(); ++i) {
+      const auto before = LetterBefore(letters, i);
+      line_of[i] = before ? line_of[*before] : lines_.size();
+      if (!before) lines_.emplace_back();
+      const auto& [left, top, width, height] = letters[i];
+      lines_[line_of[i]].push_back({{left + width / 2.0, 1.0 * top + height}, {}});
+    }
+    std::erase_if(lines_, [](const Line& line) { return line.size() < kFewest; });
+    height_ = UsualHeight(letters);
+    for (const Line& line : lines_) letters_ += line.size();
+  }
+
+  std::optional<PageBend> Find() {
+    constexpr size_t kFewest = 60;    // letters
+    constexpr double kMost = 0.6;     // of them stand on the curves, unless the lines run otherwise
+    constexpr double kAsMany = 0.95;  // parts
+    constexpr double kBent = 0.2;     // heights of a letter
+    constexpr double kClear = 3;      // pixels; letters of few pixels stand as uneven on flat paper
+    if (letters_ < kFewest) return std::nullopt;
+    const double least = std::max(kBent * height_, kClear);
+    MeasureArea();
+    Fit();
+    const double on_curves = OnCurves();
+    if (on_curves < kMost * static_cast<double>(letters_)) return std::nullopt;
+    if (Curvature() < least) return std::nullopt;
+    const PageBend apart = bend_;
+    JoinLines();
+    Fit();
+    if (OnCurves() < kAsMany * on_curves) bend_ = apart;
+    if (Curvature() < least) return std::nullopt;
+    return bend_;
+  }
+
+ private:
+  void MeasureArea() {
+    bend_.first = bend_.last = lines_.front().front().place;
+    for (const Line& line : lines_) {
+      for (const auto& [x, y] : line | std::views::transform(&Foot::place)) {
+        bend_.first = {std::min(bend_.first.x, x), std::min(bend_.first.y, y)};
+        bend_.last = {std::max(bend_.last.x, x), std::max(bend_.last.y, y)};
+      }
+    }
+    for (Line& line : lines_) {
+      for (Foot& foot : line) foot.terms = bend_.TermsAt(foot.place);
+    }
+  }
+
+  // Of the feet of a line.
+  struct Mean {
+    double y = 0;
+    Terms terms = {};
+  };
+  static Mean MeanOf(const Line& line) {
+    Mean mean;
+    double weights = 0;
+    for (const Foot& foot : line) {
+      weights += foot.weight;
+      mean.y += foot.weight * foot.place.y;
+      for (size_t i = 0; i < kTerms; ++i) mean.terms[i] += foot.weight * foot.terms[i];
+    }
+    mean.y /= weights;
+    for (double& term : mean.terms) term /= weights;
+    return mean;
+  }
+
+  // Letters that are far from their curves lose weight step by step.
+  void Fit() {
+    constexpr double kFirst = 0.3, kLast = 0.05;  // heights of a letter
+    constexpr double kStep = 0.7;
+    for (double near = kFirst; near > kLast; near *= kStep) {
+      FitWeighted(near * height_);
+      Weigh(std::max(kLast, near * kStep) * height_);
+    }
+  }
+
+  void FitWeighted(double near) {
+    std::array<std::array<double, kTerms + 1>, kTerms> rows = {};
+    for (size_t i = 0; i < kTerms; ++i) {
+      // Where letters tell little, the page is rather flat, and has no waves.
+      const double likely = 4 * height_ / static_cast<double>((1 << (i / 2)) * (1 + i % 2));
+      rows[i][i] = near * near / (likely * likely);
+    }
+    for (const Line& line : lines_) {
+      const Mean mean = MeanOf(line);
+      for (const Foot& foot : line) {
+        Terms terms;
+        for (size_t i = 0; i < kTerms; ++i) terms[i] = foot.terms[i] - mean.terms[i];
+        for (size_t i = 0; i < kTerms; ++i) {
+          const double weighted = foot.weight * terms[i];
+          for (size_t j = 0; j < kTerms; ++j) rows[i][j] += weighted * terms[j];
+          rows[i][kTerms] += weighted * (foot.place.y - mean.y);
+        }
+      }
+    }
+    for (size_t i = 0; i < kTerms; ++i) {
+      for (size_t j = 0; j < kTerms; ++j) {
+        const double share = j == i ? 0 : rows[j][i] / rows[i][i];
+        for (size_t k = i; k <= kTerms; ++k) rows[j][k] -= share * rows[i][k];
+      }
+    }
+    for (size_t i = 0; i < kTerms; ++i) bend_.shares[i] = rows[i][kTerms] / rows[i][i];
+  }
+
+  void Weigh(double near) {
+    for (Line& line : lines_) {
+      const Mean mean = MeanOf(line);
+      const double line_y = mean.y - bend_.Below(mean.terms);
+      for (Foot& foot : line) {
+        const double off = (foot.place.y - bend_.Below(foot.terms) - line_y) / near;
+        foot.weight = 1 / (1 + off * off);
+      }
+    }
+  }
+
+  double OnCurves() const {
+    constexpr double kNear = 0.2;
+    int64_t count = 0;
+    for (const Line& line : lines_) {
+      count += std::ranges::count_if(line, [](const Foot& foot) { return foot.weight > kNear; });
+    }
+    return static_cast<double>(count);
+  }
+
+  // The slopes of an article and its price tell little of the gap between them. That both are one
+  // line tells more; in columns of text that don't agree, it isn't so, and fewer letters fit.
+  void JoinLines() {
+    constexpr double kBeside = 0.6;  // heights of a letter; lines stand further apart
+    struct Part {
+      double left, right, y;
+      Line line;
+    };
+    std::vector<Part> parts;
+    for (Line& line : lines_) {
+      const Mean mean = MeanOf(line);
+      parts.push_back({line.front().place.x, line.back().place.x, mean.y - bend_.Below(mean.terms),
+                       std::move(line)});
+    }
+    std::ranges::sort(parts, {}, &Part::left);
+    for (size_t i = parts.size(); i-- > 0;) {
+      const auto next = std::find_if(parts.begin() + static_cast<ptrdiff_t>(i), parts.end(),
+                                     [&](const Part& part) {
+                                       return part.left > parts[i].right && !part.line.empty() &&
+                                              std::abs(part.y - parts[i].y) < kBeside * height_;
+                                     });
+      if (next == parts.end()) continue;
+      std::ranges::copy(next->line, std::back_inserter(parts[i].line));
+      next->line.clear();
+    }
+    lines_.clear();
+    for (Part& part : parts) {
+      if (part.line.empty()) continue;
+      for (Foot& foot : part.line) foot.weight = 1;
+      lines_.push_back(std::move(part.line));
+    }
+  }
+
+  // How far the page is from one that only slopes.
+  double Curvature() const {
+    PageBend bend = bend_;
+    bend.shares[0] = 0;
+    double most = 0, least = 0;
+    for (const Line& line : lines_) {
+      for (const Foot& foot : line) {
+        const double below = bend.Below(foot.terms);
+        most = std::max(most, below);
+        least = std::min(least, below);
+      }
+    }
+    return most - least;
+  }
+
+  std::vector<Line> lines_;
+  size_t letters_ = 0;
+  double height_ = 0;  // of most letters
+  PageBend bend_;
+};
+
+}  // namespace
+
+Terms PageBend::TermsAt(PicturePoint on_bent) const {
+  const auto within = [](double value, double from, double to) {
+    return std::clamp(2 * (value - from) / std::max(to - from, 1.0) - 1, -1.0, 1.0);
+  };
+  const double across = within(on_bent.x, first.x, last.x);
+  const double down = within(on_bent.y, first.y, last.y);
+  Terms terms;
+  double power = 1;
+  for (size_t i = 0; i < terms.size(); i += 2) {
+    power *= across;
+    terms[i] = power;
+    terms[i + 1] = power * down;
+  }
+  return terms;
+}
+
+double PageBend::Below(const Terms& terms) const {
+  return std::inner_product(terms.begin(), terms.end(), shares.begin(), 0.0);
+}
+
+PicturePoint PageBend::ToFlat(PicturePoint on_bent) const {
+  return {on_bent.x, on_bent.y - Below(TermsAt(on_bent))};
+}
+
+PicturePoint PageBend::ToBent(PicturePoint on_flat) const {
+  constexpr int32_t kTimes = 3;  // from one line to the next, the bend hardly changes
+  PicturePoint on_bent = on_flat;
+  for (int32_t i = 0; i < kTimes; ++i) on_bent.y = on_flat.y + Below(TermsAt(on_bent));
+  return on_bent;
+}
+
+std::optional<PageBend> FindBend(const std::vector<ShapeBox>& shapes) {
+  return BendFinder(LetterBoxes(OutsidePictures(shapes))).Find();
+}
+
+PixPointer Flattened(Pix* grey, const PageBend& bend) {
+  constexpr int32_t kStretch = GreyBetweenPixels::kAtOnce;  // as good as straight
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer flat = Checked(pixCreateTemplate(grey));
+  const GreyBetweenPixels bent(grey);
+  const PixRows to(flat.get());
+  for (int32_t y = 0; y < height; ++y) {
+    PicturePoint first = bend.ToBent({0, 1.0 * y});
+    for (int32_t left = 0; left < width; left += kStretch) {
+      const PicturePoint end = bend.ToBent({1.0 * left + kStretch, 1.0 * y});
+      const auto greys = bent.From(first, {1, (end.y - first.y) / kStretch});
+      std::copy_n(greys.begin(), std::min(kStretch, width - left), to.Plain(y) + left);
+      first = end;
+    }
+  }
+  TurnFromPlain(flat.get());
+  return flat;
+}
+
+}  // namespace dorvane
