@@ -474,10 +474,15 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
                                         return a.pixel_count < b.pixel_count;
                                       })
                          ->box;
-  // Full stops and the dots of letters are as large as a stroke is wide.
+  // Full stops and the dots of letters are as large as a stroke is wide. In small print a round dot
+  // has less ink, but without it "in" reads well as an m.
   const int dot = context.stroke_width * context.stroke_width;
+  const auto hangs_over_stem = [&context](const Rect& box) {
+    return std::ranges::any_of(context.dots,
+                               [&box](const HangingDot& other) { return other.dot->box == box; });
+  };
   const auto is_speck = [&](const ResegPiece& piece) {
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !hangs_over_stem(piece.box) &&
            !RectsOverlap(piece.box, body) && !IsDotOfPair(context.word, piece.box);
   };
   ByteMap image = context.image;
