@@ -10,6 +10,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/stems_of_m.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
@@ -384,6 +385,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
   JudgePiece(context, chunk);
+  TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
   return {LetterTopConfidence(&letter), whole};
