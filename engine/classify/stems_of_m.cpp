@@ -5,35 +5,71 @@
 #include <cstdint>
 
 #include "engine/classify/letter_shape.h"
+#include "engine/lines/ink_extents.h"
 
 namespace dorvane {
 namespace {
 
-// How much farther the second stem is from the first one than from the third, between the serifs
-// and the arches; 0 where no three stems are seen.
-double StemRatio(const ByteMap& glyph) {
-  constexpr size_t kStems = 3;
-  const int top = glyph.height * 35 / 100, bottom = glyph.height * 80 / 100;
-  int rows = 0;
-  int64_t first_gap = 0, second_gap = 0;
-  for (int y = top; y < bottom; ++y) {
+// The stretches of ink in one row of a glyph.
+struct RowOfInk {
+  static constexpr size_t kMost = 4;
+
+  RowOfInk(const ByteMap& glyph, int y) {
     const uint8_t* const pixels = glyph.Row(y);
-    std::array<int, kStems> middles = {};  // doubled
-    size_t stems = 0;
     for (int x = 0; x < glyph.width; ++x) {
       if (pixels[x] == 0) continue;
-      const int left = x;
+      const int first = x;
       while (x + 1 < glyph.width && pixels[x + 1] != 0) ++x;
-      if (stems < kStems) middles[stems] = left + x;
-      ++stems;
+      if (count < kMost) stretches[count] = {first, x};
+      ++count;
     }
-    if (stems != kStems) continue;
+  }
+
+  std::array<InkExtent, kMost> stretches;
+  size_t count = 0;  // also of those beyond the most
+};
+
+constexpr int kTopPercent = 35;  // of the height; serifs and arches end there
+
+struct Stems {
+  double ratio = 0;  // how much farther the second one is from the first than from the third
+  InkExtent second;
+};
+
+// As they stand between the arches and the feet. The ratio is 0 where no three stems are seen.
+Stems FindStems(const ByteMap& glyph) {
+  const int top = glyph.height * kTopPercent / 100, bottom = glyph.height * 80 / 100;
+  int rows = 0, first = 0, last = 0;
+  int64_t first_gap = 0, second_gap = 0;
+  for (int y = top; y < bottom; ++y) {
+    const RowOfInk row(glyph, y);
+    if (row.count != 3) continue;
+    const auto& [left, middle, right, none] = row.stretches;
     ++rows;
-    first_gap += middles[1] - middles[0];
-    second_gap += middles[2] - middles[1];
+    first += middle.first;
+    last += middle.last;
+    first_gap += middle.first + middle.last - left.first - left.last;
+    second_gap += right.first + right.last - middle.first - middle.last;
   }
   const bool is_clear = 3 * rows >= 2 * (bottom - top) && second_gap > 0;
-  return is_clear ? static_cast<double>(first_gap) / static_cast<double>(second_gap) : 0;
+  if (!is_clear) return {};
+  return {static_cast<double>(first_gap) / static_cast<double>(second_gap),
+          {first / rows, last / rows}};
+}
+
+// Whether white parts the end of an r's arm from the head of the stem behind it. The arch of an m
+// runs into that stem.
+bool HasArmOfR(const ByteMap& glyph, const InkExtent& second_stem) {
+  constexpr int kFewestRows = 2, kRowsOfHeight = 12;
+  int rows = 0;
+  for (int y = 0; y < glyph.height * kTopPercent / 100; ++y) {
+    const RowOfInk row(glyph, y);
+    if (row.count != 4) continue;
+    const auto& [serif, arm, head, arch] = row.stretches;
+    rows += arm.last < second_stem.first && head.first <= second_stem.last &&
+            head.last >= second_stem.first;
+  }
+  return rows >= std::max(glyph.height / kRowsOfHeight, kFewestRows);
 }
 
 }  // namespace
@@ -44,9 +80,13 @@ void TellMFromRn(Letter& letter) {
   const bool reads_m = letter.Text() == "m";
   if (!reads_m && letter.Text() != "rn") return;
   ByteMap scratch;
-  const double ratio = StemRatio(LetterGlyph(letter, scratch));
-  const bool is_m = ratio <= kEven, is_italic = letter.guesses->style.italic == kMarkYes;
-  if (ratio == 0 || (!is_m && (ratio < kUneven || is_italic))) return;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  const Stems stems = FindStems(glyph);
+  if (stems.ratio == 0) return;
+  const bool may_be_rn = letter.guesses->style.italic != kMarkYes;
+  const bool has_arm = may_be_rn && HasArmOfR(glyph, stems.second);
+  const bool is_m = stems.ratio <= kEven && !has_arm;
+  if (!is_m && !has_arm && (stems.ratio < kUneven || !may_be_rn)) return;
   if (is_m != reads_m) LetterReadAs(letter, is_m ? "m" : "rn", kFromClassifier);
   Guess* const other = LetterFindGuess(letter, is_m ? "rn" : "m");
   if (other == nullptr) return;

@@ -10,6 +10,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/classify/stems_of_m.h"
 #include "engine/classify/stroke_letter.h"
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
@@ -384,6 +385,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
   JudgePiece(context, chunk);
+  TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
   return {LetterTopConfidence(&letter), whole};
@@ -474,10 +476,15 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
                                         return a.pixel_count < b.pixel_count;
                                       })
                          ->box;
-  // Full stops and the dots of letters are as large as a stroke is wide.
+  // Full stops and the dots of letters are as large as a stroke is wide. In small print a round dot
+  // has less ink, but without it "in" reads well as an m.
   const int dot = context.stroke_width * context.stroke_width;
+  const auto hangs_over_stem = [&context](const Rect& box) {
+    return std::ranges::any_of(context.dots,
+                               [&box](const HangingDot& other) { return other.dot->box == box; });
+  };
   const auto is_speck = [&](const ResegPiece& piece) {
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !hangs_over_stem(piece.box) &&
            !RectsOverlap(piece.box, body) && !IsDotOfPair(context.word, piece.box);
   };
   ByteMap image = context.image;

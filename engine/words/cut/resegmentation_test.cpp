@@ -320,6 +320,17 @@ TEST(Resegmentation, KeepsTheMarksBehindAMark) {
             "\"Why should it?\" asked Mr. Jackson, who kept the only shop.\n");
 }
 
+// In small print the dot of an i has little more ink than dirt. Without it, "in" is a clear m.
+TEST(Resegmentation, KeepsTheDotsOfLettersThatTouch) {
+  testkit::WordReader reader;
+  const std::string text = "since nine in plain paint since Christmas\n";
+  const testkit::TextStyle heavy = {.font = testkit::InstalledFont("Nimbus Roman"),
+                                    .points = 9,
+                                    .weight = 0.15,
+                                    .tracking = -0.3};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, heavy, 200)), text);
+}
+
 // Typewriter letters may touch on both sides, and only their pitch tells where one ends.
 TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
   const std::string text =
