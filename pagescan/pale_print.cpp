@@ -82,9 +82,11 @@ bool MayHaveLetters(Pix* ink) {
 }
 
 struct PaleInk {
-  PixPointer apart;           // the shapes that dark print doesn't touch
+  PixPointer all;
+  PixPointer apart;           // those of its shapes that dark print doesn't touch
   bool is_behind_dark_print;  // in part, as print of one side never is
   PixPointer dark;            // print
+  PixPointer around_dark;     // with its edges
 };
 
 // None where the pale ink is only the thin strokes of dark letters, or the dark ink only the
@@ -93,9 +95,8 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   constexpr l_int32 kEdge = 5;       // pixels around dark print that it may have blurred
   constexpr int64_t kWithEdges = 3;  // times their dark pixels; dark letters have fewer in all
   PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
-  const PixPointer dark =
-      Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
-  const PixPointer pale = Ink(even, {.palest = kPalestInk}, dark.get());
+  PixPointer dark = Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
+  PixPointer pale = Ink(even, {.palest = kPalestInk}, dark.get());
   if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
   const PixPointer touching = InkAround(dark.get(), all.get());
@@ -108,7 +109,8 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   const PixPointer print = DarkerThan(even, kPalestOfPrint);
   const PixPointer letters = Checked(pixAnd(nullptr, print.get(), dark.get()));
   if (CountPixels(letters.get()) > kWithEdges * dark_pixels) return std::nullopt;
-  return PaleInk{std::move(apart), is_behind_dark_print, std::move(sharp)};
+  return PaleInk{std::move(pale), std::move(apart), is_behind_dark_print, std::move(sharp),
+                 std::move(dark)};
 }
 
 struct LetterPair {
@@ -318,6 +320,98 @@ void RemovePale(Pix* even, Pix* ink) {
   });
 }
 
+// How many pixels ink takes to become paper, at the sides of strokes.
+class EdgeWidth {
+ public:
+  // Those of a shape, as dark as its darkest pixel. What is hidden doesn't count.
+  void Add(const PixPart& shape, Pix* even, Pix* hidden = nullptr) {
+    const int32_t contrast = kPaper - static_cast<int32_t>(GreyUnder(even, shape.mask.get(),
+                                                                     shape.left, shape.top, kCore));
+    const PixPart whole = Grown(shape, kReach);
+    const int32_t left = std::max(whole.left, 0), top = std::max(whole.top, 0);
+    const int32_t right = std::min(whole.left + pixGetWidth(whole.mask.get()), pixGetWidth(even));
+    const int32_t bottom = std::min(whole.top + pixGetHeight(whole.mask.get()), pixGetHeight(even));
+    enum class Side : uint8_t { kNone, kInk, kPaper };
+    std::vector<Side> above(static_cast<size_t>(std::max(right - left, 0)));
+    const auto is_edge = [](Side a, Side b) {
+      return a != b && a != Side::kNone && b != Side::kNone;
+    };
+    for (int32_t y = top; y < bottom; ++y) {
+      const l_uint32* const row = PixRow(even, y);
+      const l_uint32* const mask = PixRow(whole.mask.get(), y - whole.top);
+      const l_uint32* const hidden_row = hidden != nullptr ? PixRow(hidden, y) : nullptr;
+      Side before = Side::kNone;
+      for (int32_t x = left; x < right; ++x) {
+        Side here = Side::kNone;
+        if (GET_DATA_BIT(mask, x - whole.left) &&
+            (hidden_row == nullptr || !GET_DATA_BIT(hidden_row, x))) {
+          const int32_t depth = 4 * (kPaper - static_cast<int32_t>(GET_DATA_BYTE(row, x)));
+          here = depth > 2 * contrast ? Side::kInk : Side::kPaper;
+          between_ += depth > contrast && depth < 3 * contrast;
+        }
+        Side& up = above[static_cast<size_t>(x - left)];
+        edges_ += is_edge(before, here) + is_edge(up, here);
+        before = up = here;
+      }
+    }
+  }
+
+  void Add(const EdgeWidth& other) {
+    between_ += other.between_;
+    edges_ += other.edges_;
+  }
+
+  // Than so many times those of print. A picture that was sharpened leaves these next to none, so
+  // they count as wide as on any scan.
+  bool IsWider(const EdgeWidth& print, int64_t times) const {
+    constexpr int64_t kSharp = 75;  // hundredths of a pixel
+    return 100 * between_ > kSharp * times * edges_ &&
+           between_ * print.edges_ > times * print.between_ * edges_;
+  }
+
+ private:
+  static constexpr int32_t kReach = 3;   // pixels around the ink
+  static constexpr float kCore = 0.05f;  // of its pixels are as dark as it gets
+
+  int64_t between_ = 0, edges_ = 0;  // pixels neither as dark as the ink nor as light as paper
+};
+
+// Pale print on this side has edges as sharp as dark print has. Those of the back don't, as it's
+// seen through the paper, nor has what even light leaves of large pale letters behind the text.
+// Such ink becomes paper. Whether there was any.
+bool RemoveBlurred(const PaleInk& pale, Pix* even) {
+  constexpr int32_t kEdge = 4, kLeast = 3;         // pixels
+  constexpr size_t kManyLetters = 200;             // tell enough
+  constexpr int64_t kAlone = 3, kAmongOthers = 2;  // times as wide as those of print
+  EdgeWidth print;
+  size_t letters = 0;
+  for (const PixPart& letter : ConnectedShapes(pale.dark.get(), 8, kLowest / 2, kLowest)) {
+    print.Add(letter, even);
+    if (++letters == kManyLetters) break;
+  }
+  if (letters < kFewestOfBack) return false;
+  const std::vector<PixPart> shapes = ConnectedShapes(pale.all.get(), 8, kLeast, kLeast);
+  std::vector<EdgeWidth> edges;
+  EdgeWidth together;
+  for (const PixPart& shape : shapes) {
+    EdgeWidth& edge = edges.emplace_back();
+    edge.Add(shape, even, pale.around_dark.get());
+    together.Add(edge);
+  }
+  const int64_t times = together.IsWider(print, kAmongOthers) ? kAmongOthers : kAlone;
+  bool has_any = false;
+  for (size_t i = 0; i < shapes.size(); ++i) {
+    const PixPart& shape = shapes[i];
+    if (!edges[i].IsWider(print, times)) continue;
+    has_any = true;
+    const PixPart whole = Grown(shape, kEdge);
+    const PixPointer print_there = Within(whole, pale.around_dark.get());
+    const PixPointer places = Checked(pixSubtract(nullptr, whole.mask.get(), print_there.get()));
+    pixPaintThroughMask(even, places.get(), whole.left, whole.top, kPaper);
+  }
+  return has_any;
+}
+
 // What is half as dark as a stroke belongs to it. That must be dark enough to be ink, unless it can
 // hardly be seen: the ground of a heading is as pale.
 void DarkenFaint(const std::vector<LetterPair>& pairs, Pix* even, Pix* ink) {
@@ -346,14 +440,17 @@ void SettlePalePrint(Pix* even) {
   if (is_on_side) pairs = std::move(pairs_on_side);
   Pix* const ink = is_on_side ? turned.get() : pale->apart.get();
   const Alignment alignment(pairs);
-  if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint()) return;
-  if (alignment.AreAlike() && !have_lines) return;  // printed dots, in rows both ways
+  const bool are_dots = alignment.AreAlike() && !have_lines;  // printed, in rows both ways
+  if (pairs.size() < kFewestOfBack || !alignment.IsOfPrint() || are_dots) {
+    RemoveBlurred(*pale, even);
+    return;
+  }
   const PlaceAmongLines place(
       pairs, is_on_side ? std::vector<ShapeBox>() : LetterBoxes(ShapeBoxes(pale->dark.get())));
   const double errors = pale->is_behind_dark_print ? 1 : 4;
   if (place.IsOfBack() || AreMirrored(pairs, alignment, ink, errors)) {
     RemovePale(even, pale->apart.get());
-  } else if (!have_lines || pairs.size() < kFewest || place.IsOdd() ||
+  } else if (RemoveBlurred(*pale, even) || !have_lines || pairs.size() < kFewest || place.IsOdd() ||
              AreMirrored(pairs, alignment, ink, 0)) {
     return;  // the back's may stay as pale as it is
   } else if (!is_on_side) {

@@ -1,6 +1,6 @@
 // Print on grey and coloured pictures that is hardly darker than its paper: pencil, carbon copies,
-// a weak toner. The back of thin paper looks the same, but its text is mirrored, or runs on behind
-// that of the page.
+// a weak toner. The back of thin paper looks the same, but its text is mirrored, runs on behind that
+// of the page, or is far more blurred.
 #ifndef DORVANE_PAGESCAN_PALE_PRINT_H_
 #define DORVANE_PAGESCAN_PALE_PRINT_H_
 

@@ -94,6 +94,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
   const PixPointer more = Lines("Another page has been printed behind them, and it shows", 16);
   const PixPointer figures = Lines("TOTAL 1,480.25 LESS 371.90 TAX 64.17", 12);
   const PixPointer feet = Lines("LADDER 12'", 12, 1.5);
+  const PixPointer either_way = Lines("HOUSE MAXIMUM WITH 808", 8);
   const PixPointer full = Lines("The letters of a line tell how it is to be read", 16);
   const PixPointer upside_down = Checked(pixRotate180(nullptr, text.get()));
   const PixPointer on_side = Checked(pixRotateOrth(figures.get(), 1));
@@ -104,6 +105,7 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
     PixPointer back;
     int back_grey;
     int blur = 0;  // pixels to each side
+    int back_blur = 0;
   } kCases[] = {
       {"faint page", text, 222, Mirrored(none), 0},
       {"faint figures", figures, 222, Mirrored(none), 0},
@@ -118,12 +120,14 @@ TEST(PalePrint, IsReadUnlessItBelongsToTheBack) {
       {"back of half a page", text, 30, Mirrored(more), 190},
       {"dark back of half a page", text, 30, Mirrored(more), 150},
       {"back between the lines of a page", full, 30, Lowered(Mirrored(more), 34), 208},
+      {"blurred back that could be either way", text, 30, Lowered(either_way, 800), 150, 0, 3},
   };
-  for (const auto& [name, front, front_grey, back, back_grey, blur] : kCases) {
+  for (const auto& [name, front, front_grey, back, back_grey, blur, back_blur] : kCases) {
     SCOPED_TRACE(name);
     PixPointer picture = Checked(pixCreate(kWidth, kHeight, 8));
     pixSetAllArbitrary(picture.get(), kPaperGrey);
     pixSetMasked(picture.get(), back.get(), static_cast<l_uint32>(back_grey));
+    picture = Checked(pixBlockconvGray(picture.get(), nullptr, back_blur, back_blur));
     pixSetMasked(picture.get(), front.get(), static_cast<l_uint32>(front_grey));
     picture = Checked(pixBlockconvGray(picture.get(), nullptr, blur, blur));
     pixSetResolution(picture.get(), 300, 300);
