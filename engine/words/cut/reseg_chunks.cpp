@@ -241,6 +241,15 @@ bool IsEndMark(const ResegContext& context, const ResegChunk& chunk) {
          std::ranges::any_of(context.blobs, [&box](const Blob* blob) { return blob->box == box; });
 }
 
+// In small print the round dot of an i has as little ink as dirt, but without it "in" reads well as
+// an m.
+bool IsDotOfLetter(const ResegContext& context, const Rect& piece) {
+  return IsDotOfPair(context.word, piece) ||
+         std::ranges::any_of(context.dots, [&piece](const HangingDot& hanging) {
+           return hanging.dot->box == piece;
+         });
+}
+
 }  // namespace
 
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
@@ -438,7 +447,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     const bool is_bar = box.Width() > 2 * box.Height() && 4 * box.Width() > 3 * outer.Width();
     const int limit = may_be_large && !may_be_dot ? 2 * half : half;
     if (piece.is_removed || piece.pixel_count >= limit || is_bar || RectsOverlap(box, outer) ||
-        IsDotOfPair(context.word, box)) {
+        IsDotOfLetter(context, box)) {
       continue;
     }
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
@@ -476,16 +485,11 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
                                         return a.pixel_count < b.pixel_count;
                                       })
                          ->box;
-  // Full stops and the dots of letters are as large as a stroke is wide. In small print a round dot
-  // has less ink, but without it "in" reads well as an m.
+  // Full stops and the dots of letters are as large as a stroke is wide.
   const int dot = context.stroke_width * context.stroke_width;
-  const auto hangs_over_stem = [&context](const Rect& box) {
-    return std::ranges::any_of(context.dots,
-                               [&box](const HangingDot& other) { return other.dot->box == box; });
-  };
   const auto is_speck = [&](const ResegPiece& piece) {
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot && !hangs_over_stem(piece.box) &&
-           !RectsOverlap(piece.box, body) && !IsDotOfPair(context.word, piece.box);
+    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
+           !RectsOverlap(piece.box, body) && !IsDotOfLetter(context, piece.box);
   };
   ByteMap image = context.image;
   bool has_specks = false;
