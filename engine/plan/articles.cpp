@@ -76,7 +76,7 @@ class ArticleFinder {
     TextCells beside;
     for (const TextCell& cell :
          CellsOf(rows_.subspan(row, std::min(kNextRows, rows_.size() - row)))) {
-      if (Level(cell, cell.box.top) < bottom) beside.push_back(cell);
+      if (Level(cell, cell.box.top) <= bottom) beside.push_back(cell);
     }
     return beside;
   }
