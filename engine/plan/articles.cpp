@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/runtime/engine_vector.h"
 
@@ -13,19 +14,19 @@ class ArticleFinder {
   ArticleFinder(std::span<const TextCells> rows, int32_t letter_size, double slope)
       : rows_(rows), size_(letter_size), slope_(slope) {}
 
-  // Columns that go on may have headings of their own at one height, but never beside an article of
-  // several columns.
+  // Two columns that go on may have headings of their own at one height, but never beside an
+  // article of several columns.
   size_t FindNext() const {
     EngineVector<size_t> starts;
     for (size_t i = 0; i < rows_.size(); ++i) {
-      if (BeginArticles(i)) starts.push_back(i);
+      if (!HeadingsAt(i).empty()) starts.push_back(i);
     }
-    bool is_any_wide = false;
-    for (size_t i = 0; i < starts.size() && !is_any_wide; ++i) {
-      is_any_wide = IsOneWide(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size());
+    bool are_sure = false;
+    for (size_t i = 0; i < starts.size() && !are_sure; ++i) {
+      are_sure = CountColumns(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()) > 2;
     }
     const auto next = std::ranges::find_if(starts, [](size_t start) { return start > 0; });
-    return is_any_wide && next != starts.end() ? *next : 0;
+    return are_sure && next != starts.end() ? *next : 0;
   }
 
  private:
@@ -34,7 +35,35 @@ class ArticleFinder {
     return edge - static_cast<int32_t>(std::lround(slope_ * cell.box.MiddleX()));
   }
 
+  // Where it would stand on a page that isn't skewed, whose gutters don't lean.
+  TextCell Upright(TextCell cell) const {
+    const auto shift = static_cast<int32_t>(std::lround(slope_ * cell.box.top));
+    cell.box.left += shift;
+    cell.box.right += shift;
+    return cell;
+  }
+
   bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * size_; }
+
+  // From left to right, if there are several and nothing but white is above and between them.
+  TextCells HeadingsAt(size_t row) const {
+    constexpr size_t kRowsAbove = 4;
+    TextCells heads = Beside(row);
+    if (!std::ranges::all_of(heads, [this](const TextCell& cell) { return IsHeading(cell); })) {
+      return {};
+    }
+    const int32_t largest = std::ranges::max(heads, {}, &TextCell::size).size;
+    const auto is_close_below = [&](const TextCell& upper) {
+      const bool is_name = 5 * upper.size >= 6 * largest;  // of the newspaper
+      return !is_name && std::ranges::any_of(heads, [&](const TextCell& head) {
+        return Level(head, head.box.top) - Level(upper, upper.box.bottom) <= 3 * size_ / 4;
+      });
+    };
+    const size_t above = std::min(kRowsAbove, row);
+    if (std::ranges::any_of(CellsOf(rows_.subspan(row - above, above)), is_close_below)) return {};
+    JoinWords(heads);
+    return heads.size() > 1 ? heads : TextCells();
+  }
 
   // What stands beside a row, with it. Of headings that begin at one height, the larger have lower
   // baselines.
@@ -47,46 +76,45 @@ class ArticleFinder {
     TextCells beside;
     for (const TextCell& cell :
          CellsOf(rows_.subspan(row, std::min(kNextRows, rows_.size() - row)))) {
-      if (Level(cell, cell.box.top) < bottom) beside.push_back(cell);
+      if (Level(cell, cell.box.top) <= bottom) beside.push_back(cell);
     }
-    std::ranges::sort(beside, {}, [](const TextCell& cell) { return cell.box.left; });
     return beside;
   }
 
-  // Whether nothing but headings stands there, below white.
-  bool BeginArticles(size_t row) const {
-    constexpr size_t kRowsAbove = 4;
-    const TextCells heads = Beside(row);
-    if (heads.size() < 2 ||
-        !std::ranges::all_of(heads, [this](const TextCell& cell) { return IsHeading(cell); })) {
-      return false;
+  // A large heading may have been parted between its words, above a gutter.
+  static void JoinWords(TextCells& heads) {
+    std::ranges::sort(heads, {}, [](const TextCell& cell) { return cell.box.left; });
+    TextCells whole;
+    for (const TextCell& head : heads) {
+      if (!whole.empty() && 2 * (head.box.left - whole.back().box.right) < head.size) {
+        BoxUnion(whole.back().box, head.box);
+      } else {
+        whole.push_back(head);
+      }
     }
-    const size_t above = std::min(kRowsAbove, row);
-    return std::ranges::none_of(
-        CellsOf(rows_.subspan(row - above, above)), [&](const TextCell& upper) {
-          return std::ranges::any_of(heads, [&](const TextCell& head) {
-            return Level(head, head.box.top) - Level(upper, upper.box.bottom) <= size_;
-          });
-        });
+    heads = std::move(whole);
   }
 
-  // Whether several columns of prose stand below one of the headings.
-  bool IsOneWide(size_t start, size_t end) const {
-    const TextCells heads = Beside(start), text = CellsOf(rows_.subspan(start, end - start));
-    for (size_t i = 0; i < heads.size(); ++i) {
-      const int32_t left = heads[i].box.left - size_;
-      const int32_t right = i + 1 < heads.size() ? heads[i + 1].box.left - size_ : INT32_MAX;
-      TextCells own;
-      for (const TextCell& cell : text) {
-        if (cell.box.left >= left && cell.box.left < right && !IsHeading(cell)) own.push_back(cell);
-      }
-      if (own.empty()) continue;
-      const auto is_prose = [](const TextCells& column) {
-        return !column.empty() && TextColumn(column).is_running;
+  // Of prose, below the headings of a row.
+  ptrdiff_t CountColumns(size_t start, size_t end) const {
+    const TextCells heads = HeadingsAt(start);
+    EngineVector<TextCells> texts(heads.size());
+    for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
+      const auto is_right = [&](const TextCell& head) {
+        return head.box.left - size_ > cell.box.left;
       };
-      if (std::ranges::count_if(PartsBetweenGutters(own), is_prose) > 1) return true;
+      const auto next = std::ranges::find_if(heads, is_right);
+      if (next != heads.begin() && !IsHeading(cell)) {
+        texts[static_cast<size_t>(next - heads.begin() - 1)].push_back(Upright(cell));
+      }
     }
-    return false;
+    ptrdiff_t count = 0;
+    for (const TextCells& text : texts) {
+      for (const TextCells& column : PartsBetween(FindGutters(text, size_ / 2), text)) {
+        count += !column.empty() && TextColumn(column).is_running;
+      }
+    }
+    return count;
   }
 
   const std::span<const TextCells> rows_;

@@ -1,6 +1,5 @@
-// Articles that begin side by side, as those of a newspaper do: each heading leads columns of its
-// own, one of them several. There all columns above end at once, whichever of them go on straight
-// below.
+// Articles that begin side by side, as those of a newspaper do: headings at one height lead three
+// columns or more. There all columns above end at once, whichever of them go on straight below.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/plan/articles.h"
 #include "testkit/font.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -353,6 +354,13 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   }
   EXPECT_TRUE(std::ranges::is_sorted(order));
   PagePlanFree();
+}
+
+TEST(PagePlan, ADashOfOnePixelBeginsNoArticle) {
+  TextCell dash;
+  dash.box = {.left = 10, .top = 20, .right = 30, .bottom = 20};
+  const std::vector<TextCells> rows = {{dash}};
+  EXPECT_EQ(FindNextArticles(rows, 24, 0), 0u);
 }
 
 // Justified words may stand as far apart as the parts of a menu.

@@ -553,10 +553,13 @@ Rect BoundsOf(const TextCells& cells) {
 }
 
 EngineVector<Gutter> FindGutters(const TextCells& cells) {
+  return FindGutters(cells, LetterSize(cells));
+}
+
+EngineVector<Gutter> FindGutters(const TextCells& cells, int32_t narrowest) {
   EngineVector<std::pair<int32_t, int32_t>> covered;
   for (const TextCell& cell : cells) covered.emplace_back(cell.box.left, cell.box.right);
   std::ranges::sort(covered);
-  const int32_t narrowest = LetterSize(cells);
   EngineVector<Gutter> gutters;
   int32_t end = covered.empty() ? 0 : covered[0].second;
   for (const auto& [left, right] : covered) {

@@ -51,11 +51,13 @@ TextCells CellsOf(std::span<const TextCells> rows);
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);
 
-// Blank space that reaches past all cells, with some on both sides.
+// Blank space that reaches past all cells, with some on both sides, and is wider than a letter, or
+// than `narrowest`.
 struct Gutter {
   int32_t left, right;
 };
 EngineVector<Gutter> FindGutters(const TextCells& cells);
+EngineVector<Gutter> FindGutters(const TextCells& cells, int32_t narrowest);
 
 // From left to right. Cells without gutters are a single part.
 EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells);
