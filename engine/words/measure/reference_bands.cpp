@@ -529,6 +529,7 @@ WordLines WordLineEstimate(const WordChunk& word) {
   }
   if (highest_top == kUnknownBox.top) return lines;
   lines.is_known = true;
+  lines.are_told = tops + bottoms > 0;
   lines.mean_line = tops > 0 ? top_sum / tops : highest_top;
   lines.baseline = bottoms > 0 ? bottom_sum / bottoms : highest_bottom;
   if (bottoms > 0) lines.bottom_spread = lowest_baseline - highest_baseline;
@@ -542,7 +543,8 @@ bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands
   const int32_t least_height = usual_height - (usual_height >> 3) - 1;
   MarkState state;
   state.lines = WordLineEstimate(word);
-  if (!state.lines.is_known) state.lines = LinesOfTallest(word);
+  // The p of "167.5p" may be a P, so that its figures would stand raised.
+  if (!state.lines.are_told) state.lines = LinesOfTallest(word);
   state.tolerance = (state.lines.baseline - state.lines.mean_line) / 5;
   LetterSurvey survey;
   survey.is_complete = purpose == BandsFor::kWordItself;

@@ -52,6 +52,7 @@ bool ReferenceBandsFromEstimate(WordChunk& word, ReferenceBands& bands);
 // The mean line and the baseline as far as the word's tall letters show them.
 struct WordLines {
   bool is_known = false;
+  bool are_told = false;  // one of them at least; otherwise these are the sides of open letters
   int32_t mean_line = 0;
   int32_t baseline = 0;
   int32_t bottom_spread = -1;  // how far the letters that stand on the baseline differ

@@ -66,6 +66,20 @@ TEST_F(Punctuation, HeightTellsCapitalsFromSmallLetters) {
   }
 }
 
+// The only letter of a price may be a p or a P, which says nothing of the lines.
+TEST_F(Punctuation, FiguresBeforeAnOpenLetterStandOnTheirLine) {
+  const TextPage page = DrawText("167.5p");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& price = *line.word(0);
+  GuessInsertCode(*LastLetter(price), 'P', 890, kFromClassifier);
+  ReferenceBands bands;
+  WordReferenceBands(price, BandsFor::kWordItself, bands);
+  for (const Letter* letter = price.letters; letter != nullptr; letter = letter->next) {
+    EXPECT_FALSE(letter->HasFlags(kHasRaisedReading)) << letter->Text();
+  }
+}
+
 // "1" beside the small figures of a price, where it's as high as a bar.
 TEST_F(Punctuation, SmallerNeighboursDoNotTell) {
   const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
