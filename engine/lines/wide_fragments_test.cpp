@@ -75,6 +75,25 @@ TEST(WideFragmentPass, TakesOutAShortBlankThatIsToBeFilledIn) {
   EXPECT_EQ(zone.builder.rules.size(), 1u);
 }
 
+// Where two underscores touch.
+TEST(WideFragmentPass, LeavesNothingOfABlankThatIsThickerInPlaces) {
+  const std::string rule(42, '#'), seam = std::string(19, '.') + "####" + std::string(19, '.');
+  Zone zone(testkit::BitmapFromArt({seam, rule}), 100);
+  WideFragmentPass(zone.builder);
+  EXPECT_EQ(zone.builder.rules.size(), 1u);
+  EXPECT_TRUE(zone.builder.working.empty());
+}
+
+TEST(WideFragmentPass, TakesOutTheBeginningOfABlankThatLeavesItsZone) {
+  for (const int32_t zone_right : {11, 39}) {
+    Zone zone(testkit::BitmapFromArt({std::string(30, '#') + std::string(10, '.')}), 300);
+    zone.query.box.right = zone_right;
+    zone.source = RegionQueryExtract(zone.query, FragmentShapes::kAtOnce);
+    WideFragmentPass(zone.builder);
+    EXPECT_EQ(zone.builder.rules.size(), zone_right == 11 ? 1u : 0u) << zone_right;
+  }
+}
+
 // Coarse scans have it: a rule of one row, and feet on most of it.
 TEST(WideFragmentPass, TakesAThinRuleOffWideFeet) {
   const std::string rule(42, '#');
