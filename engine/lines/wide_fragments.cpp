@@ -75,10 +75,11 @@ bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBui
 
 // A blank to be filled in may reach beyond the letters of its zone, which ends there. What the zone
 // has of it looks like a dash.
-bool IsCutBlank(const Fragment& fragment, const RegionQuery& zone) {
+bool IsCutBlank(const Fragment& fragment, const RegionQuery& zone, int32_t min_text_height) {
   const FragmentBox& box = fragment.box;
   const int64_t area = int64_t{box.Width()} * box.Height();
-  if (zone.inverted || 2 * box.Width() < 3 * box.Height() || 4 * fragment.pixel_count <= 3 * area) {
+  if (zone.inverted || 2 * box.Height() > min_text_height || 2 * box.Width() < 3 * box.Height() ||
+      4 * fragment.pixel_count <= 3 * area) {
     return false;
   }
   const Bitmap& page = zone.allocator->image;
@@ -103,7 +104,7 @@ void WideFragmentPass(LineBuilder& builder) {
   for (SmartFragmentPointer& place : builder.source) {
     SmartFragmentPointer fragment = std::move(place);
     if (SplitWideFragment(builder, *fragment, feet, sizes, graph)) continue;
-    if (IsCutBlank(*fragment, builder.query)) {
+    if (IsCutBlank(*fragment, builder.query, builder.params.min_text_height)) {
       NoteAsRule(*fragment, builder);
       builder.rules.push_back(std::move(fragment));
     } else {
