@@ -32,15 +32,13 @@ class LineProof {
     for (const WhiteMarkup& gap : line.whites) leaders_ += gap.HasLeader();
   }
 
-  bool IsSure() const {
-    return has_sure_word_ || (count_ > 1 && has_shape_ && sureness_ >= kFair * count_);
-  }
+  bool IsSure() const { return has_sure_word_ || (count_ > 1 && has_shape_ && IsFair()); }
 
   // Short lines are often in doubt, like "* * *" and "£5". Among others they stay.
   bool IsText(bool is_among_text) const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
     const bool ends_listing = is_among_text && first_code_ == '}';
-    if (count_ <= kSplinters && !has_digit_ && !ends_listing && sureness_ < kFair * count_) {
+    if (count_ <= kSplinters && !has_digit_ && !ends_listing && !IsFair()) {
       return false;
     }
     if (count_ < kFew) {
@@ -50,9 +48,10 @@ class LineProof {
     if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
     if (StandsInRow()) return true;
     constexpr int64_t kFairLetters = 35, kFairWithoutStrokes = 20;
-    if (is_row_ || has_sure_word_ || sureness_ >= kFair * count_) return true;
-    return of_letters_ >= kFairLetters * count_ &&
-           (count_ < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count_);
+    if (is_row_ || has_sure_word_ || IsFair()) return true;
+    const int32_t count = CountWithoutBlanks();
+    return of_letters_ >= kFairLetters * count &&
+           (count < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count);
   }
 
  private:
@@ -61,6 +60,14 @@ class LineProof {
   static constexpr int32_t kFew = 5;        // "- 8 -" is the number of a page
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
+
+  // Blanks to be filled in say nothing of the sums beside them, "61 + 10 = ____". Elsewhere
+  // underscores speak for the rules of a drawing.
+  int32_t CountWithoutBlanks() const {
+    const int32_t text = count_ - underscores_;
+    return text >= kFew && has_digit_ ? text : count_;
+  }
+  bool IsFair() const { return sureness_ >= kFair * CountWithoutBlanks(); }
 
   // Letters of a faint or worn line stand on its baseline, however badly they are read. What is
   // read in drawings stands at all heights or is mostly marks, and a pattern has few different
@@ -87,6 +94,7 @@ class LineProof {
     is_row_ &= count_ == 0 || character.code == first_code_;  // "*****" parts paragraphs
     if (count_++ == 0) first_code_ = character.code;
     sureness_ += sureness;
+    underscores_ += character.code == '_';
     const bool is_placeholder = character.code == 'X' || character.code == 'x';
     repeated_ += character.code == latest_code_ && !is_placeholder &&
                  CharClassTest(character.code, kLetterClass);
@@ -111,7 +119,7 @@ class LineProof {
   }
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
-  int32_t count_ = 0, word_letters_ = 0, leaders_ = 0;
+  int32_t count_ = 0, underscores_ = 0, word_letters_ = 0, leaders_ = 0;
   int32_t repeated_ = 0;             // letters that are like the one before
   int32_t letters_ = 0, level_ = 0;  // and digits; those on the baseline of the one before
   Rect latest_box_;

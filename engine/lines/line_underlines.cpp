@@ -169,6 +169,23 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   return sizes;
 }
 
+// A price that no longer holds is struck out. The stroke joins all its figures, halfway up, and
+// sticks out at both ends. In coarse print, the bars of letters that touch may look the same.
+std::optional<UnderlineSizes> FindShortStrike(const LineBuilder& builder, const LineRecord& line,
+                                              const FragmentBox& box) {
+  constexpr int32_t kCoarse = 18;
+  const int32_t x_height = line.references.x_height;
+  if (x_height < kCoarse || box.Height() < x_height || 4 * box.Width() < 7 * box.Height()) {
+    return std::nullopt;
+  }
+  const int32_t baseline = BaselineAt(builder, line, box.MiddleX());
+  return UnderlineSizes{.rows = {baseline - x_height * 3 / 4, baseline - x_height / 4},
+                        .least_width = box.Width(),
+                        .least_run = box.Width() * 3 / 4,
+                        .piece_width = x_height / 6,
+                        .flatness = 10};
+}
+
 void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
   const int32_t letter_width =
       builder.params.x_resolution * line.references.x_height / builder.params.y_resolution;
@@ -181,9 +198,14 @@ void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
     const auto place = next++;
     Fragment& fragment = **place;
     if (fragment.box.Width() < letter_width) continue;
-    const auto sizes = FindShortUnderline(builder, line, place, letter_width, references);
     FragmentList bars;
-    if (!sizes || !UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars)) continue;
+    const auto is_split = [&](const std::optional<UnderlineSizes>& sizes) {
+      return sizes && UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars);
+    };
+    if (!is_split(FindShortUnderline(builder, line, place, letter_width, references)) &&
+        !is_split(FindShortStrike(builder, line, fragment.box))) {
+      continue;
+    }
     for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);
     line.rules.splice(line.rules.end(), bars);
     line.main.erase(place);

@@ -15,6 +15,14 @@ namespace {
 
 constexpr int32_t kLeastPieceWidth = 3;
 
+// Where the underscores of a blank touch, or a rule takes a step, it is a pixel thicker. Letters
+// stand above it.
+bool IsUnevenness(const Fragment& piece, const Fragment& bar) {
+  const auto thickness = static_cast<int32_t>(bar.pixel_count) / bar.box.Width();
+  return piece.box.Height() <= thickness + 2 && piece.box.top >= bar.box.top - 1 &&
+         piece.box.bottom <= bar.box.bottom + 1;
+}
+
 // False when the fragment is to stay whole. Where the serifs of a word touch, they look like the
 // underline of a short one; only its line can tell. A clean bar that stands alone is a blank to be
 // filled in, or a dash that its line takes back.
@@ -31,8 +39,12 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFee
   }
   FragmentVector bars = RunListExtract(RunGraphShape(graph, RunLabel::kBar), builder.query);
   if (bars.empty()) return false;
-  std::ranges::move(TextWithoutBars(fragment, bars, feet, builder.query, kLeastPieceWidth),
-                    std::back_inserter(builder.working));
+  FragmentVector text = TextWithoutBars(fragment, bars, feet, builder.query, kLeastPieceWidth);
+  std::erase_if(text, [&bars](const SmartFragmentPointer& piece) {
+    return std::ranges::any_of(bars,
+                               [&piece](const auto& bar) { return IsUnevenness(*piece, *bar); });
+  });
+  std::ranges::move(text, std::back_inserter(builder.working));
   for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);
   std::ranges::move(bars, std::back_inserter(builder.rules));
   return true;
@@ -61,6 +73,20 @@ bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBui
   return false;
 }
 
+// A blank to be filled in may reach beyond the letters of its zone, which ends there. What the zone
+// has of it looks like a dash.
+bool IsCutBlank(const Fragment& fragment, const RegionQuery& zone, int32_t min_text_height) {
+  const FragmentBox& box = fragment.box;
+  const int64_t area = int64_t{box.Width()} * box.Height();
+  if (zone.inverted || 2 * box.Height() > min_text_height || 2 * box.Width() < 3 * box.Height() ||
+      4 * fragment.pixel_count <= 3 * area) {
+    return false;
+  }
+  const Bitmap& page = zone.allocator->image;
+  const int32_t behind = box.right + 1 - zone.allocator->left;
+  return behind < page.width() && BitmapGetPixel(page, behind, box.MiddleY() - zone.allocator->top);
+}
+
 void TakeFramesOut(LineBuilder& builder) {
   for (auto next = builder.working.begin(); next != builder.working.end();) {
     const auto fragment = next++;
@@ -77,7 +103,11 @@ void WideFragmentPass(LineBuilder& builder) {
   RunGraph graph;
   for (SmartFragmentPointer& place : builder.source) {
     SmartFragmentPointer fragment = std::move(place);
-    if (!SplitWideFragment(builder, *fragment, feet, sizes, graph)) {
+    if (SplitWideFragment(builder, *fragment, feet, sizes, graph)) continue;
+    if (IsCutBlank(*fragment, builder.query, builder.params.min_text_height)) {
+      NoteAsRule(*fragment, builder);
+      builder.rules.push_back(std::move(fragment));
+    } else {
       builder.working.push_back(std::move(fragment));
     }
   }

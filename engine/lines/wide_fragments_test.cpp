@@ -75,6 +75,26 @@ TEST(WideFragmentPass, TakesOutAShortBlankThatIsToBeFilledIn) {
   EXPECT_EQ(zone.builder.rules.size(), 1u);
 }
 
+// Where two underscores touch.
+TEST(WideFragmentPass, LeavesNothingOfABlankThatIsThickerInPlaces) {
+  const std::string rule(42, '#'), seam = std::string(19, '.') + "####" + std::string(19, '.');
+  Zone zone(testkit::BitmapFromArt({seam, rule}), 100);
+  WideFragmentPass(zone.builder);
+  EXPECT_EQ(zone.builder.rules.size(), 1u);
+  EXPECT_TRUE(zone.builder.working.empty());
+}
+
+TEST(WideFragmentPass, TakesOutTheBeginningOfABlankThatLeavesItsZone) {
+  for (const int32_t zone_right : {11, 39}) {
+    Zone zone(testkit::BitmapFromArt({std::string(30, '#') + std::string(10, '.')}), 300);
+    zone.params.min_text_height = 12;
+    zone.query.box.right = zone_right;
+    zone.source = RegionQueryExtract(zone.query, FragmentShapes::kAtOnce);
+    WideFragmentPass(zone.builder);
+    EXPECT_EQ(zone.builder.rules.size(), zone_right == 11 ? 1u : 0u) << zone_right;
+  }
+}
+
 // Coarse scans have it: a rule of one row, and feet on most of it.
 TEST(WideFragmentPass, TakesAThinRuleOffWideFeet) {
   const std::string rule(42, '#');
@@ -211,6 +231,19 @@ TEST(LineUnderlinePass, LeavesTheColonBeforeABlankThatIsToBeFilledIn) {
   Zone zone(testkit::BitmapFromPage(page.image), 300);
   LineRecord& line = zone.AddLine();
   line.rules.splice(line.rules.end(), line.main, std::prev(line.main.end()));
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), letters);
+}
+
+TEST(LineUnderlinePass, TakesTheStrokeOutOfAPriceThatNoLongerHolds) {
+  TextPage page = testkit::DrawText("now 7.15 each", {.points = 12});
+  const size_t letters = Zone(testkit::BitmapFromPage(page.image), 300).source.size();
+  const Rect &first = page.chars[3].box, &last = page.chars[6].box;
+  const int32_t row = first.MiddleY() + 2;
+  page.image.Fill({first.left - 2, row, last.right + 2, row + 2});
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  EXPECT_LT(zone.source.size(), letters);
+  LineRecord& line = zone.AddLine();
   LineUnderlinePass(zone.builder);
   EXPECT_EQ(line.main.size(), letters);
 }

@@ -297,10 +297,11 @@ bool MayBeTouchingColon(const Letter& letter) {
 }
 
 // Each typeface sets an asterisk, a caret and a tilde at another height. And two dots above each
-// other are a colon at any, as is a dot above a comma: the lines of a word are uncertain beside old
-// figures, which have several, and where the mark is of another type than the word.
+// other are a colon at any, as two bars are an equals sign and a dot above a comma is a semicolon:
+// the lines of a word are uncertain beside old figures, which have several, and where the mark is
+// of another type than the word.
 bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
-  constexpr std::string_view kSigns = "*^~", kOfTwoPieces = ":;";
+  constexpr std::string_view kSigns = "*^~", kOfTwoPieces = ":;=";
   constexpr int kClear = 700;
   if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
   return kSigns.find(guess.text[0]) != kSigns.npos ||
