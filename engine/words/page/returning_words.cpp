@@ -160,13 +160,24 @@ bool IsDoubtful(const Word& word, const DifferentPart& part) {
   return !word.is_known || (word.text.size() > kShort && LeastConfidence(part.Of(word)) < kSure);
 }
 
-// Whether a letter there looks like no other of its kind.
-bool IsOddIn(const DifferentPart& part, const Word& word, const PageWords& page,
-             const EngineVector<PageLetter>& proven) {
+// Of the oddest letter there.
+float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
+                const EngineVector<PageLetter>& proven) {
+  float most = 0;
   for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
-    if (IsOdd(page, *word.of, word.first + place, proven)) return true;
+    most = std::max(most, OddnessOf(page, *word.of, word.first + place, proven));
   }
-  return false;
+  return most;
+}
+
+// Whether a letter of the word looks like no other of its kind, while those of the other one do or
+// are far less odd.
+bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
+                  const PageWords& page, const EngineVector<PageLetter>& proven) {
+  constexpr float kMostOdd = 2 * kOddLetter;
+  const float oddness = OddnessIn(part, word, page, proven);
+  if (oddness <= kOddLetter) return false;
+  return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
 }
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -197,7 +208,7 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
         !IsBetterProven(other, word, part, words) || !LookTheSame(word, other, part)) {
       continue;
     }
-    if (IsOddIn(part, word, page, proven) && !IsOddIn(part, other, page, proven)) return &other;
+    if (HasLettersOf(other, word, part, page, proven)) return &other;
   }
   return nullptr;
 }
