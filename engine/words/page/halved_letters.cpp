@@ -12,14 +12,17 @@
 namespace dorvane {
 namespace {
 
-// Whether a letter and the next one may be halves, so that it's worth a look. Few sure letters of
-// known words touch.
+// Whether a letter and the next one are sure, in a word that a lexicon knows.
+bool AreSure(const PageWord& word, const PageRun& run, size_t place) {
+  return run.is_known && !word.characters[place].IsDoubtful() &&
+         !word.characters[place + 1].IsDoubtful();
+}
+
+// Whether they may be halves, so that it's worth a look. Few sure letters of known words touch.
 bool MayBeHalves(const PageWord& word, const PageRun& run, size_t place) {
-  const PageCharacter &first = word.characters[place], &second = word.characters[place + 1];
-  const int32_t gap = second.box.left - first.box.right - 1;
-  const bool is_sure = run.is_known && !first.IsDoubtful() && !second.IsDoubtful();
-  return 6 * gap <= (is_sure ? 0 : word.x_height) && IsOfClass(word.text[place], kLetterClass) &&
-         IsOfClass(word.text[place + 1], kLetterClass);
+  const int32_t gap = word.characters[place + 1].box.left - word.characters[place].box.right - 1;
+  return 6 * gap <= (AreSure(word, run, place) ? 0 : word.x_height) &&
+         IsOfClass(word.text[place], kLetterClass) && IsOfClass(word.text[place + 1], kLetterClass);
 }
 
 struct PrintedLetter {
@@ -42,15 +45,15 @@ PrintedLetter LetterPrintedAt(const Rect& box, const PageWord& word, const PageR
   return printed;
 }
 
-// Long names are in no lexicon, whether they are read well or not. There the ink alone must tell an
-// h from "li".
+// Where the letters may well be right, only the ink tells that they are one: "modern" is a word,
+// too. Long names are in no lexicon, whether they are read well or not, and there "li" is nearly an
+// h.
 bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, PrintedLetter printed) {
-  constexpr float kSame = 0.055f, kSameInNames = 0.04f;
+  constexpr float kAlike = 0.055f, kSame = 0.04f;
   constexpr size_t kLong = 5;
-  if (printed.unlike >= kSame) return false;
+  if (printed.unlike >= (AreSure(word, run, place) ? kSame : kAlike)) return false;
   std::string text(word.TextOf(run));
-  const bool may_be_name = !run.is_known && text.size() >= kLong;
-  if (may_be_name && printed.unlike < kSameInNames) return true;
+  if (!run.is_known && text.size() >= kLong && printed.unlike < kSame) return true;
   text.replace(place - run.begin, 2, 1, printed.reading);
   SelectZoneLanguage(word.zone, word.box);
   return IsKnownWord(text);
@@ -61,7 +64,7 @@ bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, PrintedL
 void JoinHalvedLetters(PageWords& page) {
   const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   const auto is_odd = [&](const PageWord& word, size_t place) {
-    return IsOdd(page, word, place, proven);
+    return OddnessOf(page, word, place, proven) > kOddLetter;
   };
   for (const PageWord& word : page.words) {
     if (word.x_height <= 0) continue;

@@ -34,30 +34,30 @@ EngineVector<PageLetter> ProvenLettersOf(const PageWords& page) {
   return proven;
 }
 
-bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
-           const EngineVector<PageLetter>& proven) {
-  constexpr float kOdd = 0.03f;  // letters that are read well differ less from the nearest one
-  if (!IsOfClass(word.text[place], kLetterClass)) return true;
+float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
+                const EngineVector<PageLetter>& proven) {
+  if (!IsOfClass(word.text[place], kLetterClass)) return 1;
   const PageRun& run = *std::ranges::find_if(
       word.runs, [place](const PageRun& candidate) { return place < candidate.end; });
   const PageCharacter& character = word.characters[place];
   std::optional<LetterShade> of_page;
   const LetterShade* shade = page.ShadeOf(character);
   if (shade == nullptr) {
-    if (!run.is_known) return true;  // letters that touch, and nothing shows that they're right
+    if (!run.is_known) return 1;  // letters that touch, and nothing shows that they're right
     shade = &of_page.emplace(character.box, word.CellSize());
   }
   const PageLetter letter{&word, word.TextOf(run),      place,
                           shade, character.box.Width(), character.box.Height()};
   bool is_shown = false;
+  float least = 1;
   for (const PageLetter& other : proven) {
     if (other.Reading() != letter.Reading()) continue;
     is_shown |= other.word->is_italic == word.is_italic;
-    if (letter.MayCompareWith(other) && letter.shade->PartUnlike(*other.shade) <= kOdd) {
-      return false;
-    }
+    if (!letter.MayCompareWith(other)) continue;
+    least = std::min(least, letter.shade->PartUnlike(*other.shade));
+    if (least <= kOddLetter) break;
   }
-  return is_shown;
+  return is_shown ? least : 0;
 }
 
 }  // namespace dorvane

@@ -44,10 +44,13 @@ std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word, const PageRun& run);
 EngineVector<PageLetter> ProvenLettersOf(const PageWords& page);
 
-// Whether a character looks like none of the proven letters of its kind, though there are some.
-// It's odd, too, if none of these is about as large, and so are marks within a word.
-bool IsOdd(const PageWords& page, const PageWord& word, size_t place,
-           const EngineVector<PageLetter>& proven);
+// Letters that are read well differ less from the nearest one of their kind.
+inline constexpr float kOddLetter = 0.03f;
+
+// How little a character looks like the proven letters of its kind: 0 where there are none, 1 if
+// none of these is about as large, and for marks within a word. Looks no further once it isn't odd.
+float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
+                const EngineVector<PageLetter>& proven);
 
 }  // namespace dorvane
 

@@ -147,25 +147,37 @@ bool LookTheSame(const Word& word, const Word& other, const DifferentPart& part)
 
 // --- Which of two readings it has ---
 
+int32_t LeastConfidence(std::span<const PageCharacter> letters) {
+  return std::ranges::min(letters, {}, &PageCharacter::confidence).confidence;
+}
+
 // A word of the lexicon, too, may be another one, but only where its letters aren't quite sure: the
 // "cl" of "closed" is a fairly good d. And short ones are as soon changed into a wrong word as into
 // the right one.
 bool IsDoubtful(const Word& word, const DifferentPart& part) {
   constexpr size_t kShort = 2;
   constexpr int32_t kSure = 800;
-  return !word.is_known || (word.text.size() > kShort &&
-                            std::ranges::any_of(part.Of(word), [](const PageCharacter& letter) {
-                              return letter.confidence < kSure;
-                            }));
+  return !word.is_known || (word.text.size() > kShort && LeastConfidence(part.Of(word)) < kSure);
 }
 
-// Whether a letter there looks like no other of its kind.
-bool IsOddIn(const DifferentPart& part, const Word& word, const PageWords& page,
-             const EngineVector<PageLetter>& proven) {
+// Of the oddest letter there.
+float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
+                const EngineVector<PageLetter>& proven) {
+  float most = 0;
   for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
-    if (IsOdd(page, *word.of, word.first + place, proven)) return true;
+    most = std::max(most, OddnessOf(page, *word.of, word.first + place, proven));
   }
-  return false;
+  return most;
+}
+
+// Whether a letter of the word looks like no other of its kind, while those of the other one do or
+// are far less odd.
+bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
+                  const PageWords& page, const EngineVector<PageLetter>& proven) {
+  constexpr float kMostOdd = 2 * kOddLetter;
+  const float oddness = OddnessIn(part, word, page, proven);
+  if (oddness <= kOddLetter) return false;
+  return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
 }
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -173,10 +185,16 @@ bool HasFigure(const Word& word) {
   return std::ranges::any_of(word.text, IsFigure);
 }
 
-// Of two words that a lexicon knows the one that returns more often is the right one.
-bool IsMoreCommon(const Word& word, const Word& other, const Words& words) {
-  return word.is_known && std::ranges::count(words, word.text, &Word::text) >
-                              std::ranges::count(words, other.text, &Word::text);
+// Of two words that a lexicon knows the one that returns more often is the right one. If none does,
+// it's the one whose letters are much surer.
+bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& part,
+                    const Words& words) {
+  constexpr int32_t kMuchSurer = 100;
+  if (!word.is_known) return true;
+  const auto times = std::ranges::count(words, word.text, &Word::text);
+  const auto times_other = std::ranges::count(words, other.text, &Word::text);
+  if (times != times_other) return times_other > times;
+  return LeastConfidence(part.Of(other)) >= LeastConfidence(part.Of(word)) + kMuchSurer;
 }
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
@@ -187,10 +205,10 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
     const DifferentPart part(word, other);
     if (!IsDoubtful(word, part) || LosesWord(word.text, other.text) ||
-        IsMoreCommon(word, other, words) || !LookTheSame(word, other, part)) {
+        !IsBetterProven(other, word, part, words) || !LookTheSame(word, other, part)) {
       continue;
     }
-    if (IsOddIn(part, word, page, proven) && !IsOddIn(part, other, page, proven)) return &other;
+    if (HasLettersOf(other, word, part, page, proven)) return &other;
   }
   return nullptr;
 }

@@ -27,7 +27,8 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"month is", "mon<lh is", "month is"},
       {"Torben Tarben Torben", "Torben Tarben Torben", "Torben Tarben Torben"},
       {"Torben Torben is", "Torben Tcrben is", "Torben Torben is"},
-      {"month is", "mouth is", "month is", 620},
+      {"month month is", "month mouth is", "month month is", 620},
+      {"month is", "mouth is", "mouth is", 620},  // which of them was misread?
       {"month is", "mouth is", "mouth is"},
       // Worn until it looks like another word, but right.
       {"month mouth is", "mouth mouth is", "mouth mouth is", 450},
