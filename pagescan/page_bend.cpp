@@ -49,6 +49,7 @@ class BendFinder {
 
   std::optional<PageBend> Find() {
     constexpr size_t kFewest = 60;    // letters
+    constexpr size_t kEnough = 600;   // tell that a page is flat, as most are
     constexpr double kMost = 0.6;     // of them stand on the curves, unless the lines run otherwise
     constexpr double kAsMany = 0.95;  // parts
     constexpr double kBent = 0.2;     // heights of a letter
@@ -56,6 +57,9 @@ class BendFinder {
     if (letters_ < kFewest) return std::nullopt;
     const double least = std::max(kBent * height_, kClear);
     MeasureArea();
+    if (letters_ > kEnough && SomeLines(letters_ / kEnough + 1).Curvature() < least) {
+      return std::nullopt;
+    }
     Fit();
     const double on_curves = OnCurves();
     if (on_curves < kMost * static_cast<double>(letters_)) return std::nullopt;
@@ -69,6 +73,16 @@ class BendFinder {
   }
 
  private:
+  // Every so many lines, and their bend.
+  BendFinder SomeLines(size_t step) const {
+    BendFinder some({});
+    for (size_t i = 0; i < lines_.size(); i += step) some.lines_.push_back(lines_[i]);
+    some.height_ = height_;
+    some.bend_ = bend_;
+    some.Fit();
+    return some;
+  }
+
   void MeasureArea() {
     bend_.first = bend_.last = lines_.front().front().place;
     for (const Line& line : lines_) {
