@@ -41,6 +41,7 @@
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
 
@@ -160,7 +161,10 @@ class ScanMaker {
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
     // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
-    if (scan_.has_rows.value_or(false)) RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
+    if (scan_.has_rows.value_or(false)) {
+      RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
+      RemoveUprightLines(shapes_, ink_.get(), even);
+    }
     RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
     scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());

@@ -1,0 +1,137 @@
+#include "pagescan/upright_lines.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+
+#include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
+
+namespace dorvane {
+namespace {
+
+// As the shape lies on the page when that is turned on its side, and back.
+ShapeBox OnSide(const ShapeBox& shape) {
+  return {shape.top, shape.left, shape.height, shape.width};
+}
+
+// An l is a thin stroke. Without those, short words have too few letters.
+bool MayBeLetterOnSide(const ShapeBox& shape) {
+  constexpr int32_t kThinnest = 12;  // as a part of its length
+  return shape.width >= kSmallestLetter && shape.height < 3 * shape.width &&
+         shape.width < kThinnest * shape.height;
+}
+
+// Letters that follow each other on the turned page.
+using Row = std::vector<ShapeBox>;
+
+std::vector<Row> RowsOnSide(const std::vector<ShapeBox>& shapes) {
+  std::vector<ShapeBox> letters;
+  letters.reserve(shapes.size());
+  for (const ShapeBox& shape : shapes) {
+    if (MayBeLetterOnSide(shape)) letters.push_back(OnSide(shape));
+  }
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  std::vector<size_t> row_of(letters.size());
+  std::vector<Row> rows;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const auto before = LetterBefore(letters, i);
+    row_of[i] = before ? row_of[*before] : rows.size();
+    if (!before) rows.emplace_back();
+    rows[row_of[i]].push_back(letters[i]);
+  }
+  return rows;
+}
+
+int32_t Middle(std::vector<int32_t> values) {
+  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
+  std::ranges::nth_element(values, middle);
+  return *middle;
+}
+
+// The letters of a line nearly touch, and have their heads or feet in common. Those that stand
+// below each other in the lines of a page are farther apart for their height.
+bool IsLine(const Row& row) {
+  constexpr size_t kFewest = 5;
+  if (row.size() < kFewest) return false;
+  std::vector<int32_t> gaps, heads, feet, heights;
+  int64_t widths = 0;
+  for (size_t i = 0; i < row.size(); ++i) {
+    if (i > 0) gaps.push_back(row[i].left - row[i - 1].Right());
+    heads.push_back(row[i].top);
+    feet.push_back(row[i].Bottom());
+    heights.push_back(row[i].height);
+    widths += row[i].width;
+  }
+  const int32_t height = Middle(heights);
+  constexpr int32_t kUneven = 1;  // pixel
+  if (3 * (Middle(gaps) - kUneven) * std::ssize(row) > widths) return false;
+  const auto in_common = [&](const std::vector<int32_t>& sides) {
+    const int32_t middle = Middle(sides), little = 1 + height / 8;
+    return std::ranges::count_if(sides,
+                                 [=](int32_t side) { return std::abs(side - middle) <= little; });
+  };
+  return 3 * std::max(in_common(heads), in_common(feet)) >= 2 * std::ssize(row);
+}
+
+ShapeBox BoxAround(const Row& row) {
+  int32_t top = row.front().top, bottom = top, right = 0;
+  for (const ShapeBox& letter : row) {
+    top = std::min(top, letter.top);
+    bottom = std::max(bottom, letter.Bottom());
+    right = std::max(right, letter.Right());
+  }
+  return {row.front().left, top, right - row.front().left, bottom - top};
+}
+
+bool IsWithin(const ShapeBox& inner, const ShapeBox& outer) {
+  return inner.left >= outer.left && inner.top >= outer.top && inner.Right() <= outer.Right() &&
+         inner.Bottom() <= outer.Bottom();
+}
+
+// Whether the letters within this box belong to words of the page: others stand close beside them,
+// with their heads or feet in common. Another upright line is farther away, and points and accents
+// are smaller.
+bool StandInWords(const ShapeBox& line, const std::vector<ShapeBox>& letters) {
+  int64_t count = 0, in_words = 0;
+  for (const ShapeBox& letter : letters) {
+    if (!IsWithin(letter, line)) continue;
+    const int32_t little = 1 + letter.height / 10;
+    ++count;
+    in_words += std::ranges::any_of(letters, [&](const ShapeBox& other) {
+      const int32_t gap = std::max(other.left - letter.Right(), letter.left - other.Right());
+      return gap >= 0 && 3 * gap <= 2 * letter.width && 2 * other.width >= letter.width &&
+             2 * other.height >= letter.height &&
+             (std::abs(other.top - letter.top) <= little ||
+              std::abs(other.Bottom() - letter.Bottom()) <= little);
+    });
+  }
+  return 3 * in_words >= count;
+}
+
+}  // namespace
+
+void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
+  constexpr size_t kMostShapes = 20'000;  // more are grain, and take long to be put into rows
+  if (shapes.size() > kMostShapes) return;
+  std::vector<ShapeBox> lines;  // with their accents and points
+  for (const Row& row : RowsOnSide(shapes)) {
+    if (!IsLine(row)) continue;
+    const auto [left, top, width, height] = OnSide(BoxAround(row));
+    const int32_t edge = width / 3;
+    lines.push_back({left - edge, top - edge, width + 2 * edge, height + 2 * edge});
+  }
+  if (lines.empty()) return;
+  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
+  std::erase_if(lines, [&](const ShapeBox& line) { return StandInWords(line, letters); });
+  constexpr int32_t kEdge = 2;  // pixels that ink has blurred
+  for (const ShapeBox& shape : shapes) {
+    const auto has_shape = [&](const ShapeBox& line) { return IsWithin(shape, line); };
+    if (std::ranges::none_of(lines, has_shape)) continue;
+    const auto& [left, top, width, height] = shape;
+    MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
+  }
+}
+
+}  // namespace dorvane

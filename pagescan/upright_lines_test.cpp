@@ -1,0 +1,56 @@
+#include "pagescan/upright_lines.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <string>
+
+#include "testkit/text_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr l_int32 kSide = 1500;
+
+PixPointer Drawn(const std::string& text, double line_spacing = 1.2) {
+  const testkit::PageImage image =
+      testkit::DrawPage({}, {{.runs = {{text}}, .line_spacing = line_spacing}}).image;
+  PixPointer ink = Checked(pixCreate(kSide, kSide, 1));
+  for (int y = 0; y < std::min(image.height, kSide); ++y) {
+    for (int x = 0; x < std::min(image.width, kSide); ++x) {
+      pixSetPixel(ink.get(), x, y, image.Get(x, y));
+    }
+  }
+  return ink;
+}
+
+TEST(UprightLines, AreNoneOfThePageItself) {
+  const PixPointer heading = Drawn("Fire drill");
+  const struct {
+    const char* name;
+    PixPointer page;
+    l_int32 turns;  // of the heading, by 90 degrees; 0 if there is none
+  } kCases[] = {
+      {"upwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 3},
+      {"downwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 1},
+      {"close lines of capitals", Drawn("HILL\nHILL\nHILL\nHILL\nHILL\nHILL\nHILL", 0.9), 0},
+      {"a column of figures", Drawn("1\n8\n3\n0\n9\n2\n8\n6", 1), 0},
+  };
+  for (const auto& [name, page, turns] : kCases) {
+    SCOPED_TRACE(name);
+    PixPointer ink = Checked(pixCopy(nullptr, page.get()));
+    if (turns != 0) {
+      const PixPointer turned = Checked(pixRotateOrth(heading.get(), turns));
+      pixOr(ink.get(), ink.get(), turned.get());
+      ASSERT_GT(CountPixels(ink.get()), CountPixels(page.get()));
+    }
+    RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr);
+    l_int32 is_same = 0;
+    pixEqual(ink.get(), page.get(), &is_same);
+    EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(page.get());
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
