@@ -312,6 +312,13 @@ bool TellsItsSize(const WordChunk& word) {
   return letter != nullptr;
 }
 
+// Then its height counts for more than lexicons, which know "kWh" and "iPhone" as "kwh" and
+// "iphone". Letters that wear made higher read badly.
+bool ReadsClearly(const Letter& letter) {
+  constexpr int kClear = 600;
+  return LetterTopConfidence(&letter) >= kClear;
+}
+
 // A lexicon may know its word only with a capital there, or only with a small letter: "JavaScript"
 // has one within, but not "accOrding". Where both are words, or neither is, it stays as meant.
 bool IsCapitalInWord(const WordChunk& word, const Letter& letter, bool is_meant) {
@@ -378,9 +385,12 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     const bool stands_out = StandsOut(letter->FirstCode());
     if (!stands_out && std::abs(rise) > kHighest && !IsInitial(word, *letter)) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
+    bool is_sure = false;
     if (!stands_out) {
       if (std::abs(rise - 0.5f) > unclear) {
-        const bool may_rise = !FirstReadingIs(before, kSmallLetter) || TellsItsSize(word);
+        const bool tells_size = TellsItsSize(word);
+        const bool may_rise = tells_size || !FirstReadingIs(before, kSmallLetter);
+        is_sure = tells_size && ReadsClearly(*letter);
         is_meant = rise > 0.5f && (is_capital || may_rise);
       } else if (before == nullptr) {
         is_meant |= StartsSentence(word);
@@ -388,7 +398,9 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
         is_meant = rise > kWithinWord;
       }
     }
-    if (FirstReadingIs(before, kSmallLetter)) is_meant = IsCapitalInWord(word, *letter, is_meant);
+    if (!is_sure && FirstReadingIs(before, kSmallLetter)) {
+      is_meant = IsCapitalInWord(word, *letter, is_meant);
+    }
     if (IsItalicDe(*letter, step, baseline)) is_meant = false;
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }

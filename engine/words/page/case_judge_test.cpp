@@ -61,6 +61,7 @@ class CaseJudge : public testing::Test {
     Print(word, heights);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
       letter->piece_count = pieces_;
+      letter->guesses->confidence = confidence_;
     }
     if (ink_ != nullptr) {  // the first letter's
       word.letter(0).box = ink_->box;
@@ -79,7 +80,7 @@ class CaseJudge : public testing::Test {
   }
 
   testkit::WordReader reader_;
-  uint16_t pieces_ = 1;
+  uint16_t pieces_ = 1, confidence_ = 900;
   Blob* ink_ = nullptr;
 };
 
@@ -89,7 +90,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
   } kCases[] = {
       {"setup", "xxXXp", "setUp"},       {"Covox", "xxxxx", "covox"},
       {"covox", "XXXXX", "COVOX"},       {"noOn", "xxxx", "noon"},
-      {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maps"},
+      {"maPs", "xxpx", "maps"},          {"maps", "xxXx", "maPs"},
       {"mavs", "xxXx", "maVs"},          {"PHYsics", "Xssssss", "PHYSICS"},
       {"PHYsics", "XXXxxxx", "PHYsics"}, {"S-0031", "X.XXXX", "S-0031"},
       {"s-0031", "X.XXXX", "S-0031"},    {"\xCAvo", "Xxx", "\xCAvo"},
@@ -99,6 +100,11 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
     EXPECT_EQ(Judge(read, heights), text) << heights;
     EXPECT_EQ(Judge(read, heights, "near", false), text) << heights;
   }
+}
+
+TEST_F(CaseJudge, LexiconsTellWhatWornLettersAre) {
+  confidence_ = 300;
+  EXPECT_EQ(Judge("maps", "xxXx"), "maps");
 }
 
 // In small print, accents touch their letters.
