@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <utility>
 
 #include "pagescan/even_light.h"
@@ -77,7 +78,7 @@ class ColouredArea {
     for (size_t i = 0; i < kPlanes; ++i) {
       Pix* const coloured = coloured_[i].get();
       const PixPointer seeds = Checked(pixErodeBrick(nullptr, coloured, kThinnest, kThinnest));
-      const PixPointer ink = Checked(pixSeedfillBinary(nullptr, seeds.get(), coloured, 8));
+      const PixPointer ink = InkAround(seeds.get(), coloured);
       const PixPointer closed = Checked(pixCloseSafeBrick(nullptr, ink.get(), kPrint, kPrint));
       for (PixPart& part : ConnectedShapes(closed.get(), 8)) {
         const PixPointer of_stroke = Within(part, ink.get());
@@ -166,13 +167,21 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
   const auto is_large = [smallest](const ShapeBox& shape) {
     return std::min(shape.width, shape.height) >= smallest;
   };
+  if (std::ranges::none_of(shapes, is_large)) return {};
+  std::vector<ShapeBox> letters;  // from the top: a page of grain has very many
+  std::ranges::copy_if(shapes, std::back_inserter(letters), [smallest](const ShapeBox& shape) {
+    return shape.height >= kSmallestLetter && shape.height < smallest;
+  });
+  std::ranges::sort(letters, {}, &ShapeBox::top);
   // Large letters have nothing within their boxes.
   const auto has_letter_within = [&](const ShapeBox& large) {
-    return is_large(large) && std::ranges::any_of(shapes, [&](const ShapeBox& shape) {
-             return shape.height >= kSmallestLetter && shape.height < smallest &&
-                    shape.left < large.Right() && shape.Right() > large.left &&
-                    shape.top < large.Bottom() && shape.Bottom() > large.top;
-           });
+    if (!is_large(large)) return false;
+    const auto first = std::ranges::upper_bound(letters, large.top - smallest, {}, &ShapeBox::top);
+    const auto end = std::ranges::lower_bound(letters, large.Bottom(), {}, &ShapeBox::top);
+    return std::any_of(first, end, [&large](const ShapeBox& letter) {
+      return letter.left < large.Right() && letter.Right() > large.left &&
+             letter.Bottom() > large.top;
+    });
   };
   if (std::ranges::none_of(shapes, has_letter_within)) return {};
   const PixPointer seeds = Checked(pixCreateTemplate(ink));
@@ -181,7 +190,7 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
     pixRasterop(seeds.get(), shape.left, shape.top, shape.width, 1, PIX_SRC, ink, shape.left,
                 shape.top);
   }
-  const PixPointer large = Checked(pixSeedfillBinary(nullptr, seeds.get(), ink, 8));
+  const PixPointer large = InkAround(seeds.get(), ink);
   std::vector<ShapeBox> places;
   for (const auto& [shape, left, top] : ConnectedShapes(large.get(), 8, smallest, smallest)) {
     const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());

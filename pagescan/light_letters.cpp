@@ -39,21 +39,6 @@ struct Row {
   }
 };
 
-std::vector<Row> RowsOfLetters(std::vector<ShapeBox> letters) {
-  constexpr int32_t kFewest = 3;
-  std::ranges::sort(letters, {}, &ShapeBox::left);
-  std::vector<size_t> row_of(letters.size());
-  std::vector<Row> rows;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    row_of[i] = before ? row_of[*before] : rows.size();
-    if (row_of[i] == rows.size()) rows.emplace_back();
-    rows[row_of[i]].Add(letters[i]);
-  }
-  std::erase_if(rows, [](const Row& row) { return row.letters < kFewest; });
-  return rows;
-}
-
 template <class Act>
 void ForEachPixel(const Row& row, Pix* even, Act act) {
   for (int32_t y = row.top; y < row.bottom; ++y) {
@@ -256,10 +241,14 @@ void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double
 
 // Those on even paper, with their marks, which stand a little beside the letters.
 std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
-  std::vector<Row> rows = RowsOfLetters(LetterBoxes(ShapeBoxes(letters)));
-  for (Row& row : rows) {
+  constexpr size_t kFewest = 3;
+  std::vector<Row> rows;
+  for (const std::vector<ShapeBox>& of_row : RowsOfLetters(LetterBoxes(ShapeBoxes(letters)))) {
+    if (of_row.size() < kFewest) continue;
+    Row row;
+    for (const ShapeBox& letter : of_row) row.Add(letter);
     const int32_t marks = (row.bottom - row.top) / 3;
-    row = row.Grown(marks, marks, paper);
+    rows.push_back(row.Grown(marks, marks, paper));
   }
   std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, are_light, paper); });
   return rows;

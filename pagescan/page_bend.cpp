@@ -33,18 +33,15 @@ class BendFinder {
  public:
   explicit BendFinder(std::vector<ShapeBox> letters) {
     constexpr size_t kFewest = 3;  // letters of a price
-    std::ranges::sort(letters, {}, &ShapeBox::left);
-    std::vector<size_t> line_of(letters.size());
-    for (size_t i = 0; i < letters.size(); ++i) {
-      const auto before = LetterBefore(letters, i);
-      line_of[i] = before ? line_of[*before] : lines_.size();
-      if (!before) lines_.emplace_back();
-      const auto& [left, top, width, height] = letters[i];
-      lines_[line_of[i]].push_back({{left + width / 2.0, 1.0 * top + height}, {}});
-    }
-    std::erase_if(lines_, [](const Line& line) { return line.size() < kFewest; });
     height_ = UsualHeight(letters);
-    for (const Line& line : lines_) letters_ += line.size();
+    for (const std::vector<ShapeBox>& row : RowsOfLetters(std::move(letters))) {
+      if (row.size() < kFewest) continue;
+      Line& line = lines_.emplace_back();
+      for (const auto& [left, top, width, height] : row) {
+        line.push_back({{left + width / 2.0, 1.0 * top + height}, {}});
+      }
+      letters_ += line.size();
+    }
   }
 
   std::optional<PageBend> Find() {
@@ -260,7 +257,9 @@ PicturePoint PageBend::ToBent(PicturePoint on_flat) const {
 }
 
 std::optional<PageBend> FindBend(const std::vector<ShapeBox>& shapes) {
-  return BendFinder(LetterBoxes(OutsidePictures(shapes))).Find();
+  std::vector<ShapeBox> letters = LetterBoxes(OutsidePictures(shapes));
+  if (letters.size() > kMostLetters) return std::nullopt;
+  return BendFinder(std::move(letters)).Find();
 }
 
 PixPointer Flattened(Pix* grey, const PageBend& bend) {

@@ -126,7 +126,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
-//  other heights.
+//    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
 //  - Enlarging comes last, as it takes the size of the print, and makes large specks of small ones.
 class ScanMaker {

@@ -15,8 +15,6 @@
 namespace dorvane {
 namespace {
 
-constexpr size_t kMostLetters = 20'000;  // more take long to be put into rows, and are grain
-
 // Those that are thick somewhere, unlike letters, frames and rules.
 std::vector<PixPart> LargeDarkShapes(Pix* ink) {
   constexpr int32_t kSmallest = 150;        // pixels to each side
@@ -31,8 +29,7 @@ std::vector<PixPart> LargeDarkShapes(Pix* ink) {
   const PixPointer places = Checked(pixExpandReplicate(thick.get(), kCell));
   const PixPointer seeds = Checked(pixCreateTemplate(ink));
   pixRasterop(seeds.get(), 0, 0, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC, places.get(), 0, 0);
-  const PixPointer shapes = Checked(pixSeedfillBinary(nullptr, seeds.get(), ink, 8));
-  return ConnectedShapes(shapes.get(), 8, kSmallest, kSmallest);
+  return ConnectedShapes(InkAround(seeds.get(), ink).get(), 8, kSmallest, kSmallest);
 }
 
 // Whether most of the letters stand in rows. What the grain of a picture has of them is smaller.

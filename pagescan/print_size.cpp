@@ -120,6 +120,19 @@ std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t 
   return std::nullopt;
 }
 
+std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters) {
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  std::vector<size_t> row_of(letters.size());
+  std::vector<std::vector<ShapeBox>> rows;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const auto before = LetterBefore(letters, i);
+    row_of[i] = before ? row_of[*before] : rows.size();
+    if (!before) rows.emplace_back();
+    rows[row_of[i]].push_back(letters[i]);
+  }
+  return rows;
+}
+
 int64_t CountInRows(std::vector<ShapeBox> letters) {
   constexpr int64_t kFewest = 6;
   std::ranges::sort(letters, {}, &ShapeBox::left);
@@ -174,7 +187,6 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
 }
 
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
-  constexpr size_t kMostLetters = 20'000;  // what has more is no poster, or no text
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
   shapes = OutsidePictures(shapes);

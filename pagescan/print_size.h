@@ -28,6 +28,12 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right);
 // The neighbour on the left of a letter in its row. All letters go from left to right.
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);
 
+// More take long to be put into rows, and are the grain of a picture.
+inline constexpr size_t kMostLetters = 20'000;
+
+// The letters of each row from left to right. A row may be a single letter.
+std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters);
+
 // How many letters stand in rows. They may slope a little.
 int64_t CountInRows(std::vector<ShapeBox> letters);
 

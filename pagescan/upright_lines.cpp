@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
 
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
@@ -32,16 +33,7 @@ std::vector<Row> RowsOnSide(const std::vector<ShapeBox>& shapes) {
   for (const ShapeBox& shape : shapes) {
     if (MayBeLetterOnSide(shape)) letters.push_back(OnSide(shape));
   }
-  std::ranges::sort(letters, {}, &ShapeBox::left);
-  std::vector<size_t> row_of(letters.size());
-  std::vector<Row> rows;
-  for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    row_of[i] = before ? row_of[*before] : rows.size();
-    if (!before) rows.emplace_back();
-    rows[row_of[i]].push_back(letters[i]);
-  }
-  return rows;
+  return RowsOfLetters(std::move(letters));
 }
 
 int32_t Middle(std::vector<int32_t> values) {
@@ -113,8 +105,7 @@ bool StandInWords(const ShapeBox& line, const std::vector<ShapeBox>& letters) {
 }  // namespace
 
 void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
-  constexpr size_t kMostShapes = 20'000;  // more are grain, and take long to be put into rows
-  if (shapes.size() > kMostShapes) return;
+  if (shapes.size() > kMostLetters) return;
   std::vector<ShapeBox> lines;  // with their accents and points
   for (const Row& row : RowsOnSide(shapes)) {
     if (!IsLine(row)) continue;
