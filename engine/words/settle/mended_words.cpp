@@ -106,6 +106,18 @@ char OneByItsInk(const Letter& left, const Letter& right) {
   return is_stroke_of_w ? 'w' : '\0';
 }
 
+// They are higher than the word's small letters, but no half of a worn o is.
+bool AreBrackets(const WordChunk& word, const Letter& left, const Letter& right) {
+  if (left.Text() != "(" || right.Text() != ")") return false;
+  const int32_t height = std::min(left.box.Height(), right.box.Height());
+  const Letter* letter = word.letters;
+  while (letter != nullptr &&
+         !(FirstReadingIs(letter, kSmallLetter) && 5 * letter->box.Height() < 4 * height)) {
+    letter = letter->next;
+  }
+  return letter != nullptr;
+}
+
 // "incl." is no "ind.": a letter that broke shows less white there than two letters between them.
 bool StandApart(const WordChunk& word, const Letter& left, const Letter& right) {
   const int32_t gap = right.box.left - left.box.right;
@@ -172,6 +184,7 @@ bool DigraphResplitPass(WordChunk& word) {
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
     if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
     if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
+    if (AreBrackets(word, *letter, *next)) continue;             // "go()" is no "goo"
     const bool may_be_cut = !StandApart(word, *letter, *next);
     const bool may_be_broken = !IsWhole(*letter) && !IsWhole(*next);
     NewReadings for_letter, for_next;
