@@ -106,9 +106,9 @@ char OneByItsInk(const Letter& left, const Letter& right) {
   return is_stroke_of_w ? 'w' : '\0';
 }
 
-// They are higher than the word's small letters, but no half of a worn o is.
-bool AreBrackets(const WordChunk& word, const Letter& left, const Letter& right) {
-  if (left.Text() != "(" || right.Text() != ")") return false;
+// Brackets are higher than the word's small letters, but no half of a worn o is: "go()" is no
+// "goo".
+bool AreAsHighAsBrackets(const WordChunk& word, const Letter& left, const Letter& right) {
   const int32_t height = std::min(left.box.Height(), right.box.Height());
   const Letter* letter = word.letters;
   while (letter != nullptr &&
@@ -184,7 +184,6 @@ bool DigraphResplitPass(WordChunk& word) {
         behind != nullptr && behind->guesses != nullptr && behind->guesses->text[0] == 'g';
     if (IsDottedAlone(*letter) || IsDottedAlone(*next)) continue;
     if (letter->Text() == "/" || next->Text() == "/") continue;  // "and/or" is no "anchor"
-    if (AreBrackets(word, *letter, *next)) continue;             // "go()" is no "goo"
     const bool may_be_cut = !StandApart(word, *letter, *next);
     const bool may_be_broken = !IsWhole(*letter) && !IsWhole(*next);
     NewReadings for_letter, for_next;
@@ -197,6 +196,7 @@ bool DigraphResplitPass(WordChunk& word) {
         if (whole == 0 && may_be_broken) {
           const bool starts_word = letter == first && a->IsSingleChar();
           whole = BrokenInto(a->Text().back(), b->text[0], starts_word, letters);
+          if (whole == 'o' && AreAsHighAsBrackets(word, *letter, *next)) whole = '\0';
         }
         if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }
