@@ -1,6 +1,7 @@
 #include "engine/words/settle/letter_context.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <string_view>
 
@@ -117,6 +118,25 @@ void ReadAsBracketsIfLow(Letter& letter, const Letter* before, const WordLines& 
 
 // --- Slashes ---
 
+// Straight, and without a flag or a foot at its ends. A 1 has one in italics, too, and brackets are
+// bent.
+bool IsDiagonal(const Letter& letter) {
+  if (!LeansFar(letter)) return false;
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t end = rows.size() / 8, tip = rows.size() / 16;
+  int at_ends = 0, between = 0;
+  for (size_t row = 0; row < rows.size(); ++row) {
+    int& widest = row < end || row + end >= rows.size() ? at_ends : between;
+    if (rows[row].HasInk()) widest = std::max(widest, rows[row].last - rows[row].first + 1);
+  }
+  size_t middle = rows.size() / 2;
+  while (!rows[middle].HasInk()) ++middle;  // a worn one may be broken there
+  const auto place = [&rows](size_t row) { return rows[row].first + rows[row].last; };
+  // Four times as far as its middle lies beside the line between its ends.
+  const int32_t bend = 2 * place(middle) - place(tip) - place(rows.size() - 1 - tip);
+  return 4 * at_ends <= 5 * between + 4 && std::abs(bend) <= letter.box.Width();
+}
+
 // As wide at its top as at its foot. A 1 has a flag in italics, too.
 bool HasNoFlag(const Letter& letter) {
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
@@ -149,7 +169,7 @@ bool StandsAmongItalics(const WordChunk& word) {
 
 // Slashes make a date look italic: "2/6/1959".
 bool IsSlash(const WordChunk& word, const Letter& letter) {
-  if (!LeansFar(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(word, letter))) return false;
+  if (!IsDiagonal(letter) || (!ReadsAsStroke(&letter) && !IsThinStroke(word, letter))) return false;
   const int slant = SlantAround(word, letter);
   if (slant < 0 || (slant == 0 && !WordIsItalic(word))) return true;
   if (StandsAmongItalics(word)) return false;
@@ -187,7 +207,7 @@ void SettleSlashes(WordChunk& word) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     const bool is_stroke = ReadsAsStroke(letter) || letter->Text() == "/";
     const bool may_be_slash = is_stroke || LetterFindGuess(*letter, "/") != nullptr;
-    if (!may_be_slash || !LeansFar(*letter) || !HasNoFlag(*letter)) return;
+    if (!may_be_slash || !IsDiagonal(*letter) || !HasNoFlag(*letter)) return;
     strokes += is_stroke;
   }
   const bool is_within_line = word.previous != nullptr && word.next != nullptr;  // "yes / no"

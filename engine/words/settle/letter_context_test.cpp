@@ -125,10 +125,8 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     const char* reading;
     const char* before;  // in italics
     const char* text;
-  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},
-                {kMarkYes, "1", "", "07/02/22"},
-                {kMarkNo, "Z", "", "07/02/22"},
-                {kMarkNo, "!", "", "07/02/22"},
+  } kCases[] = {{kMarkNo, "1", "", "07/02/22"},   {kMarkYes, "1", "", "07/02/22"},
+                {kMarkNo, "Z", "", "07/02/22"},   {kMarkNo, "!", "", "07/02/22"},
                 {kMarkNo, "", "", "07/02/22"},  // unread
                 {kMarkYes, "1", "in", "07102/22"}};
   for (const auto& [italic, reading, text_before, text] : kCases) {
@@ -150,6 +148,19 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
     word.previous = nullptr;
     EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
   }
+}
+
+// As in the index of a manual, where italic numbers stand behind typed names.
+TEST_F(LetterContext, ItalicOnesAndBracketsAreNoSlashesInUprightPrint) {
+  testkit::DrawnLine line(testkit::DrawText(
+      "(110)", {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 11}));
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    letter->guesses->style.italic = kMarkNo;  // as most letters of the word are
+  }
+  SettleByNeighbours(word);
+  EXPECT_EQ(testkit::DrawnLine::TextOf(word), "(110)");
 }
 
 // Few words begin with l and a consonant or end with a 1, but their feet and flags tell more.

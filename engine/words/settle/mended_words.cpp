@@ -106,6 +106,18 @@ char OneByItsInk(const Letter& left, const Letter& right) {
   return is_stroke_of_w ? 'w' : '\0';
 }
 
+// Brackets are higher than the word's small letters, but no half of a worn o is: "go()" is no
+// "goo".
+bool AreAsHighAsBrackets(const WordChunk& word, const Letter& left, const Letter& right) {
+  const int32_t height = std::min(left.box.Height(), right.box.Height());
+  const Letter* letter = word.letters;
+  while (letter != nullptr &&
+         !(FirstReadingIs(letter, kSmallLetter) && 5 * letter->box.Height() < 4 * height)) {
+    letter = letter->next;
+  }
+  return letter != nullptr;
+}
+
 // "incl." is no "ind.": a letter that broke shows less white there than two letters between them.
 bool StandApart(const WordChunk& word, const Letter& left, const Letter& right) {
   const int32_t gap = right.box.left - left.box.right;
@@ -184,6 +196,7 @@ bool DigraphResplitPass(WordChunk& word) {
         if (whole == 0 && may_be_broken) {
           const bool starts_word = letter == first && a->IsSingleChar();
           whole = BrokenInto(a->Text().back(), b->text[0], starts_word, letters);
+          if (whole == 'o' && AreAsHighAsBrackets(word, *letter, *next)) whole = '\0';
         }
         if (whole != 0) AddJoined(*a, *b, whole, for_letter, for_next);
       }

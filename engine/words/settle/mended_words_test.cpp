@@ -236,6 +236,16 @@ TEST_F(MendedWords, ASlashIsNoPartOfALetter) {
   EXPECT_EQ(both.Text(), "and/or");
 }
 
+// A worn "too", and "to()".
+TEST_F(MendedWords, BracketsAreHigherThanTheHalvesOfAnO) {
+  for (const bool are_higher : {false, true}) {
+    MadeWord word({"t 880", "o 800", "( 800", ") 840"});
+    if (are_higher) word.letter(1).box.top += MadeWord::kLetterHeight / 3;
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text() == "to()", are_higher) << word.Text();
+  }
+}
+
 TEST_F(MendedWords, ALetterThatNobodyCouldReadIsFoundByItsWord) {
   DrawnLine line(testkit::DrawText("kitchen"));
   WordChunk& word = *line.word(0);
