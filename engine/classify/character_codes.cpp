@@ -143,6 +143,10 @@ int CharWeight(int code) {
 int CharLookalikeKey(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::lookalike_key);
 }
+int CharPlainLetter(int code) {
+  const int base = CharLookalikeKey(code);
+  return CharLexByte(base != 0 ? base : code);
+}
 int CharSecondMapping(int code) {
   return FieldOr0(KnownInfo(code), &CharInfo::group_position);
 }

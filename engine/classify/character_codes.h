@@ -69,6 +69,7 @@ int CharStyleCareWord(int code);  // CharStyleCare
 int CharLexByte(int code);        // equal for a letter's two cases
 int CharWeight(int code);         // pieces that the character is printed in
 int CharLookalikeKey(int code);   // the base letter of its accented forms
+int CharPlainLetter(int code);    // equal for a letter's cases and accented forms
 int CharSecondMapping(int code);  // its accent: the place in that group, 1 to 15
 bool CharIsScriptLetter(int code);
 int CharFirstSpellingChar(int code);

@@ -107,6 +107,14 @@ bool IsFractionSign(int code) {
          CharClassTest(code, kAfterDigit);
 }
 
+int FractionSignOf(std::string_view text) {
+  const int code = text == "1/2"   ? kHalf
+                   : text == "1/4" ? kQuarter
+                   : text == "3/4" ? kThreeQuarters
+                                   : 0;
+  return IsFractionSign(code) ? code : 0;
+}
+
 void ReadFractionSign(Letter& letter) {
   constexpr int kClear = 700, kLeastHeight = 10;
   const Guess* guess = letter.guesses;
@@ -120,10 +128,7 @@ void ReadFractionSign(Letter& letter) {
   const std::string_view text =
       FractionOf(FigureBeside(glyph, stroke, true), FigureBeside(glyph, stroke, false));
   if (text.empty()) return;
-  const int code = text == "1/2"   ? kHalf
-                   : text == "1/4" ? kQuarter
-                   : text == "3/4" ? kThreeQuarters
-                                   : 0;  // code pages have no other signs
+  const int code = FractionSignOf(text);
   LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier);
   const int confidence = std::max<int>(letter.guesses->confidence, kClear);
   GuessSetConfidence(*letter.guesses, confidence, kFromClassifier);

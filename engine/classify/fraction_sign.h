@@ -5,11 +5,14 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_
 #define DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_
 
+#include <string_view>
+
 #include "engine/classify/letter.h"
 
 namespace dorvane {
 
-bool IsFractionSign(int code);  // in the current code page
+bool IsFractionSign(int code);              // in the current code page
+int FractionSignOf(std::string_view text);  // of "3/4"; 0 where the code page has none
 
 // For a letter that reads as one of them best, but for a percent sign.
 void ReadFractionSign(Letter& letter);

@@ -186,4 +186,16 @@ const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch) {
   return scratch;
 }
 
+int ItalicLeanAt(int row) {
+  return row / 4;
+}
+
+ByteMap UprightGlyph(const ByteMap& italic) {
+  ByteMap upright(italic.width + ItalicLeanAt(italic.height - 1), italic.height);
+  for (int y = 0; y < italic.height; ++y) {
+    std::copy_n(italic.Row(y), italic.width, upright.Row(y) + ItalicLeanAt(y));
+  }
+  return upright;
+}
+
 }  // namespace dorvane

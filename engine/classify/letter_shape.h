@@ -43,6 +43,10 @@ bool MayOpenWord(const WordChunk& word, const Letter& letter);
 // The letter's glyph, or else its blobs drawn into `scratch`.
 const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch);
 
+// How many columns the top row of italics stands further right than this one.
+int ItalicLeanAt(int row);
+ByteMap UprightGlyph(const ByteMap& italic);  // each row moved there
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_

@@ -31,14 +31,9 @@ bool IsStrokeLike(const Guess& guess) {
   return CharShapeTest(guess.FirstCode(), kSingleStroke);
 }
 
-// Without its case and its accent.
-int PlainLetter(const Guess& guess) {
-  const int code = guess.FirstCode(), base = CharLookalikeKey(code);
-  return CharLexByte(base != 0 ? base : code);
-}
-
 bool AreOtherLetters(const Guess& guess, const Guess& other) {
-  return guess.IsSingleChar() && other.IsSingleChar() && PlainLetter(guess) != PlainLetter(other);
+  return guess.IsSingleChar() && other.IsSingleChar() &&
+         CharPlainLetter(guess.FirstCode()) != CharPlainLetter(other.FirstCode());
 }
 
 // Marks may be worn letters, and strokes all look alike.

@@ -287,17 +287,6 @@ void SettleWornDigit(Letter& letter) {
   LetterPreferGuess(letter, LetterFindGuess(letter, {&text, 1}), digit, text);
 }
 
-ByteMap UprightGlyph(const ByteMap& italic) {
-  constexpr int kRowsPerColumn = 5;
-  ByteMap upright(italic.width + (italic.height - 1) / kRowsPerColumn, italic.height);
-  for (int y = 0; y < italic.height; ++y) {
-    std::copy_n(italic.Row(y), italic.width, upright.Row(y) + y / kRowsPerColumn);
-  }
-  int top = 0, left = 0;
-  ByteMapInkBox(upright, top, left);
-  return upright;
-}
-
 MoneySignVotes VoteForMoneySigns(const ByteMap& glyph) {
   return NnVote<std::tuple_size_v<MoneySignVotes>>(g_money_sign_net.Get(), WornGlyphInput(glyph));
 }

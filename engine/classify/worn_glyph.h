@@ -69,9 +69,6 @@ inline constexpr std::u16string_view kMoneySigns = u"$£€¥";
 inline constexpr size_t kFigureForSign = kMoneySigns.size(), kOtherForSign = kFigureForSign + 1;
 using MoneySignVotes = std::array<float, kOtherForSign + 1>;
 
-// An italic one as it would stand upright, which is what the networks know.
-ByteMap UprightGlyph(const ByteMap& italic);
-
 // What speaks for each: 1 in all.
 MoneySignVotes VoteForMoneySigns(const ByteMap& glyph);
 

@@ -14,16 +14,11 @@
 namespace dorvane {
 namespace {
 
-// How many columns the top row of italics stands further right than this one.
-int LeanAt(int row) {
-  return row / 4;
-}
-
 // Where the mark lies in the letter's glyph: from row `top` on, behind column `neck`. The tail of a
 // comma reaches back under the foot of the letter.
 struct MarkPlace {
   bool Contains(int x, int y) const {
-    x += is_italic ? LeanAt(y) : 0;
+    x += is_italic ? ItalicLeanAt(y) : 0;
     return (y >= top && x > neck) || (y > foot && x >= tail);
   }
 
@@ -81,14 +76,6 @@ std::optional<MarkPlace> FindMark(const ByteMap& glyph, int baseline, int x_heig
   const bool has_tail = glyph.height - 1 - foot > x_height / 8;
   if (!has_tail) foot = glyph.height - 1;
   return MarkPlace{top, neck, foot, tail};
-}
-
-ByteMap UprightGlyph(const ByteMap& glyph) {
-  ByteMap upright(glyph.width + LeanAt(glyph.height - 1), glyph.height);
-  for (int y = 0; y < glyph.height; ++y) {
-    std::copy_n(glyph.Row(y), glyph.width, upright.Row(y) + LeanAt(y));
-  }
-  return upright;
 }
 
 // The ink of the mark, or all other, as a letter of its own.

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/lines/recognition_resolution.h"
 #include "testkit/blob_chain.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
@@ -63,6 +64,7 @@ TEST(TouchingMarks, StandBehindHeavyItalics) {
 
 // When the word was cut anew, the full stop under the arm went with the f.
 TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
+  SetRecognitionResolution(300, 300);
   const testkit::WordReader reader;
   reader.SelectEnglish();
   testkit::Font font({.font = testkit::InstalledFont("P052", "Italic"), .points = 9}, 300);

@@ -1,6 +1,6 @@
-// The ink of a letter in grey, so that the letters of a page can be compared with each other. Whoever
-// compares letters does so by these. Only figures are compared in black and white, pixel by pixel
-// (page_digits.cpp): in the small tables of thin scans greys mend a third less of them.
+// The ink of a letter in grey, so that the letters of a page can be compared with each other. Only
+// figures are compared in black and white, pixel by pixel (page_digits.cpp): in the small tables of
+// thin scans greys mend a third less of them.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
 #define DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
 

@@ -112,6 +112,17 @@ std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, si
   return LetterShade(LetterGlyph(letter, scratch), noted.CellSize());
 }
 
+// The network knows upright signs alone.
+MoneySignVotes MoneySignVotesOf(const Letter& letter, bool is_italic) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  if (!is_italic) return VoteForMoneySigns(glyph);
+  ByteMap upright = UprightGlyph(glyph);
+  int top = 0, left = 0;
+  ByteMapInkBox(upright, top, left);
+  return VoteForMoneySigns(upright);
+}
+
 void KeepInk(const WordChunk& word, PageWord& noted) {
   auto run = noted.runs.begin();
   size_t end = 0;
@@ -122,10 +133,7 @@ void KeepInk(const WordChunk& word, PageWord& noted) {
     while (run != noted.runs.end() && run->end <= place) ++run;
     PageCharacter& character = noted.characters[place];
     if (letter->Text().size() == 1 && letter->HasInk() && MayBeMoneySign(noted.text, place)) {
-      ByteMap scratch;
-      const ByteMap& glyph = LetterGlyph(*letter, scratch);
-      const ByteMap upright = noted.is_italic ? UprightGlyph(glyph) : ByteMap();
-      noted.money_signs.push_back({place, VoteForMoneySigns(noted.is_italic ? upright : glyph)});
+      noted.money_signs.push_back({place, MoneySignVotesOf(*letter, noted.is_italic)});
     }
     if (std::optional<FigureInk> figure = FigureInkOf(word, *letter)) {
       character.figure = static_cast<int32_t>(g_words.figures.size());

@@ -1,23 +1,26 @@
 #include "engine/words/page/proven_letters.h"
 
+#include <optional>
+
 #include "engine/classify/text_characters.h"
 
 namespace dorvane {
+namespace {
 
-std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
-                                   std::string_view text, size_t place) {
-  const PageCharacter& character = word.characters[place];
-  const LetterShade* shade = page.ShadeOf(character);
-  if (shade == nullptr) return std::nullopt;
-  return PageLetter{&word, text, place, shade, character.box.Width(), character.box.Height()};
+PageLetter LetterWith(const LetterShade& shade, const PageWord& word, const PageRun& run,
+                      size_t place) {
+  const Rect& box = word.characters[place].box;
+  return {&word, word.TextOf(run), place, &shade, box.Width(), box.Height()};
 }
+
+}  // namespace
 
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
                                    const PageRun& run) {
   EngineVector<PageLetter> letters;
   for (size_t place = run.begin; place < run.end; ++place) {
-    const std::optional<PageLetter> letter = LetterAt(page, word, word.TextOf(run), place);
-    if (letter) letters.push_back(*letter);
+    const LetterShade* shade = page.ShadeOf(word.characters[place]);
+    if (shade != nullptr) letters.push_back(LetterWith(*shade, word, run, place));
   }
   return letters;
 }
@@ -46,8 +49,7 @@ float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
     if (!run.is_known) return 1;  // letters that touch, and nothing shows that they're right
     shade = &of_page.emplace(character.box, word.CellSize());
   }
-  const PageLetter letter{&word, word.TextOf(run),      place,
-                          shade, character.box.Width(), character.box.Height()};
+  const PageLetter letter = LetterWith(*shade, word, run, place);
   bool is_shown = false;
   float least = 1;
   for (const PageLetter& other : proven) {

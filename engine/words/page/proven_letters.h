@@ -7,7 +7,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 #include <string_view>
 
 #include "engine/runtime/engine_vector.h"
@@ -38,9 +37,6 @@ struct PageLetter {
   char meant = 0;  // where its word proves it as another
 };
 
-// Nothing where its ink wasn't kept.
-std::optional<PageLetter> LetterAt(const PageWords& page, const PageWord& word,
-                                   std::string_view text, size_t place);
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word, const PageRun& run);
 EngineVector<PageLetter> ProvenLettersOf(const PageWords& page);
 

@@ -6,6 +6,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
@@ -61,6 +62,10 @@ bool MayBeBracket(const Letter& letter, char bracket) {
   return letter.Text().size() == 1 && like_it.find(letter.Text()) != like_it.npos;
 }
 
+bool MayBeBracket(const Letter& letter) {
+  return IsBracket(letter) || MayBeBracket(letter, '[') || MayBeBracket(letter, ']');
+}
+
 void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   constexpr int kLeastShare = 20;  // percent of the first reading's confidence
   if (!MayBeBracket(letter, bracket)) return;
@@ -103,6 +108,31 @@ void SettleBrackets(WordChunk& word) {
     ReadAs(*last, ']');
   } else if (Reads(BracketBefore(word, last, kLongestText), "[")) {
     ReadAsBracket(word, *last, ']');
+  }
+}
+
+void MakeRaisedBrackets(WordChunk& word) {
+  const auto reaches_below = [&word](const Letter& bracket, const Letter* text) {
+    if (text == nullptr || !IsInRaisedPrint(word, text->box)) return false;
+    const int32_t height = bracket.box.Height(), below = bracket.box.bottom - text->box.bottom;
+    const bool is_mark = 3 * text->box.Height() <= height;
+    return !is_mark && below > 1 && 12 * below > height && bracket.box.top <= text->box.top + 1;
+  };
+  const Letter* previous = nullptr;
+  Letter* first = nullptr;  // behind the last bracket that was closed
+  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
+    if (!IsInRaisedPrint(word, letter->box)) {
+      first = nullptr;
+      continue;
+    }
+    if (first == nullptr) first = letter;
+    if (MayBeBracket(*letter)) {
+      const bool opens = reaches_below(*letter, letter->next);
+      if (opens != reaches_below(*letter, previous)) ReadOnlyAs(*letter, opens ? "[" : "]");
+    }
+    if (letter->Text() != "]") continue;
+    if (first != letter && first->next != letter && MayBeBracket(*first)) ReadOnlyAs(*first, "[");
+    first = nullptr;
   }
 }
 

@@ -11,6 +11,10 @@ namespace dorvane {
 // lacks, if it looks a little like one.
 void SettleBrackets(WordChunk& word);
 
+// The brackets of "1871[1]" are too small to tell from strokes by their shape. But they reach below
+// the figures between them.
+void MakeRaisedBrackets(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_

@@ -1,6 +1,7 @@
 #include "engine/words/settle/fractions.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -11,12 +12,6 @@
 
 namespace dorvane {
 namespace {
-
-int FractionOf(std::string_view upper, std::string_view lower) {
-  if (upper == "1" && lower == "2") return kHalf;
-  if (upper == "1" && lower == "4") return kQuarter;
-  return upper == "3" && lower == "4" ? kThreeQuarters : 0;
-}
 
 // Beside the slash of "1/2", both figures are as high as it is.
 bool StandAcross(const Letter& upper, const Letter& slash, const Letter& lower) {
@@ -51,8 +46,9 @@ void SettleFractions(WordChunk& word) {
     Letter* const slash = letter->next;
     Letter* const lower = slash != nullptr ? slash->next : nullptr;
     if (lower != nullptr && slash->Text() == "/") {
-      const int code = FractionOf(letter->Text(), lower->Text());
-      if (IsFractionSign(code) && StandAcross(*letter, *slash, *lower)) {
+      const int code =
+          FractionSignOf(std::string(letter->Text()) + '/' + std::string(lower->Text()));
+      if (code != 0 && StandAcross(*letter, *slash, *lower)) {
         const int confidence = std::min(
             {letter->guesses->confidence, slash->guesses->confidence, lower->guesses->confidence});
         letter = WordMergeLettersAs(word, letter, lower, CodeText(code), confidence);

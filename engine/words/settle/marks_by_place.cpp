@@ -172,12 +172,6 @@ char FigureOf(const Letter& letter) {
   return figure != nullptr ? figure->text[0] : char{0};
 }
 
-// Brackets in small print, too.
-bool IsLikeBracket(const Letter& letter) {
-  constexpr std::string_view kLikeIt = "1Il|[]{}Jjtf";
-  return letter.Text().size() == 1 && kLikeIt.find(letter.Text()) != kLikeIt.npos;
-}
-
 // --- Letters without their hairlines ---
 
 // A real backslash is as tall as a capital.
@@ -435,31 +429,6 @@ void MakeRaisedFigures(WordChunk& word) {
     }
     Guess* reading = letter->guesses;
     if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
-  }
-}
-
-void MakeRaisedBrackets(WordChunk& word) {
-  const auto reaches_below = [&word](const Letter& bracket, const Letter* text) {
-    if (text == nullptr || !IsInRaisedPrint(word, text->box)) return false;
-    const int32_t height = bracket.box.Height(), below = bracket.box.bottom - text->box.bottom;
-    const bool is_mark = 3 * text->box.Height() <= height;
-    return !is_mark && below > 1 && 12 * below > height && bracket.box.top <= text->box.top + 1;
-  };
-  const Letter* previous = nullptr;
-  Letter* first = nullptr;  // behind the last bracket that was closed
-  for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
-    if (!IsInRaisedPrint(word, letter->box)) {
-      first = nullptr;
-      continue;
-    }
-    if (first == nullptr) first = letter;
-    if (IsLikeBracket(*letter)) {
-      const bool opens = reaches_below(*letter, letter->next);
-      if (opens != reaches_below(*letter, previous)) ReadOnlyAs(*letter, opens ? "[" : "]");
-    }
-    if (letter->Text() != "]") continue;
-    if (first != letter && first->next != letter && IsLikeBracket(*first)) ReadOnlyAs(*first, "[");
-    first = nullptr;
   }
 }
 

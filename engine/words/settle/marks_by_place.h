@@ -21,10 +21,6 @@ void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word);
 
-// The brackets of "1871[1]" are too small to tell from strokes by their shape. But they reach below
-// the figures between them.
-void MakeRaisedBrackets(WordChunk& word);
-
 // Two underscores of a name touch in most types and read as one, but one is hardly wider than other
 // characters.
 void ReadTouchingUnderscores(WordChunk& word);

@@ -16,6 +16,7 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/records/word_records.h"
+#include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/yeru.h"

@@ -27,12 +27,6 @@ struct WordCounts {
 constinit WordCounts g_words;
 const ReadingState g_words_state(g_words);
 
-// Without its case and its accent.
-int PlainLetter(char character) {
-  const int code = static_cast<uint8_t>(character), base = CharLookalikeKey(code);
-  return CharLexByte(base != 0 ? base : code);
-}
-
 // Whether the letter was read as another one, whatever its case and its accent.
 bool IsExchanged(const Guess& reading, const Letter& letter) {
   const std::string_view text = reading.Text(), first = letter.guesses->Text();
@@ -42,8 +36,10 @@ bool IsExchanged(const Guess& reading, const Letter& letter) {
   if (!std::ranges::all_of(text, is_letter) || !std::ranges::all_of(first, is_letter)) return false;
   if (text.size() != first.size()) return true;
   for (size_t i = 0; i < text.size(); ++i) {
-    const bool is_stroke = CharShapeTest(static_cast<uint8_t>(first[i]), kSingleStroke);
-    if (!is_stroke && PlainLetter(text[i]) != PlainLetter(first[i])) return true;
+    const auto read = static_cast<uint8_t>(first[i]), meant = static_cast<uint8_t>(text[i]);
+    if (!CharShapeTest(read, kSingleStroke) && CharPlainLetter(read) != CharPlainLetter(meant)) {
+      return true;
+    }
   }
   return false;
 }
