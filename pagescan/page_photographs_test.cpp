@@ -102,6 +102,20 @@ TEST(PagePhotographs, MayShowMuchSky) {
   EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
 }
 
+// They leave no place free between photographs that are close together.
+TEST(PagePhotographs, SmallCaptionsStandBetweenThem) {
+  constexpr int32_t kTop = 200, kBottom = 218;
+  const PixPointer page = Photograph();
+  const PixPointer caption = Checked(pixCreate(kWidth, kHeight, 1));
+  const PixPointer words =
+      InkOf(testkit::DrawText("Twelve quiet walks in the hills", {.points = 3}));
+  pixRasterop(caption.get(), 60, kTop + 3, pixGetWidth(words.get()), pixGetHeight(words.get()),
+              PIX_SRC, words.get(), 0, 0);
+  pixRasterop(page.get(), 0, kTop, kWidth, kBottom - kTop, PIX_SET, nullptr, 0, 0);
+  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
+  EXPECT_LT(Differences(InkLeft(page.get()).get(), caption.get()), CountPixels(caption.get()) / 10);
+}
+
 // A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =
