@@ -21,7 +21,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kSmaller = 4, kPlace = 3;  // times, and pixels of the smaller page
+constexpr int32_t kPlace = 3;  // pixels of the smaller page
 
 // Whether the ink has nothing where some letters of a title are.
 bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
@@ -162,15 +162,25 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
   constexpr int32_t kSmallest = 100;
   constexpr double kLeastCovered = 0.7;  // the shade on a sheet has any form
+  constexpr int kFewestGreys = 3;        // of a dark wall, say; panels with text are told later
+  constexpr int32_t kFewPixels = 1000;   // to the shorter side: photographs are small there, too
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
-  const PixPointer small = Smoothed(HalfAsLarge(HalfAsLarge(grey).get()).get());
-  const PaperGrey paper = PaperOf(small.get());
-  paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
-  photographs_ = FindPhotographs(small.get(), {.times_smaller = kSmaller,
-                                               .place = kPlace,
-                                               .paper = paper_,
-                                               .gap = 1,
-                                               .least_covered = kLeastCovered});
+  const PixPointer half = HalfAsLarge(grey);
+  const auto find = [&](Pix* smaller, int32_t times_smaller) {
+    const PixPointer small = Smoothed(smaller);
+    const PaperGrey paper = PaperOf(small.get());
+    paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
+    times_smaller_ = times_smaller;
+    photographs_ = FindPhotographs(small.get(), {.times_smaller = times_smaller,
+                                                 .place = kPlace,
+                                                 .paper = paper_,
+                                                 .gap = 1,
+                                                 .least_covered = kLeastCovered,
+                                                 .fewest_greys = kFewestGreys});
+  };
+  find(HalfAsLarge(half.get()).get(), 4);
+  const bool has_few_pixels = std::min(pixGetWidth(grey), pixGetHeight(grey)) < kFewPixels;
+  if (photographs_.empty() && has_few_pixels) find(half.get(), 2);
   if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
 }
 
@@ -178,7 +188,7 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   if (photographs_.empty()) return {};
   std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
-  const PhotographEdges edges(grey_.get(), paper_, kSmaller * kPlace);
+  const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
   const std::vector<ShapeBox> photographs = edges.Exactly(photographs_);
   for (const ShapeBox& photograph : photographs) edges.RestorePaperBeside(photograph, even);
   for (const auto& [left, top, width, height] : photographs) {
