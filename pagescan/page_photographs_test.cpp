@@ -103,17 +103,15 @@ TEST(PagePhotographs, MayShowMuchSky) {
 }
 
 // They leave no place free between photographs that are close together.
-TEST(PagePhotographs, SmallCaptionsStandBetweenThem) {
-  constexpr int32_t kTop = 200, kBottom = 218;
+TEST(PagePhotographs, SmallCaptionsPartThem) {
+  constexpr int32_t kTop = 203, kHigh = 16;
   const PixPointer page = Photograph();
-  const PixPointer caption = Checked(pixCreate(kWidth, kHeight, 1));
-  const PixPointer words =
-      InkOf(testkit::DrawText("Twelve quiet walks in the hills", {.points = 3}));
-  pixRasterop(caption.get(), 60, kTop + 3, pixGetWidth(words.get()), pixGetHeight(words.get()),
-              PIX_SRC, words.get(), 0, 0);
-  pixRasterop(page.get(), 0, kTop, kWidth, kBottom - kTop, PIX_SET, nullptr, 0, 0);
-  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
-  EXPECT_LT(Differences(InkLeft(page.get()).get(), caption.get()), CountPixels(caption.get()) / 10);
+  pixRasterop(page.get(), 0, kTop, kWidth, kHigh, PIX_SET, nullptr, 0, 0);
+  const PixPointer caption = Words("The old quay at low tide, seen from the mill", 12);
+  const int32_t top = ShapeBoxes(caption.get())[0].top;
+  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, kTop + 2 - top);
+  const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
+  EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 2u);
 }
 
 // A title would have no marks.
