@@ -120,5 +120,28 @@ TEST(Photographs, ColumnsGoOnBesideThem) {
   DorvaneQuit();
 }
 
+TEST(Photographs, CaptionsStandBetweenThem) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr int32_t kGap = 3;  // pixels between a caption and a photograph
+  const testkit::TextPage page =
+      testkit::DrawPage({.width = 400, .height = 300, .margin = 20},
+                        {{.runs = {{"The old quay at low tide"}}, .top = 90},
+                         {.runs = {{"Boats drawn up for winter"}}, .top = 180}});
+  const std::vector<Rect> captions = page.Boxes(&testkit::TrueChar::block);
+  const int32_t left = captions[0].left, right = page.image.width - left;
+  HostPage host_page(testkit::ScanOf(page.image, page.dpi));
+  host_page.EnableLanguage(HostLanguage::kEnglish);
+  host_page.AddZone(host_page.Area());
+  CLetterCont letters;
+  PageJob job = PictureJob(host_page, &letters);
+  job.photographs = {{left, left, right, captions[0].top - kGap},
+                     {left, captions[0].bottom + kGap, right, captions[1].top - kGap},
+                     {left, captions[1].bottom + kGap, right, page.image.height - left}};
+  const std::string text = testkit::TakeReading(RecognisePage(job), letters, host_page).text;
+  EXPECT_NE(text.find("The old quay at low tide"), std::string::npos) << text;
+  EXPECT_NE(text.find("Boats drawn up for winter"), std::string::npos) << text;
+  DorvaneQuit();
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -12,6 +12,7 @@
 
 #include "pagescan/even_light.h"
 #include "pagescan/ink.h"
+#include "pagescan/photograph_edges.h"
 #include "pagescan/photographs.h"
 #include "pagescan/picture_titles.h"
 #include "pagescan/print_size.h"
@@ -20,54 +21,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kSmaller = 4, kPlace = 3;  // times, and pixels of the smaller page
-
-// A photograph was found by places that it covers. It may go on for most of another, or end where a
-// line of text begins that is too small to leave a place free.
-class EdgeFinder {
- public:
-  EdgeFinder(Pix* grey, int32_t paper)
-      : rows_(grey), width_(pixGetWidth(grey)), height_(pixGetHeight(grey)), paper_(paper) {}
-
-  ShapeBox ToItsEdges(const ShapeBox& photograph) const {
-    const auto [left, top, width, height] = photograph;
-    const int32_t right = left + width - 1, bottom = top + height - 1;
-    const auto dark_in_column = [&](int32_t x) { return DarkShare(x, x, top, bottom); };
-    const auto dark_in_row = [&](int32_t y) { return DarkShare(left, right, y, y); };
-    const int32_t first = Edge(left, -1, 0, dark_in_column);
-    const int32_t last = Edge(right, 1, width_ - 1, dark_in_column);
-    const int32_t upper = Edge(top, -1, 0, dark_in_row);
-    const int32_t lower = Edge(bottom, 1, height_ - 1, dark_in_row);
-    return {first, upper, last - first + 1, lower - upper + 1};
-  }
-
- private:
-  static constexpr int32_t kPixels = kSmaller * kPlace;  // of a place
-  static constexpr int32_t kLine = 4;                    // places
-
-  template <class DarkShareAt>
-  static int32_t Edge(int32_t edge, int32_t outwards, int32_t end, DarkShareAt dark) {
-    constexpr double kPaper = 0.05, kPhotograph = 0.5;
-    for (int32_t inwards = kLine * kPixels; inwards >= 0; --inwards) {
-      const int32_t at = edge - outwards * inwards;
-      if (dark(at) < kPaper) return at - outwards;
-    }
-    const int32_t farthest = edge + outwards * kPixels;
-    while (edge != end && edge != farthest && dark(edge + outwards) > kPhotograph) edge += outwards;
-    return edge;
-  }
-
-  double DarkShare(int32_t left, int32_t right, int32_t top, int32_t bottom) const {
-    int32_t dark = 0;
-    for (int32_t y = top; y <= bottom; ++y) {
-      for (int32_t x = left; x <= right; ++x) dark += GET_DATA_BYTE(rows_[y], x) < paper_;
-    }
-    return 1.0 * dark / ((right - left + 1) * (bottom - top + 1));
-  }
-
-  PixRows rows_;
-  int32_t width_, height_, paper_;
-};
+constexpr int32_t kPlace = 3;  // pixels of the smaller page
 
 // Whether the ink has nothing where some letters of a title are.
 bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
@@ -208,15 +162,25 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
   constexpr int32_t kSmallest = 100;
   constexpr double kLeastCovered = 0.7;  // the shade on a sheet has any form
+  constexpr int kFewestGreys = 3;        // of a dark wall, say; panels with text are told later
+  constexpr int32_t kFewPixels = 1000;   // to the shorter side: photographs are small there, too
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
-  const PixPointer small = Smoothed(HalfAsLarge(HalfAsLarge(grey).get()).get());
-  const PaperGrey paper = PaperOf(small.get());
-  paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
-  photographs_ = FindPhotographs(small.get(), {.times_smaller = kSmaller,
-                                               .place = kPlace,
-                                               .paper = paper_,
-                                               .gap = 1,
-                                               .least_covered = kLeastCovered});
+  const PixPointer half = HalfAsLarge(grey);
+  const auto find = [&](Pix* smaller, int32_t times_smaller) {
+    const PixPointer small = Smoothed(smaller);
+    const PaperGrey paper = PaperOf(small.get());
+    paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
+    times_smaller_ = times_smaller;
+    photographs_ = FindPhotographs(small.get(), {.times_smaller = times_smaller,
+                                                 .place = kPlace,
+                                                 .paper = paper_,
+                                                 .gap = 1,
+                                                 .least_covered = kLeastCovered,
+                                                 .fewest_greys = kFewestGreys});
+  };
+  find(HalfAsLarge(half.get()).get(), 4);
+  const bool has_few_pixels = std::min(pixGetWidth(grey), pixGetHeight(grey)) < kFewPixels;
+  if (photographs_.empty() && has_few_pixels) find(half.get(), 2);
   if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
 }
 
@@ -224,9 +188,10 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   if (photographs_.empty()) return {};
   std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
-  const EdgeFinder edges(grey_.get(), paper_);
-  for (const ShapeBox& photograph : photographs_) {
-    const auto [left, top, width, height] = edges.ToItsEdges(photograph);
+  const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
+  const std::vector<ShapeBox> photographs = edges.Exactly(photographs_);
+  for (const ShapeBox& photograph : photographs) edges.RestorePaperBeside(photograph, even);
+  for (const auto& [left, top, width, height] : photographs) {
     const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
     const std::vector<TitleLetter> letters = FindTitles(part.get());
     const PixPointer part_ink = Clipped(ink.get(), left, top, width, height);

@@ -21,7 +21,8 @@ class PagePhotographs {
   std::vector<ShapeBox> LeavePrintAlone(Pix* even) const;
 
  private:
-  int paper_ = 0;  // what is darker is none
+  int32_t times_smaller_ = 1;  // than the page was the picture in which they were found
+  int paper_ = 0;              // what is darker is none
   std::vector<ShapeBox> photographs_;
   PixPointer grey_;  // null without photographs
 };

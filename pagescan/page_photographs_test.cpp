@@ -102,6 +102,18 @@ TEST(PagePhotographs, MayShowMuchSky) {
   EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
 }
 
+// They leave no place free between photographs that are close together.
+TEST(PagePhotographs, SmallCaptionsPartThem) {
+  constexpr int32_t kTop = 203, kHigh = 16;
+  const PixPointer page = Photograph();
+  pixRasterop(page.get(), 0, kTop, kWidth, kHigh, PIX_SET, nullptr, 0, 0);
+  const PixPointer caption = Words("The old quay at low tide, seen from the mill", 12);
+  const int32_t top = ShapeBoxes(caption.get())[0].top;
+  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, kTop + 2 - top);
+  const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
+  EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 2u);
+}
+
 // A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =

@@ -149,6 +149,7 @@ class Pass {
     }
     FindSolidRegions();
     FindRules();
+    AddPhotographs();
     if (pass == PrepPass::kTextDirection || Has(kTestDirection | kTurnVertical)) {
       const TextDirection direction = TextDirectionTest(bitmaps_.page_level1);
       if (direction == TextDirection::kVertical) return {.end = PassEnd::kVerticalText};
@@ -163,7 +164,7 @@ class Pass {
     FindPictures();
     JudgePrint();
     if (Has(kFindZones)) FindText();
-    if (masks_.solid) SolidMaskClose(params_, bitmaps_);
+    if (masks_.solid) CloseSolidRegions();
     if (lines_at_solids_) MaskRemove(bitmaps_.solid_mask, lines_at_solids_);
     RunStatsEvaluate(own_page_, params_, bitmaps_.solid_mask,
                      Has(kErasePictures) ? SolidRegions::kErase : SolidRegions::kKeep);
@@ -214,7 +215,11 @@ class Pass {
                                     finds_zones ? SolidOutline::kAsFound : SolidOutline::kSmoothed,
                                     bitmaps_.solid_mask);
     has_dense_ink_ |= SolidMaskAddBars(image_, params_, bitmaps_);
-    has_dense_ink_ |= PictureZonesType14ToMask(bitmaps_.solid_mask);
+    Bitmap photographs = BitmapCloneBlank(bitmaps_.solid_mask);
+    if (PictureZonesType14ToMask(photographs)) {
+      RemoveFromLevel1(photographs, bitmaps_);
+      photographs_ = std::move(photographs);
+    }
     masks_.solid = has_dense_ink_;
     if (has_dense_ink_) {
       if (finds_zones) lines_at_solids_ = SolidMaskReleaseLines(pieces_, params_, bitmaps_);
@@ -243,6 +248,12 @@ class Pass {
     vertical_rules_ = RuleMasksApply(loose ? loose : image_, params_, bitmaps_, rules_);
     AddFrames();
     PrepCheckAbort();
+  }
+
+  void AddPhotographs() {
+    if (!photographs_) return;
+    MaskAdd(bitmaps_.solid_mask, photographs_);
+    has_dense_ink_ = masks_.solid = true;
   }
 
   // The masks miss rules that lie close together, as those between two boxes of a form do, and what
@@ -335,6 +346,12 @@ class Pass {
     PrepCheckAbort();
   }
 
+  void CloseSolidRegions() {
+    if (photographs_) MaskRemove(bitmaps_.solid_mask, photographs_);
+    SolidMaskClose(params_, bitmaps_);
+    if (photographs_) MaskAdd(bitmaps_.solid_mask, photographs_);
+  }
+
   // Confirmed pictures stay where they are.
   void CleanBorders() {
     if (!bitmaps_.picture_mask || BitmapIsEmpty(bitmaps_.picture_mask)) {
@@ -417,6 +434,9 @@ class Pass {
   PrepBitmaps bitmaps_;
 
   Bitmap ink_;  // level 2 of the page with its inverse blocks, if there are any
+  // The host knows how far they reach. Other solid regions take in the ink beside them and between
+  // them, which would be the captions of these. Null if there are none.
+  Bitmap photographs_;
   RulesFound rules_;
   RectList vertical_rules_;
   CcrResult pieces_;  // of the page, when zones are to be found

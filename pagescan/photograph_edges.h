@@ -1,0 +1,48 @@
+// Photographs are found by the places that they cover, which tell roughly how far they reach. Here
+// it's told to the pixel, so that the captions beside them stay.
+#ifndef DORVANE_PAGESCAN_PHOTOGRAPH_EDGES_H_
+#define DORVANE_PAGESCAN_PHOTOGRAPH_EDGES_H_
+
+#include <vector>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+
+class PhotographEdges {
+ public:
+  // `grey` is the page as it came, where paper is at least as light as `paper`. A place has as many
+  // pixels to each side.
+  PhotographEdges(Pix* grey, int32_t paper, int32_t place);
+
+  // Captions that are too small to leave a place free join photographs: these are told apart.
+  std::vector<ShapeBox> Exactly(const std::vector<ShapeBox>& found) const;
+
+  // Light marks of a photograph may be taken for print on a panel, whose ground then seems to go on
+  // over the paper beside it, and turns that dark in `even`. It becomes paper again, with its
+  // print.
+  void RestorePaperBeside(const ShapeBox& photograph, Pix* even) const;
+
+ private:
+  struct Part {
+    int32_t first, size;
+  };
+
+  void Cut(const ShapeBox& area, bool between_rows, bool is_whole,
+           std::vector<ShapeBox>& parts) const;
+  std::vector<Part> PartsOf(const std::vector<int32_t>& dark, int32_t length) const;
+  ShapeBox ToItsEdges(const ShapeBox& photograph) const;
+  void RestorePaper(const ShapeBox& area, Pix* even) const;
+
+  std::vector<int32_t> DarkInRows(const ShapeBox& area) const;
+  std::vector<int32_t> DarkInColumns(const ShapeBox& area) const;
+  double DarkShare(const ShapeBox& area) const;
+  bool IsDark(int32_t x, int32_t y) const;
+
+  PixRows rows_;
+  int32_t width_, height_, paper_, place_;
+};
+
+}  // namespace dorvane
+
+#endif  // DORVANE_PAGESCAN_PHOTOGRAPH_EDGES_H_
