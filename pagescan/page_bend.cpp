@@ -47,8 +47,8 @@ class BendFinder {
   std::optional<PageBend> Find() {
     constexpr size_t kFewest = 60;    // letters
     constexpr size_t kEnough = 600;   // tell that a page is flat, as most are
-    constexpr double kMost = 0.6;     // of them stand on the curves, unless the lines run otherwise
-    constexpr double kAsMany = 0.95;  // parts
+    constexpr double kMost = 0.88;    // of them stand on the curves; fewer are old-style figures
+    constexpr double kAsMany = 0.95;  // parts, and as on straight lines
     constexpr double kBent = 0.2;     // heights of a letter
     constexpr double kClear = 3;      // pixels; letters of few pixels stand as uneven on flat paper
     if (letters_ < kFewest) return std::nullopt;
@@ -57,10 +57,13 @@ class BendFinder {
     if (letters_ > kEnough && SomeLines(letters_ / kEnough + 1).Curvature() < least) {
       return std::nullopt;
     }
+    BendFinder straight = *this;
     Fit();
     const double on_curves = OnCurves();
-    if (on_curves < kMost * static_cast<double>(letters_)) return std::nullopt;
-    if (Curvature() < least) return std::nullopt;
+    if (on_curves < kMost * static_cast<double>(letters_) || Curvature() < least ||
+        straight.OnStraightLines() >= kAsMany * on_curves) {
+      return std::nullopt;
+    }
     const PageBend apart = bend_;
     JoinLines();
     Fit();
@@ -140,13 +143,13 @@ class BendFinder {
         }
       }
     }
-    for (size_t i = 0; i < kTerms; ++i) {
-      for (size_t j = 0; j < kTerms; ++j) {
+    for (size_t i = 0; i < terms_; ++i) {
+      for (size_t j = 0; j < terms_; ++j) {
         const double share = j == i ? 0 : rows[j][i] / rows[i][i];
         for (size_t k = i; k <= kTerms; ++k) rows[j][k] -= share * rows[i][k];
       }
     }
-    for (size_t i = 0; i < kTerms; ++i) bend_.shares[i] = rows[i][kTerms] / rows[i][i];
+    for (size_t i = 0; i < terms_; ++i) bend_.shares[i] = rows[i][kTerms] / rows[i][i];
   }
 
   void Weigh(double near) {
@@ -158,6 +161,15 @@ class BendFinder {
         foot.weight = 1 / (1 + off * off);
       }
     }
+  }
+
+  // How many letters stand on lines that run straight across the page.
+  double OnStraightLines() {
+    terms_ = 1;
+    Fit();
+    JoinLines();
+    Fit();
+    return OnCurves();
   }
 
   double OnCurves() const {
@@ -221,6 +233,7 @@ class BendFinder {
   size_t letters_ = 0;
   double height_ = 0;  // of most letters
   PageBend bend_;
+  size_t terms_ = kTerms;  // that may tell it; the first one is the slope
 };
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <functional>
 #include <ranges>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "pagescan/page_scan.h"
@@ -90,6 +91,21 @@ TEST(PageBend, IsntMadeUpForColumnsThatDontAgree) {
   for (const auto& [left, top, right, bottom] :
        page.chars | std::views::transform(&testkit::TrueChar::box)) {
     shapes.push_back({left, top, right - left + 1, bottom - top + 1});
+  }
+  EXPECT_FALSE(FindBend(shapes));
+}
+
+// Old-style ones reach below the line, each price in other places.
+TEST(PageBend, IsntMadeUpForFigures) {
+  const testkit::TextPage page = Receipt();
+  std::vector<ShapeBox> shapes;
+  for (const testkit::TrueChar& letter : page.chars) {
+    const auto& [left, top, right, bottom] = letter.box;
+    const int32_t below =
+        std::u32string_view(U"34579").find(letter.code) != std::u32string_view::npos
+            ? (bottom - top) / 4
+            : 0;
+    shapes.push_back({left, top, right - left + 1, bottom - top + 1 + below});
   }
   EXPECT_FALSE(FindBend(shapes));
 }
