@@ -162,7 +162,6 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
   constexpr int32_t kSmallest = 100;
   constexpr double kLeastCovered = 0.7;  // the shade on a sheet has any form
-  constexpr int kFewestGreys = 3;        // of a dark wall, say; panels with text are told later
   constexpr int32_t kFewPixels = 1000;   // to the shorter side: photographs are small there, too
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
   const PixPointer half = HalfAsLarge(grey);
@@ -175,8 +174,7 @@ PagePhotographs::PagePhotographs(Pix* grey) {
                                                  .place = kPlace,
                                                  .paper = paper_,
                                                  .gap = 1,
-                                                 .least_covered = kLeastCovered,
-                                                 .fewest_greys = kFewestGreys});
+                                                 .least_covered = kLeastCovered});
   };
   find(HalfAsLarge(half.get()).get(), 4);
   const bool has_few_pixels = std::min(pixGetWidth(grey), pixGetHeight(grey)) < kFewPixels;
