@@ -120,8 +120,7 @@ std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t 
   return std::nullopt;
 }
 
-int64_t CountInRows(std::vector<ShapeBox> letters) {
-  constexpr int64_t kFewest = 6;
+int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
   const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {
     const int32_t higher = std::max(a.height, b.height), lower = std::min(a.height, b.height);
@@ -139,7 +138,7 @@ int64_t CountInRows(std::vector<ShapeBox> letters) {
     ++rows[row_of[i]];
   }
   int64_t in_rows = 0;
-  for (const int64_t row : rows) in_rows += row < kFewest ? 0 : row;
+  for (const int64_t row : rows) in_rows += row < fewest ? 0 : row;
   return in_rows;
 }
 

@@ -28,8 +28,8 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right);
 // The neighbour on the left of a letter in its row. All letters go from left to right.
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);
 
-// How many letters stand in rows. They may slope a little.
-int64_t CountInRows(std::vector<ShapeBox> letters);
+// How many letters stand in rows of so many or more. They may slope a little.
+int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest = 6);
 
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
