@@ -100,8 +100,9 @@ void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
   }
 }
 
-// Long dashes down the page may be letters that stand below one another. Those of a frame are as
-// long as the ones of a row that begins or ends beside them.
+// Long dashes down the page may be letters that stand below one another, or the decimal points of
+// prices. Those of a frame are as long as the ones of a row that begins or ends beside them, and as
+// close together.
 void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
                       Pix* even) {
   const Dashes dashes = {.widest = text_height / 3,
@@ -127,7 +128,8 @@ void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, 
   std::erase_if(rows, is_no_side);
   const auto meet = [&dashes](const Marks& upright, const Marks& row) {
     const ShapeBox &dash = upright[1], &like = row[1];
-    const int32_t pitch = upright[2].top - dash.top;
+    const int32_t pitch = upright[2].top - dash.top, row_pitch = row[2].top - like.top;
+    if (2 * std::max(pitch, row_pitch) > 3 * std::min(pitch, row_pitch)) return false;
     if (std::abs(dash.height - like.height) > 2 * dashes.uneven ||
         std::abs(dash.width - like.width) > dashes.uneven) {
       return false;

@@ -96,6 +96,17 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
   }
 }
 
+TEST(DashedFrames, DecimalPointsAboveADashedLineAreNoSide) {
+  const PixPointer ink(pixCreate(300, 200, 1));
+  DrawDashes(false, 230, 30, 100, 3, 3, 20, 0, ink.get());
+  DrawDashes(true, 25, 125, 222, 3, 4, 8, 0, ink.get());
+  const PixPointer before(pixCopy(nullptr, ink.get()));
+  RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), nullptr);
+  l_int32 is_same = 0;
+  pixEqual(ink.get(), before.get(), &is_same);
+  EXPECT_TRUE(is_same != 0);
+}
+
 void AddDashedBorder(const Rect& frame, testkit::PageImage* page) {
   constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
   for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {

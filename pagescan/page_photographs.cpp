@@ -55,6 +55,7 @@ bool IsPlainGround(Pix* part, const std::vector<TitleLetter>& letters) {
 bool IsGroundOfText(Pix* ink, int64_t title_letters) {
   constexpr double kLevel = 2 * kDegree;
   constexpr int64_t kMostOfTitle = 100;
+  constexpr int64_t kShortWord = 3;  // receipts have many, far apart
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   const std::optional<LineDirection> lines = DirectionOfLines(shapes);
   if (lines && std::abs(lines->slope) > kLevel) return true;
@@ -65,8 +66,11 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
     }
   }
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
-  const int64_t in_rows = CountInRows(LetterBoxes(shapes));
+  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
+  const int64_t in_rows = CountInRows(letters);
   if (2 * in_rows > std::ssize(shapes)) return true;
+  const int64_t in_words = CountInRows(letters, kShortWord);
+  if (in_words > kMostOfTitle && 2 * in_words > std::ssize(shapes)) return true;
   return 5 * in_rows > std::ssize(shapes) &&
          (in_rows > kMostOfTitle || 5 * title_letters < 4 * in_rows);
 }

@@ -144,25 +144,30 @@ TEST(PagePhotographs, TextReachesIntoTheCornersOfRoundOnes) {
 
 // It has as many greys, and no white paper either.
 TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
-  std::string lines;
-  for (int i = 0; i < 12; ++i) lines += "Letters that stand in the shade are print\n";
-  const PixPointer text = Words(lines, 20);
+  std::string lines, receipt;
+  for (int i = 0; i < 12; ++i) {
+    lines += "Letters that stand in the shade are print\n";
+    receipt += "Tea      2.40      Milk      1.15      Salt\n";
+  }
   const PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       pixSetPixel(sheet.get(), x, y, static_cast<l_uint32>(90 + (x + y) / 8));
     }
   }
-  pixSetMaskedGeneral(sheet.get(), text.get(), 30, 0, 0);
-  for (const int32_t turns : {0, 1}) {
-    SCOPED_TRACE(turns);
-    const PixPointer turned = Checked(pixRotateOrth(sheet.get(), turns));
-    const PixPointer even = EvenlyLit(turned.get(), LightOf(turned.get()));
-    const PixPointer before = Checked(pixCopy(nullptr, even.get()));
-    PagePhotographs(turned.get()).LeavePrintAlone(even.get());
-    l_int32 is_same = 0;
-    pixEqual(even.get(), before.get(), &is_same);
-    EXPECT_TRUE(is_same);
+  for (const std::string& text : {lines, receipt}) {
+    const PixPointer with_text = Checked(pixCopy(nullptr, sheet.get()));
+    pixSetMaskedGeneral(with_text.get(), Words(text, 20).get(), 30, 0, 0);
+    for (const int32_t turns : {0, 1}) {
+      SCOPED_TRACE(text.substr(0, 10) + std::to_string(turns));
+      const PixPointer turned = Checked(pixRotateOrth(with_text.get(), turns));
+      const PixPointer even = EvenlyLit(turned.get(), LightOf(turned.get()));
+      const PixPointer before = Checked(pixCopy(nullptr, even.get()));
+      PagePhotographs(turned.get()).LeavePrintAlone(even.get());
+      l_int32 is_same = 0;
+      pixEqual(even.get(), before.get(), &is_same);
+      EXPECT_TRUE(is_same);
+    }
   }
 }
 

@@ -133,8 +133,7 @@ std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters) 
   return rows;
 }
 
-int64_t CountInRows(std::vector<ShapeBox> letters) {
-  constexpr int64_t kFewest = 6;
+int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
   const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {
     const int32_t higher = std::max(a.height, b.height), lower = std::min(a.height, b.height);
@@ -152,7 +151,7 @@ int64_t CountInRows(std::vector<ShapeBox> letters) {
     ++rows[row_of[i]];
   }
   int64_t in_rows = 0;
-  for (const int64_t row : rows) in_rows += row < kFewest ? 0 : row;
+  for (const int64_t row : rows) in_rows += row < fewest ? 0 : row;
   return in_rows;
 }
 

@@ -34,8 +34,8 @@ inline constexpr size_t kMostLetters = 20'000;
 // The letters of each row from left to right. A row may be a single letter.
 std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters);
 
-// How many letters stand in rows. They may slope a little.
-int64_t CountInRows(std::vector<ShapeBox> letters);
+// How many letters stand in rows of so many or more. They may slope a little.
+int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest = 6);
 
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
