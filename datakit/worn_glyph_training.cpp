@@ -55,6 +55,10 @@ Task LetterTask() {
       .of_books = 170'000};
 }
 
+bool IsDigit(char32_t character) {
+  return character >= U'0' && character <= U'9';
+}
+
 // Signs that stand in numbers must be left as they are.
 Task DigitTask() {
   constexpr int kDigitsForASign = 12;
@@ -63,8 +67,7 @@ Task DigitTask() {
   return {.characters = characters,
           .answer_for =
               [](char32_t digit) {
-                const bool is_digit = digit >= U'0' && digit <= U'9';
-                return is_digit ? static_cast<int>(digit - U'0') : static_cast<int>(kNoDigit);
+                return IsDigit(digit) ? static_cast<int>(digit - U'0') : static_cast<int>(kNoDigit);
               },
           .outputs = "0123456789$",
           .least_spread = -0.1,
@@ -89,8 +92,7 @@ Task MoneySignTask() {
             const auto is_it = [=](char16_t sign) { return sign == character; };
             const auto sign = std::ranges::find_if(kMoneySigns, is_it);
             if (sign != kMoneySigns.end()) return static_cast<int>(sign - kMoneySigns.begin());
-            const bool is_digit = character >= U'0' && character <= U'9';
-            return static_cast<int>(is_digit ? kFigureForSign : kOtherForSign);
+            return static_cast<int>(IsDigit(character) ? kFigureForSign : kOtherForSign);
           },
           .outputs = "$LEY0?",
           .least_spread = -0.5,

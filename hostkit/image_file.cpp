@@ -51,12 +51,12 @@ std::FILE* Open(const std::string& path) {
   return path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
 }
 
-constexpr int64_t kMostColours = 18'000'000;  // pixels, of which some copies are made
+constexpr int64_t kMostCopied = 18'000'000;  // pixels in colour, of which some copies are made
 constexpr int32_t kMostTimes = 8;  // smaller; so much JPEGs can become while they're decoded
 
 // A page of A3 at 600 dpi is read as it is. More than the most for what can't be read at all.
 int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes) {
-  constexpr int64_t kMostGreys = 72'000'000, kMostInColour = 40'000'000;
+  constexpr int64_t kMostGreys = 72'000'000, kMostColours = 40'000'000;
   constexpr int32_t kInk = 2;  // see SmallerIfInk()
   const bool becomes_grey = colours == Colours::kMayBecomeGrey;
   const int64_t pixels = int64_t{size.width} * size.height;
@@ -67,7 +67,7 @@ int32_t TimesTooLarge(const StatedSize& size, Colours colours, size_t file_bytes
     const int64_t room =
         is_whole ? pixels * size.bits / 8 : pixels * *size.least_bits / 8 + smaller;
     return static_cast<int64_t>(file_bytes) + room <= kMostPictureBytes &&
-           (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostInColour));
+           (size.bits <= kInk || smaller <= (becomes_grey ? kMostGreys : kMostColours));
   };
   int32_t times = 1;
   while (times <= kMostTimes && !fits(times)) times *= 2;
@@ -182,7 +182,7 @@ ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
     Picture picture = Decode(source, Colours::kKeep);
     while (pixGetDepth(picture.pixels.get()) == 32 &&
            int64_t{pixGetWidth(picture.pixels.get())} * pixGetHeight(picture.pixels.get()) >
-               kMostColours) {
+               kMostCopied) {
       picture.pixels = Checked(pixScaleAreaMap2(picture.pixels.get()));
       picture.times_smaller *= 2;
     }
@@ -193,7 +193,7 @@ ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
 // The page can do without them.
 PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_t height) const
     try {
-  if (int64_t{width} * height > kMostColours) return nullptr;
+  if (int64_t{width} * height > kMostCopied) return nullptr;
   PixPointer colours = OnWhitePaper(Decode(source, Colours::kKeep).pixels);
   if (pixGetColormap(colours.get()) != nullptr) colours = Checked(pixConvertTo32(colours.get()));
   const bool is_same = pixGetWidth(colours.get()) == width && pixGetHeight(colours.get()) == height;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/runtime/median.h"
+
 namespace dorvane {
 namespace {
 
@@ -42,11 +44,10 @@ struct Line {
       }
     }
     if (pitches.size() < kFewest) return;
-    const auto middle = pitches.begin() + std::ssize(pitches) / 2;
-    std::ranges::nth_element(pitches, middle);
+    const double middle = Median(pitches);
     // On the page as it lay, the lines of a turned one run in other ways.
-    if (*middle <= 0 || 4 * *middle < letters.front().font_height) return;
-    pitch = *middle;
+    if (middle <= 0 || 4 * middle < letters.front().font_height) return;
+    pitch = middle;
     const auto near = std::ranges::count_if(
         pitches, [this](double other) { return std::abs(other - pitch) <= kNear * pitch; });
     is_typed = static_cast<double>(near) >= kNearlyAll * static_cast<double>(pitches.size());
@@ -76,9 +77,7 @@ int32_t UsualStep(std::span<const Line> lines) {
   for (size_t i = 1; i < lines.size(); ++i) {
     steps.push_back(lines[i].baseline - lines[i - 1].baseline);
   }
-  const auto middle = steps.begin() + std::ssize(steps) / 2;
-  std::ranges::nth_element(steps, middle);
-  return *middle;
+  return Median(steps);
 }
 
 }  // namespace

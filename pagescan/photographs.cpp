@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <numeric>
 
+#include "engine/runtime/median.h"
+
 namespace dorvane {
 namespace {
 
@@ -69,11 +71,9 @@ bool IsShadowOfSpine(Pix* page, Pix* part) {
   int64_t alike = 0;
   for (int32_t x = 0; x < width; ++x) {
     for (int32_t y = 0; y < height; ++y) column[static_cast<size_t>(y)] = GET_DATA_BYTE(rows[y], x);
-    const auto middle = column.begin() + height / 2;
-    std::ranges::nth_element(column, middle);
-    greys.push_back(*middle);
+    const int32_t usual = greys.emplace_back(Median(column));
     alike += std::ranges::count_if(
-        column, [usual = *middle](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
+        column, [usual](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
   }
   if (100 * alike < kAlike * int64_t{width} * height) return false;
   const auto darkest = std::ranges::min_element(greys);

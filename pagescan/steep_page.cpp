@@ -14,6 +14,7 @@
 #include <random>
 #include <utility>
 
+#include "engine/runtime/median.h"
 #include "pagescan/even_light.h"
 
 namespace dorvane {
@@ -41,9 +42,7 @@ Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
     if (side(shape) >= kLeastSide) sides.push_back(side(shape));
   }
   if (sides.size() < kFewest) return {};
-  const auto middle = sides.begin() + static_cast<ptrdiff_t>(sides.size() / 2);
-  std::ranges::nth_element(sides, middle);
-  const int32_t usual = *middle;
+  const int32_t usual = Median(sides);
   const float scale = 2.0f / static_cast<float>(usual);  // half of a bin
   Letters letters;
   for (const ShapeBox& shape : shapes) {

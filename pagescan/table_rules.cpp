@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/runtime/median.h"
 #include "ipcore/ip_wide_loops.h"
 #include "pictures/pix_parts.h"
 
@@ -196,12 +197,6 @@ bool HasPaperBeside(const Course& course) {
   const auto bright = std::ranges::count_if(
       course, [=](const Dip& dip) { return dip.ground >= kPaper * brightest; });
   return 3 * bright >= std::ssize(course);
-}
-
-float Median(std::vector<float> values) {
-  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
 }
 
 // A rule is the same all along; what differs is touched by letters.
@@ -409,7 +404,8 @@ class Rule {
           std::clamp<ptrdiff_t>(i - kNear, 0, std::max(size - 2 * kNear, ptrdiff_t{0}));
       const auto near = depths.begin() + first;
       around.push_back(
-          std::min(Median({near, near + std::min(2 * kNear, size - first)}), kMost * depth_));
+          std::min(Median(std::vector<float>(near, near + std::min(2 * kNear, size - first))),
+                   kMost * depth_));
     }
     return around;
   }

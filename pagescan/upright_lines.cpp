@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/runtime/median.h"
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
 
@@ -36,12 +37,6 @@ std::vector<Row> RowsOnSide(const std::vector<ShapeBox>& shapes) {
   return RowsOfLetters(std::move(letters));
 }
 
-int32_t Middle(std::vector<int32_t> values) {
-  const auto middle = values.begin() + static_cast<ptrdiff_t>(values.size() / 2);
-  std::ranges::nth_element(values, middle);
-  return *middle;
-}
-
 // The letters of a line nearly touch, and have their heads or feet in common. Those that stand
 // below each other in the lines of a page are farther apart for their height.
 bool IsLine(const Row& row) {
@@ -56,11 +51,11 @@ bool IsLine(const Row& row) {
     heights.push_back(row[i].height);
     widths += row[i].width;
   }
-  const int32_t height = Middle(heights);
+  const int32_t height = Median(heights);
   constexpr int32_t kUneven = 1;  // pixel
-  if (3 * (Middle(gaps) - kUneven) * std::ssize(row) > widths) return false;
-  const auto in_common = [&](const std::vector<int32_t>& sides) {
-    const int32_t middle = Middle(sides), little = 1 + height / 8;
+  if (3 * (Median(gaps) - kUneven) * std::ssize(row) > widths) return false;
+  const auto in_common = [&](std::vector<int32_t>& sides) {
+    const int32_t middle = Median(sides), little = 1 + height / 8;
     return std::ranges::count_if(sides,
                                  [=](int32_t side) { return std::abs(side - middle) <= little; });
   };

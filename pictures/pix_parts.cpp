@@ -9,6 +9,7 @@
 #include <new>
 #include <utility>
 
+#include "engine/runtime/median.h"
 #include "ipcore/ip_components.h"
 #include "ipcore/ip_memory.h"
 #include "ipcore/ip_reduce.h"
@@ -311,9 +312,7 @@ int32_t UsualHeight(const std::vector<ShapeBox>& shapes) {
   if (shapes.empty()) return 0;
   std::vector<int32_t> heights;
   for (const ShapeBox& shape : shapes) heights.push_back(shape.height);
-  const auto middle = heights.begin() + std::ssize(heights) / 2;
-  std::ranges::nth_element(heights, middle);
-  return *middle;
+  return Median(heights);
 }
 
 int64_t CountPixels(Pix* ink) {
