@@ -210,7 +210,7 @@ class Rule {
       dip.ground = ground;
       depths.push_back(dip.depth);
     }
-    depth_ = Median(depths);
+    depth_ = Median(std::vector<float>(depths));  // these keep their order
     const Course all = course_;
     course_ = Untouched(all, std::vector<float>(all.size(), depth_));
     EndBeforeOthers();
