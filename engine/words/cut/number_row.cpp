@@ -49,6 +49,9 @@ class NumberForm {
 
   bool HasPoint() const { return mark_ != 0; }
 
+  // "1,2" is two numbers.
+  bool IsWhole() const { return mark_ != ',' || figures_ > 1; }
+
   size_t Index() const {
     if (place_ != Place::kFigures) return place_ == Place::kLead ? 0 : 1;
     const int mark = mark_ == '.' ? 1 : mark_ == ',' ? 2 : 0;
@@ -80,8 +83,13 @@ bool IsOneOf(const Guess& reading, std::string_view characters) {
   return reading.IsSingleChar() && characters.find(reading.text[0]) != characters.npos;
 }
 
+// All dashes look the same, and a worn one like a tilde.
+bool IsDash(const Guess& reading) {
+  return IsOneOf(reading, "~") || (reading.IsSingleChar() && CharIsFlatStroke(reading.FirstCode()));
+}
+
 bool IsInnerMark(const Guess& reading) {
-  return IsOneOf(reading, ".,:/-");
+  return IsOneOf(reading, ".,:/") || IsDash(reading);
 }
 
 bool IsMoney(const Guess* reading) {
@@ -94,6 +102,7 @@ bool IsMoney(const Letter* letter) {
 
 char PartOf(const Guess& reading) {
   if (IsFigures(reading)) return kFigure;
+  if (IsDash(reading)) return '-';
   if (IsInnerMark(reading) || IsOneOf(reading, "%")) return reading.text[0];
   return reading.FirstCode() == kRejectedCode || reading.text[0] == '&' ? kStrange : kOther;
 }
@@ -134,6 +143,12 @@ bool IsPair(const Letter& letter) {
   return !letter.guesses->IsSingleChar();
 }
 
+// Figures are all about as wide, but for the 1. In some types a 4 is wider, too.
+int WidthOfFigure(const Letter& letter) {
+  const int width = letter.box.Width();
+  return letter.Text() == "4" ? 5 * width / 6 : width;
+}
+
 class NumberCheck {
  public:
   static constexpr int kAnyWidth = std::numeric_limits<int>::max();
@@ -149,7 +164,7 @@ class NumberCheck {
     figures_ += FirstReadingIs(letter, kDigit);
     if (ReadsSingleStroke(letter)) return;
     ++broad_figures_;
-    const int width = letter->box.Width();
+    const int width = WidthOfFigure(*letter);
     next_width_ = std::max(next_width_, std::min(width, widest_));
     widest_ = std::max(widest_, width);
   }
@@ -161,12 +176,12 @@ class NumberCheck {
     return is_money_ || form_.HasPoint() ? NumberKind::kSound : NumberKind::kFigures;
   }
 
-  // Of a figure. All but the 1 are about as wide; with a point that touches it, one is wider.
+  // With a point that touches it, a figure is wider.
   int MostWidth() const { return broad_figures_ > 2 ? 5 * next_width_ / 4 : kAnyWidth; }
 
   bool MayBeWrong(const Letter* letter) const {
     return PartOf(letter) != kFigure || IsPair(*letter) || LooksLikeL(*letter) ||
-           letter->box.Width() > MostWidth();
+           WidthOfFigure(*letter) > MostWidth();
   }
 
  private:
@@ -206,7 +221,9 @@ class NumberSearch {
   ReadRow Row() const {
     const Way* way = nullptr;
     for (const Way& end : ways_.back()) {
-      if (end.is_open && end.cost <= 0 && (way == nullptr || end.cost < way->cost)) way = &end;
+      if (end.is_open && end.form.IsWhole() && end.cost <= 0 &&
+          (way == nullptr || end.cost < way->cost))
+        way = &end;
     }
     ReadRow row;
     while (way != nullptr && way->chunk != nullptr) {
@@ -253,9 +270,11 @@ class NumberSearch {
 
   void FollowAs(ResegChunk& chunk, Guess& reading, char part) {
     constexpr int kLeastConfidence = 300;
-    const bool is_figure = chunk.letter->box.Width() <= most_width_ &&
+    const bool is_figure = WidthOfFigure(*chunk.letter) <= most_width_ &&
                            reading.confidence >= kLeastConfidence && !LooksLikeL(*chunk.letter);
     if (part == kFigure && !is_figure) return;
+    const bool is_cut_out = chunk.letter->HasFlags(kCutLeft | kCutRight);
+    if (is_cut_out && (part == ':' || part == '-')) return;  // pieces of a figure
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
     const ChunkValue worth = ValueOf(context_, chunk, WordKind::kNumber);
     chunk.letter->guesses = first;

@@ -473,7 +473,7 @@ void Search::Take(const ReadRow& row, Serifs serifs) {
   LinkLetters(row.chunks, serifs);
 }
 
-// Before the lexicons are asked, which take figures and letters for a code.
+// Whatever the lexicons said, which take figures and letters for a code.
 bool Search::TakeNumber(bool is_wanted) {
   if (!context_.places.IsNone()) return false;
   const ResegRow best = BestRow();
@@ -483,9 +483,13 @@ bool Search::TakeNumber(bool is_wanted) {
     LinkLetters(best.chunks);
     return true;
   }
+  Letter* const taken = std::exchange(context_.word.letters, nullptr);
   ReadAll(ChunksThatBreakNumber(context_, best));
   const ReadRow number = FindNumberRow(context_, best);
-  if (number.chunks.empty()) return false;
+  if (number.chunks.empty()) {
+    context_.word.letters = taken;
+    return false;
+  }
   Take(number, Serifs::kKept);
   return true;
 }
@@ -597,8 +601,8 @@ bool Resegment(WordChunk& word, RunMode mode, bool wants_number) {
   ResegSeedChunks(*context);
   Search search(*context, mode, is_half);
   search.Run();
+  if (!wants_number) search.TakeBestRow();
   const bool has_number = search.TakeNumber(wants_number);
-  if (!has_number && !wants_number) search.TakeBestRow();
   context.reset();  // frees the letters that weren't taken
   PartTouchingMarks(word, mode);
   g_page_cuts.Add(word);

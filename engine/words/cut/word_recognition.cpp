@@ -503,7 +503,8 @@ void WordRecognizeStage(WordChunk*& word, RunMode mode) {
       if (HasSoughtText(*word)) break;
       if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) {
         WordResegment(*word, mode);
-      } else if (IsBrokenNumber(word->letters) && !WordResegmentAsNumber(*word, mode)) {
+      } else if (IsBrokenNumber(word->letters) && !NeedsOtherCuts(*word) &&
+                 !WordResegmentAsNumber(*word, mode)) {
         SegmentWord(*word, mode);
       }
       break;
