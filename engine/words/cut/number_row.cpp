@@ -34,7 +34,7 @@ class NumberForm {
       figures_ = std::min(figures_ + 1, kMany);
     } else if (place_ == Place::kLead) {
       return part == '-' || (!is_money && (part == '.' || part == kOther));  // "No.4"
-    } else if (part == '%' && (is_money || figures_ == 0)) {
+    } else if (!IsWhole() || (part == '%' && (is_money || figures_ == 0))) {
       return false;
     } else if (place_ == Place::kTail || figures_ == 0 || part == kOther || part == '%' ||
                (is_point && !MayEndGroup(part, is_money))) {
@@ -50,7 +50,7 @@ class NumberForm {
   bool HasPoint() const { return mark_ != 0; }
 
   // "1,2" is two numbers.
-  bool IsWhole() const { return mark_ != ',' || figures_ > 1; }
+  bool IsWhole() const { return mark_ != ',' || figures_ != 1; }
 
   size_t Index() const {
     if (place_ != Place::kFigures) return place_ == Place::kLead ? 0 : 1;
@@ -118,16 +118,17 @@ Guess* NumberReading(const Letter& letter) {
   return reading;
 }
 
+constexpr int kFairFigure = 300;
+
 // An O is a 0 in a number, and a stroke a 1.
 char PartOf(const Letter* letter) {
-  constexpr int kFair = 200;
   if (letter == nullptr || letter->guesses == nullptr) return kStrange;
   const Guess& first = *letter->guesses;
   const Guess* reading = NumberReading(*letter);
   const bool is_likely =
       reading != nullptr &&
       (reading == &first || IsInnerMark(*reading) ||
-       (reading->confidence >= kFair && 4 * reading->confidence >= 3 * first.confidence));
+       (reading->confidence >= kFairFigure && 4 * reading->confidence >= 3 * first.confidence));
   if (is_likely) return PartOf(*reading);
   return ReadsSingleStroke(letter) ? kFigure : PartOf(first);
 }
@@ -269,9 +270,8 @@ class NumberSearch {
   }
 
   void FollowAs(ResegChunk& chunk, Guess& reading, char part) {
-    constexpr int kLeastConfidence = 300;
     const bool is_figure = WidthOfFigure(*chunk.letter) <= most_width_ &&
-                           reading.confidence >= kLeastConfidence && !LooksLikeL(*chunk.letter);
+                           reading.confidence >= kFairFigure && !LooksLikeL(*chunk.letter);
     if (part == kFigure && !is_figure) return;
     const bool is_cut_out = chunk.letter->HasFlags(kCutLeft | kCutRight);
     if (is_cut_out && (part == ':' || part == '-')) return;  // pieces of a figure
