@@ -133,7 +133,7 @@ char PartOf(const Letter* letter) {
   return ReadsSingleStroke(letter) ? kFigure : PartOf(first);
 }
 
-// A 1 with a point at its foot.
+// A 1 does so with a point at its foot.
 bool LooksLikeL(const Letter& letter) {
   const Guess* l = ReadsSingleStroke(&letter) ? LetterFindGuess(letter, "L") : nullptr;
   return l != nullptr && 3 * l->confidence >= letter.guesses->confidence;
@@ -150,6 +150,7 @@ int WidthOfFigure(const Letter& letter) {
   return letter.Text() == "4" ? 5 * width / 6 : width;
 }
 
+// Tells whether a word's letters make a number; they are added from left to right.
 class NumberCheck {
  public:
   static constexpr int kAnyWidth = std::numeric_limits<int>::max();
@@ -202,6 +203,8 @@ NumberCheck CheckOf(const ResegContext& context, const ResegRow& row) {
   return check;
 }
 
+// Follows all pieces of the word, and what a number may have next. What a way is worth is told as
+// for rows (reseg_path_table.h).
 class NumberSearch {
  public:
   NumberSearch(const ResegContext& context, const ResegRow& best)
@@ -222,9 +225,8 @@ class NumberSearch {
   ReadRow Row() const {
     const Way* way = nullptr;
     for (const Way& end : ways_.back()) {
-      if (end.is_open && end.form.IsWhole() && end.cost <= 0 &&
-          (way == nullptr || end.cost < way->cost))
-        way = &end;
+      if (!end.is_open || !end.form.IsWhole() || end.cost > 0) continue;
+      if (way == nullptr || end.cost < way->cost) way = &end;
     }
     ReadRow row;
     while (way != nullptr && way->chunk != nullptr) {
@@ -242,7 +244,7 @@ class NumberSearch {
   struct Way {
     bool is_open = false;
     NumberForm form;
-    int64_t cost = 0;                // as in known_row.cpp
+    int64_t cost = 0;                // what it's worth less than required
     ResegChunk* chunk = nullptr;     // the last one
     const Guess* reading = nullptr;  // null for a serif that is left out
     size_t before = 0;               // the form where the chunk starts
