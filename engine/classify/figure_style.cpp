@@ -78,12 +78,18 @@ void Vote(const Letter& left, const Letter& right) {
 void Measure(const Letter& left, const Letter& right) {
   const int digit = DigitOf(left), next = DigitOf(right);
   if (digit < 0 || next < 0 || (digit == '1' && next == '1')) return;
-  const int height = std::max(FigureHeight(left), FigureHeight(right));
+  const int height = FigureHeight(left, right);
   const int step = 100 * (right.box.MiddleX() - left.box.MiddleX()) / height;
   FigureSteps& steps = digit == '1'  ? g_steps.from_one
                        : next == '1' ? g_steps.to_one
                                      : g_steps.of_others;
   steps.Add(step);
+}
+
+// Old-style ones that are as high as an x.
+bool IsLow(const Letter& digit) {
+  return FiguresAreOldStyle() &&
+         OldStyleExtent(digit.FirstCode()) == (kTopAtXLine | kBottomAtBaseline);
 }
 
 }  // namespace
@@ -98,9 +104,12 @@ void NoteFigureStyle(const WordChunk& word) {
 
 int FigureHeight(const Letter& digit) {
   const int height = digit.box.Height();
-  const bool is_low = FiguresAreOldStyle() &&
-                      OldStyleExtent(digit.FirstCode()) == (kTopAtXLine | kBottomAtBaseline);
-  return is_low ? height * 3 / 2 : height;
+  return IsLow(digit) ? height * 7 / 5 : height;
+}
+
+int FigureHeight(const Letter& left, const Letter& right) {
+  if (IsLow(left) != IsLow(right)) return (IsLow(left) ? right : left).box.Height();
+  return std::max(FigureHeight(left), FigureHeight(right));
 }
 
 double FigureStep(int left, int right) {

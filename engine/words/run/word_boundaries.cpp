@@ -207,8 +207,11 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (!MayBeOneWord(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right)) return true;
   const Letter& last = *LastLetter(left);
-  double free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
-  if (last.Text() != ".") free *= 2.0 / 3;  // an f, or the l before its word is known
+  double free = 0;
+  if (!HangsOver(last, *right.letters)) {  // an f hides much of a blank
+    free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
+  }
+  if (last.Text() != ".") free *= 2.0 / 3;  // the l before its word is known
   return *left.blank_behind < free + LeanOfApostrophe(left, right);
 }
 
