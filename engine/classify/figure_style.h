@@ -8,7 +8,10 @@
 
 namespace dorvane {
 
-void NoteFigureStyle(const WordChunk& word);  // looks at its digits
+void NoteFigureStyle(const WordChunk& word);  // looks at its digits, and selects its style
+
+// Before passes over a word: its own style where its digits show one, or else that of most numbers.
+void SelectFigureStyle(const WordChunk& word);
 
 // What a digit's height would be if it were a 6 or an 8.
 int FigureHeight(const Letter& digit);
