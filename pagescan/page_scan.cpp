@@ -107,7 +107,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   PixPointer as_lit;
   if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
-  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  if (has_shadows) {
+    picture = EvenlyLit(picture.get(), light);
+    RemoveTableRules(picture.get());
+  }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
