@@ -285,6 +285,7 @@ class ScanMaker {
 
   // Gives the page a resolution at which its print is as large as the engine likes it.
   void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
+    constexpr int32_t kSmallText = 15;  // pixels high
     const Resolution resolution =
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
@@ -296,6 +297,7 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       if (is_grey_ && scan_.x_scale > 1) {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
+        if (print.text <= kSmallText) picture_ = SmallPrintInFocus(std::move(picture_));
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
