@@ -121,18 +121,18 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
 
 // A shadow makes them as pale as its paper makes the print.
 TEST(TableRules, GoInTheShadeToo) {
-  constexpr double kShade = 0.4;
+  constexpr double kShade = 0.3;
   const Page words =
       PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
   const auto ink_of = [&](bool has_rules) {
     PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
     for (const int32_t baseline : words.baselines) {
-      if (has_rules) Draw({200}, 50, 1050, baseline + 10, page.get());
+      if (has_rules) Draw({180}, 50, 1050, baseline + 10, page.get());
     }
     const int32_t width = pixGetWidth(page.get());
     for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
       for (int32_t x = 0; x < width; ++x) {
-        const double light = std::clamp(2.0 - 3.0 * x / width, kShade, 1.0);
+        const double light = std::clamp(1.2 - 4.0 * x / width, kShade, 1.0);
         l_uint32 grey = 0;
         pixGetPixel(page.get(), x, y, &grey);
         pixSetPixel(page.get(), x, y, static_cast<l_uint32>(light * grey));
