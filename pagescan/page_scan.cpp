@@ -107,7 +107,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   PixPointer as_lit;
   if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
-  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  if (has_shadows) {
+    picture = EvenlyLit(picture.get(), light);
+    RemoveTableRules(picture.get());
+  }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
@@ -282,6 +285,7 @@ class ScanMaker {
 
   // Gives the page a resolution at which its print is as large as the engine likes it.
   void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
+    constexpr int32_t kSmallText = 15;  // pixels high
     const Resolution resolution =
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
@@ -293,6 +297,7 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       if (is_grey_ && scan_.x_scale > 1) {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
+        if (print.text <= kSmallText) picture_ = SmallPrintInFocus(std::move(picture_));
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());

@@ -4,11 +4,14 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <set>
 #include <string>
+#include <utility>
 
+#include "pagescan/page_scan.h"
 #include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
 
@@ -114,6 +117,33 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
     EXPECT_LE(left, goes ? drawn / 50 : drawn);
     EXPECT_GE(left, goes ? 0 : drawn);
   }
+}
+
+// A shadow makes them as pale as its paper makes the print.
+TEST(TableRules, GoInTheShadeToo) {
+  constexpr double kShade = 0.3;
+  const Page words =
+      PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
+  const auto ink_of = [&](bool has_rules) {
+    PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
+    for (const int32_t baseline : words.baselines) {
+      if (has_rules) Draw({180}, 50, 1050, baseline + 10, page.get());
+    }
+    const int32_t width = pixGetWidth(page.get());
+    for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
+      for (int32_t x = 0; x < width; ++x) {
+        const double light = std::clamp(1.2 - 4.0 * x / width, kShade, 1.0);
+        l_uint32 grey = 0;
+        pixGetPixel(page.get(), x, y, &grey);
+        pixSetPixel(page.get(), x, y, static_cast<l_uint32>(light * grey));
+      }
+    }
+    int32_t ink = 0;
+    for (const uint8_t byte : MakePageScan(std::move(page)).bits) ink += std::popcount(byte);
+    return ink;
+  };
+  const int32_t plain = ink_of(false);
+  EXPECT_NEAR(ink_of(true), plain, plain / 50);
 }
 
 // It's wide enough for full stops and the feet of letters to end within it.
