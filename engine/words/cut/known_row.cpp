@@ -132,12 +132,12 @@ class RowSearch {
     for (int cut = context.LastCut() - 1; cut >= 0; --cut) AddSteps(cut, least_average);
   }
 
-  KnownRow Run(const ZoneLexicons& zone) {
+  ReadRow Run(const ZoneLexicons& zone) {
     for (const Lexicon* lexicon : zone.lexicons) {
       const std::optional<LexiconCursor> start = LexiconCursorAtClass(*lexicon, 0);
       if (start) Walk(*lexicon, *start, 0, 0, Case::kNone);
     }
-    KnownRow row;
+    ReadRow row;
     for (auto step = best_.rbegin(); step != best_.rend(); ++step) {
       row.chunks.push_back((*step)->chunk);
       row.readings.emplace_back((*step)->reading->Text());
@@ -161,12 +161,12 @@ class RowSearch {
   // What the chunk is worth if it reads so. A stroke that may be anything is worth no more as an i.
   ChunkValue ValueAs(Guess& reading, const ResegChunk& chunk) const {
     if (ReadsSingleStroke(chunk.letter)) {
-      ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
+      ChunkValue value = ValueOf(context_, chunk, WordKind::kKnown);
       value.value = value.value * reading.confidence / LetterTopConfidence(chunk.letter);
       return value;
     }
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
-    const ChunkValue value = ValueOf(context_, chunk, Ligatures::kTrusted);
+    const ChunkValue value = ValueOf(context_, chunk, WordKind::kKnown);
     chunk.letter->guesses = first;
     return value;
   }
@@ -253,8 +253,8 @@ class RowSearch {
 
 }  // namespace
 
-KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
-                      int least_average, bool may_be_name) {
+ReadRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
+                     int least_average, bool may_be_name) {
   const ZoneLexicons* zone = CurrentZoneLexicons();
   if (zone == nullptr) return {};
   return RowSearch(context, best, least_average, may_be_name).Run(*zone);

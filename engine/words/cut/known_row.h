@@ -6,22 +6,16 @@
 #ifndef DORVANE_ENGINE_WORDS_CUT_KNOWN_ROW_H_
 #define DORVANE_ENGINE_WORDS_CUT_KNOWN_ROW_H_
 
-#include <string>
-
 #include "engine/words/cut/reseg_context.h"
+#include "engine/words/cut/reseg_row.h"
 
 namespace dorvane {
-
-struct KnownRow {
-  EngineVector<ResegChunk*> chunks;    // the last one of the word first
-  EngineVector<std::string> readings;  // how each of them reads there
-};
 
 // For a word whose best row of chunks is `best`. Empty when no row that makes a word is worth
 // `least_average`, as rows are (reseg_path_table.h). A word that may be a name is taken for a known
 // one only where the ink of no letter refutes that.
-KnownRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
-                      int least_average, bool may_be_name);
+ReadRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
+                     int least_average, bool may_be_name);
 
 }  // namespace dorvane
 

@@ -270,6 +270,11 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   }
 }
 
+bool IsDroppedSerif(const ResegContext& context, const ResegChunk& chunk) {
+  constexpr int kOftenMerged = 2;
+  return context.merged_class < kOftenMerged && IsCutOffSerif(context, chunk);
+}
+
 bool LooksLikePair(const Guess& guess) {
   return !guess.IsSingleChar() || guess.FirstCode() == '%';
 }

@@ -34,6 +34,10 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode);
 // A serif that was cut off and looks like a mark, where none can stand or smaller than any.
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk);
 
+// Whether the word does without it. A letter reads as well without its serif, but where letters
+// often touch, marks do, too.
+bool IsDroppedSerif(const ResegContext& context, const ResegChunk& chunk);
+
 // Letters that touch, read as one; 96 looks like a percent sign.
 bool LooksLikePair(const Guess& guess);
 

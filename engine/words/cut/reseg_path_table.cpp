@@ -79,6 +79,23 @@ bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
+// Nor a point, as in ".5". But what broke off a worn figure leaves none that reads as well.
+bool HoldsPoint(const ResegContext& context, const ResegChunk& chunk) {
+  const auto are_point_and_figure = [&chunk](const ResegChunk* point, const ResegChunk* figure) {
+    return point != nullptr && figure != nullptr && LetterTopConfidence(point->letter) > 0 &&
+           LetterFindGuess(*point->letter, ".") != nullptr &&
+           FirstReadingIs(figure->letter, kDigit) &&
+           LetterTopConfidence(figure->letter) >= LetterTopConfidence(chunk.letter);
+  };
+  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
+    if (context.Cut(cut).ink_rows > 0) continue;
+    const ResegChunk* left = FindChunk(context, chunk.first_cut, cut);
+    const ResegChunk* right = FindChunk(context, cut, chunk.last_cut);
+    if (are_point_and_figure(left, right) || are_point_and_figure(right, left)) return true;
+  }
+  return false;
+}
+
 // A mark may touch the letters around it, but most that were cut off are pieces of one.
 bool IsLikelyPiece(const ResegContext& context, const ResegChunk& chunk) {
   const int code = chunk.letter->guesses->FirstCode();
@@ -118,7 +135,7 @@ bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second
 
 }  // namespace
 
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatures ligatures) {
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKind kind) {
   const ResegCut& first = context.Cut(chunk.first_cut);
   const ResegCut& last = context.Cut(chunk.last_cut);
   const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
@@ -130,25 +147,27 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatur
   if (confidence > 0) {
     const Guess& guess = *chunk.letter->guesses;
     const int code = guess.FirstCode();
-    double factor = ReadsSingleStroke(chunk.letter) ? 0.7 : 1;
-    if (IsLowBar(context, *chunk.letter)) factor = 0.3;
+    const bool is_number = kind == WordKind::kNumber;
+    double factor = ReadsSingleStroke(chunk.letter) && !is_number ? 0.7 : 1;
+    if (!is_number && IsLowBar(context, *chunk.letter)) factor = 0.3;
     if (HasStrangeDot(context.dots, *chunk.letter)) factor *= kStrangeDot;
     const bool has_gap = HasGap(context, chunk);
     const bool is_in_parts = code == '%' && has_gap;  // as percent signs are
-    const bool is_trusted = ligatures == Ligatures::kTrusted && IsLigature(guess.Text());
+    const bool is_trusted = kind == WordKind::kKnown && IsLigature(guess.Text());
     if (LooksLikePair(guess) && !is_in_parts && !is_trusted) factor *= has_gap ? 0.5 : kPair;
     if (IsForeignWithDots(guess) && IsPairOfI(context, chunk)) factor *= kStrangeDot;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;
-    if (is_cut_out && CharClassTest(code, kPunctuation) && !CharClassTest(code, kInnerMark) &&
-        !CharIsFlatStroke(code) && IsBetweenText(context, first, last)) {
+    if (is_cut_out && !(is_number && code == '/') && CharClassTest(code, kPunctuation) &&
+        !CharClassTest(code, kInnerMark) && !CharIsFlatStroke(code) &&
+        IsBetweenText(context, first, last)) {
       factor = 0;
     }
     // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
     if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
-    if (HoldsMinus(context, chunk)) factor = 0;
+    if (HoldsMinus(context, chunk) || (is_number && HoldsPoint(context, chunk))) factor = 0;
     value = static_cast<int>(value * factor);
   }
   if (value <= 0) return {0, context.letter_width + 2 * width};
@@ -165,7 +184,7 @@ void PathTable::Build(const ResegContext& context, int paths) {
   for (int cut = 1; cut < cuts_; ++cut) {
     for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
       if (chunk == nullptr) continue;
-      const auto [value, weight] = ValueOf(context, *chunk, Ligatures::kDoubted);
+      const auto [value, weight] = ValueOf(context, *chunk, WordKind::kAny);
       for (int i = 0; i < paths_; ++i) {
         const Entry& start = At(chunk->first_cut, i);
         if (start.total == 0) break;

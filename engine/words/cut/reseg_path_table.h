@@ -18,9 +18,11 @@ struct ChunkValue {
   int64_t weight;
 };
 
-// Old books have an ffi of one piece, but worn letters touch, too: the word must tell what it is.
-enum class Ligatures { kDoubted, kTrusted };
-ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, Ligatures ligatures);
+// What the other chunks make of the word. Old books have an ffi of one piece, but worn letters
+// touch, too: a known word must tell what it is. A stroke may be anything, but among figures it's
+// a 1.
+enum class WordKind { kAny, kKnown, kNumber };
+ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKind kind);
 
 // The best ways from the start of the word to each cut.
 class PathTable {

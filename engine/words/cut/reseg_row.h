@@ -3,6 +3,8 @@
 #ifndef DORVANE_ENGINE_WORDS_CUT_RESEG_ROW_H_
 #define DORVANE_ENGINE_WORDS_CUT_RESEG_ROW_H_
 
+#include <string>
+
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/cut/reseg_context.h"
 
@@ -12,6 +14,12 @@ struct ResegRow {
   EngineVector<ResegChunk*> chunks;  // the last one first
   int average = 0;                   // what its letters are worth
   int lowest = 0;                    // the confidence of the worst one
+};
+
+// One that was chosen for what its letters read together, whatever each reads first.
+struct ReadRow {
+  EngineVector<ResegChunk*> chunks;    // the last one of the word first
+  EngineVector<std::string> readings;  // how each of them reads there
 };
 
 // Letters below this confidence may be anything.

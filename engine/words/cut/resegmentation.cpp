@@ -12,6 +12,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/cut/known_row.h"
+#include "engine/words/cut/number_row.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
 #include "engine/words/cut/reseg_cuts.h"
@@ -38,6 +39,7 @@ class Search {
       : context_(context), mode_(mode), is_half_(is_half) {}
 
   void Run();
+  bool TakeNumber(bool is_wanted);
   void TakeBestRow();
 
  private:
@@ -66,7 +68,8 @@ class Search {
   EngineVector<ResegChunk*> DoubtfulChunks(const ResegRow& row, int round);
   bool IsKnownWord();
   bool LexiconKnows(const EngineVector<ResegChunk*>& chunks, int average);
-  void LinkLetters(const EngineVector<ResegChunk*>& chunks);
+  enum class Serifs { kLeftOut, kKept };
+  void LinkLetters(const EngineVector<ResegChunk*>& chunks, Serifs serifs = Serifs::kLeftOut);
 
   // Other ways to read doubtful chunks.
   bool ReadAnew(const EngineVector<ResegChunk*>& doubtful);
@@ -80,6 +83,7 @@ class Search {
   void Split(int first_cut);
 
   // The end.
+  void Take(const ReadRow& row, Serifs serifs);
   bool TakeKnownRow(const ResegRow& best);
 
   ResegContext& context_;
@@ -280,14 +284,13 @@ ResegRow Search::RowOf(int place) const {
   return row;
 }
 
-// A letter reads as well without its serif. Where letters often touch, marks do, too.
-void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks) {
-  constexpr int kOftenMerged = 2;
-  const bool drops_serifs = chunks.size() > 1 && context_.merged_class < kOftenMerged;
+void Search::LinkLetters(const EngineVector<ResegChunk*>& chunks, Serifs serifs) {
   Letter* next = nullptr;
   for (const ResegChunk* chunk : chunks) {
     if (chunk == nullptr || chunk->letter == nullptr) continue;
-    if (drops_serifs && IsCutOffSerif(context_, *chunk)) continue;
+    if (serifs == Serifs::kLeftOut && chunks.size() > 1 && IsDroppedSerif(context_, *chunk)) {
+      continue;
+    }
     chunk->letter->next = next;
     next = chunk->letter;
   }
@@ -463,6 +466,30 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
 
 // --- The end ---
 
+void Search::Take(const ReadRow& row, Serifs serifs) {
+  for (size_t i = 0; i < row.chunks.size(); ++i) {
+    LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);
+  }
+  LinkLetters(row.chunks, serifs);
+}
+
+// Before the lexicons are asked, which take figures and letters for a code.
+bool Search::TakeNumber(bool is_wanted) {
+  if (!context_.places.IsNone()) return false;
+  const ResegRow best = BestRow();
+  const NumberKind kind = NumberKindOf(context_, best);
+  if (kind == NumberKind::kNone || (kind == NumberKind::kFigures && !is_wanted)) return false;
+  if (kind != NumberKind::kBroken) {
+    LinkLetters(best.chunks);
+    return true;
+  }
+  ReadAll(ChunksThatBreakNumber(context_, best));
+  const ReadRow number = FindNumberRow(context_, best);
+  if (number.chunks.empty()) return false;
+  Take(number, Serifs::kKept);
+  return true;
+}
+
 // For a word that is left unknown: takes the letters that make one of the lexicons, if they read
 // nearly as well. Where all letters are clear, none is missing.
 bool Search::TakeKnownRow(const ResegRow& best) {
@@ -476,12 +503,9 @@ bool Search::TakeKnownRow(const ResegRow& best) {
   ReadAll(open);
   const bool may_be_name = MayBeName(context_.word, best);
   const int least_average = LeastAverage(context_.word, best, kLeastPercent);
-  const KnownRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
+  const ReadRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
   if (row.chunks.empty()) return false;
-  for (size_t i = 0; i < row.chunks.size(); ++i) {
-    LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);
-  }
-  LinkLetters(row.chunks);
+  Take(row, Serifs::kLeftOut);
   return true;
 }
 
@@ -560,14 +584,12 @@ struct PageCuts {
 constinit PageCuts g_page_cuts;
 const ReadingState g_page_cuts_state(g_page_cuts);
 
-}  // namespace
-
-void WordResegment(WordChunk& word, RunMode mode) {
-  if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return;
-  if (word.letters != nullptr && g_page_cuts.HasNoText()) return;
+bool Resegment(WordChunk& word, RunMode mode, bool wants_number) {
+  if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return false;
+  if (word.letters != nullptr && g_page_cuts.HasNoText()) return false;
   const bool is_half = IsCutByLineEnd(word);  // as its letters tell
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
-  if (context == nullptr) return;
+  if (context == nullptr) return false;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
   context->overhangs = FindOverhangs(*context);
   RefineBrokenInk(*context);
@@ -575,10 +597,22 @@ void WordResegment(WordChunk& word, RunMode mode) {
   ResegSeedChunks(*context);
   Search search(*context, mode, is_half);
   search.Run();
-  search.TakeBestRow();
+  const bool has_number = search.TakeNumber(wants_number);
+  if (!has_number && !wants_number) search.TakeBestRow();
   context.reset();  // frees the letters that weren't taken
   PartTouchingMarks(word, mode);
   g_page_cuts.Add(word);
+  return has_number;
+}
+
+}  // namespace
+
+void WordResegment(WordChunk& word, RunMode mode) {
+  Resegment(word, mode, false);
+}
+
+bool WordResegmentAsNumber(WordChunk& word, RunMode mode) {
+  return Resegment(word, mode, true);
 }
 
 }  // namespace dorvane

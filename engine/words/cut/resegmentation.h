@@ -9,7 +9,8 @@
 //      a letter there, and judges again, a few times at most.
 // In the end the word gets the letters of the best row that the lexicons know, or of the best one
 // if that reads much better. One that is still unknown in its last run is read in all ways, and
-// gets the letters of the most likely word (known_row.h). In a typewritten word each place is one
+// gets the letters of the most likely word (known_row.h). One that is nearly a number becomes one if
+// it can (number_row.h), before any lexicon is asked. In a typewritten word each place is one
 // letter, and there is one row.
 #ifndef DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_
 #define DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_
@@ -19,6 +20,9 @@
 namespace dorvane {
 
 void WordResegment(WordChunk& word, RunMode mode);
+
+// Only to find a number (number_row.h). When there is none, the word is left to be read again.
+bool WordResegmentAsNumber(WordChunk& word, RunMode mode);
 
 }  // namespace dorvane
 

@@ -278,6 +278,23 @@ TEST(Resegmentation, KeepsTheCommasOfNumbers) {
   }
 }
 
+// Pieces of two figures read as letters, and a point that touches one is soon taken for its foot.
+TEST(Resegmentation, KeepsTheFiguresOfAmounts) {
+  const struct {
+    const char* font;
+    double points, tracking;
+    std::string text;
+  } kCases[] = {{"Caladea", 8, -0.45, "$65,982.04 $58,447.10 $61,895.14\n"},
+                {"Caladea", 8.5, -0.3, "$17,811.66 $80,468.07\n"},
+                {"Liberation Sans", 9, -0.2, "code B9948, type 2N3904, 12th\n"}};
+  for (const auto& [font, points, tracking, text] : kCases) {
+    testkit::WordReader reader;
+    const testkit::TextStyle tight = {
+        .font = testkit::InstalledFont(font), .points = points, .tracking = tracking};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, tight)), text);
+  }
+}
+
 // In heavy italics the tail of an f lies under the i before it, whose dot is as large as dirt.
 TEST(Resegmentation, PartsLettersThatReachUnderEachOther) {
   testkit::WordReader reader;

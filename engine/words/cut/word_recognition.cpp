@@ -15,6 +15,7 @@
 #include "engine/words/cut/hanging_drops.h"
 #include "engine/words/cut/kerned_apostrophes.h"
 #include "engine/words/cut/letter_building.h"
+#include "engine/words/cut/number_row.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/resegmentation.h"
 #include "engine/words/cut/touching_marks.h"
@@ -74,7 +75,7 @@ bool ReadsSeveralFromPieces(const Letter& letter) {
   return letter.piece_count > 1 && letter.guesses != nullptr && !letter.guesses->IsSingleChar();
 }
 
-// ".1" has the outline of a j or a 4, and ":3", where it leans, that of a 5.
+// ".1" has the outline of a j or a 4, ",2" that of a 2, and ":3", where it leans, that of a 5.
 bool StartsWithPoints(const Letter& letter) {
   const int group = LeadingGroup(letter);
   if (group > 2 || group == letter.piece_count) return false;
@@ -83,7 +84,7 @@ bool StartsWithPoints(const Letter& letter) {
   const LetterComb* comb = letter.combs;
   for (int i = 0; i < group; ++i, comb = comb->next) {
     const Rect& point = comb->blob->box;
-    if (3 * point.Height() >= box.Height()) return false;
+    if (2 * point.Height() >= box.Height()) return false;
     lowest = std::max(lowest, point.top);
   }
   return lowest > box.top + box.Height() / 2;
@@ -499,8 +500,11 @@ void WordRecognizeStage(WordChunk*& word, RunMode mode) {
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
       if (IsNotTyped(*word)) word->places = {};
-      if ((HasDoubtfulPair(*word) || !FillsPlaces(*word)) && !HasSoughtText(*word)) {
+      if (HasSoughtText(*word)) break;
+      if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) {
         WordResegment(*word, mode);
+      } else if (IsBrokenNumber(word->letters) && !WordResegmentAsNumber(*word, mode)) {
+        SegmentWord(*word, mode);
       }
       break;
     case kLaterRun:
