@@ -297,7 +297,7 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       if (is_grey_ && scan_.x_scale > 1) {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
-        if (print.text <= kSmallText) picture_ = SmallPrintInFocus(std::move(picture_));
+        if (print.text <= kSmallText) SharpenSmallPrint(ink_.get(), picture_.get());
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
