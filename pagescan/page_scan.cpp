@@ -100,6 +100,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   RemoveTableRules(picture.get());
   PaperLight light = LightOf(picture.get());
