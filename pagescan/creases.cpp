@@ -82,8 +82,7 @@ constexpr float kDarkest = 0.55f, kPalest = 0.94f;
 
 std::vector<Shadow> ShadowsInMargin(const Ways& ways, int32_t first) {
   constexpr int32_t kPixels = 12;  // along the margin's lines
-  constexpr int32_t kSoft = 4;     // pixels to each side at least
-  constexpr float kHalfDark = 0.5f;
+  constexpr int32_t kSoft = 4;     // pixels that are half as dark as its middle, or darker
   std::vector<float> greys;
   for (int32_t way = 0; way < ways.across(); ++way) {
     int32_t sum = 0;
@@ -98,7 +97,7 @@ std::vector<Shadow> ShadowsInMargin(const Ways& ways, int32_t first) {
                                  *std::max_element(middle, middle + kReach + 1));
     const float light = *middle / std::max(paper, 1.0f);
     if (light < kDarkest || light > kPalest) continue;
-    const float half = paper - kHalfDark * (paper - *middle);
+    const float half = (paper + *middle) / 2;
     const auto is_dark = [half](float grey) { return grey < half; };
     if (std::count_if(middle - kReach, middle + kReach + 1, is_dark) < kSoft) continue;
     shadows.push_back({way, light});
