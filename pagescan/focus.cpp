@@ -62,12 +62,14 @@ PixPointer InFocus(PixPointer even) {
   return Checked(pixUnsharpMaskingGray(even.get(), kReach, kAmount));
 }
 
-PixPointer SmallPrintInFocus(PixPointer even) {
+void SharpenSmallPrint(Pix* ink, Pix* even) {
   constexpr int32_t kBlurred = 90;  // percent of the contrast lie between neighbours, or less
   constexpr l_int32 kReach = 2;     // pixels
   constexpr l_float32 kAmount = 0.8F;
-  if (100 * ClearestChange(even.get(), 1) > kBlurred * Contrast(even.get())) return even;
-  return Checked(pixUnsharpMaskingGray(even.get(), kReach, kAmount));
+  if (100 * ClearestChange(even, 1) > kBlurred * Contrast(even)) return;
+  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, kReach, kAmount));
+  const PixPointer print = Checked(pixDilateBrick(nullptr, ink, 2 * kReach + 1, 2 * kReach + 1));
+  pixCombineMasked(even, sharp.get(), print.get());
 }
 
 }  // namespace dorvane

@@ -10,8 +10,8 @@ namespace dorvane {
 PixPointer InFocus(PixPointer even);
 
 // The same for letters of few pixels, which a little blur is enough to fill. Once enlarged, they
-// would be fat, and hide the points between them.
-PixPointer SmallPrintInFocus(PixPointer even);
+// would be fat, and hide the points between them. Away from the `ink`, grain stays as it is.
+void SharpenSmallPrint(Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

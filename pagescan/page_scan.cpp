@@ -100,6 +100,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   RemoveTableRules(picture.get());
   PaperLight light = LightOf(picture.get());
@@ -297,7 +298,7 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       if (is_grey_ && scan_.x_scale > 1) {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
-        if (print.text <= kSmallText) picture_ = SmallPrintInFocus(std::move(picture_));
+        if (print.text <= kSmallText) SharpenSmallPrint(ink_.get(), picture_.get());
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());

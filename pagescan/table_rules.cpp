@@ -293,8 +293,6 @@ class Rule {
   }
 
   void Remove() {
-    constexpr int32_t kWide = 5;  // pixels to both sides; rules are thinner
-    const bool is_crease = Reach() >= kWide && IsSolid();
     const std::vector<float> profile = Profile();
     GoOnBetweenLetters();
     const int32_t first = std::max(FirstPixel() - kStrip, 0);
@@ -305,8 +303,7 @@ class Rule {
     for (int32_t at = first; at < end; ++at) {
       const Place place = PlaceFrom(next, at);
       const auto middle = static_cast<int32_t>(std::lround(place.way));
-      if (marks[static_cast<size_t>(at - first)] != Mark::kLetter &&
-          !(is_crease && HidesPrint(at, place, reach))) {
+      if (marks[static_cast<size_t>(at - first)] != Mark::kLetter) {
         for (int32_t way = std::max(middle - reach, 0);
              way <= std::min(middle + reach, ways_.across() - 1); ++way) {
           const auto ground = static_cast<int32_t>(std::lround(place.ground));
@@ -649,17 +646,6 @@ class Rule {
       return greys[kStrip / 2];
     };
     return static_cast<float>(std::min(usual(middle - dip.reach), usual(middle + dip.reach)));
-  }
-
-  // Full stops and the feet of round letters end within a crease.
-  bool HidesPrint(int32_t at, const Place& place, int32_t reach) const {
-    constexpr float kDarker = 2;  // for one of the crease's depth
-    const auto middle = static_cast<int32_t>(std::lround(place.way));
-    for (int32_t way = std::max(middle - reach, 0);
-         way <= std::min(middle + reach, ways_.across() - 1); ++way) {
-      if (static_cast<float>(ways_.Grey(at, way)) < place.ground - kDarker * depth_) return true;
-    }
-    return false;
   }
 
   // How dark the rule is at each distance from its middle, in parts of a pixel.

@@ -146,28 +146,6 @@ TEST(TableRules, GoInTheShadeToo) {
   EXPECT_NEAR(ink_of(true), plain, plain / 50);
 }
 
-// It's wide enough for full stops and the feet of letters to end within it.
-TEST(TableRules, ACreaseThatGoesLeavesTheFeetOfLetters) {
-  constexpr int32_t kReach = 7, kDepth = 70;
-  const Page words = PageOf("Postage 12.50 and 30.60 to pay");
-  const PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
-  const int32_t middle = *words.baselines.begin() - 1;
-  for (int32_t y = middle - kReach; y <= middle + kReach; ++y) {
-    const int32_t crease = kPaper - kDepth * (kReach + 1 - std::abs(y - middle)) / (kReach + 1);
-    for (int32_t x = 0; x < pixGetWidth(page.get()); ++x) {
-      l_uint32 grey = 0;
-      pixGetPixel(page.get(), x, y, &grey);
-      pixSetPixel(page.get(), x, y,
-                  static_cast<l_uint32>(static_cast<int32_t>(grey) * crease / kPaper));
-    }
-  }
-  RemoveTableRules(page.get());
-  const PixPointer ink = DarkerThan(page.get(), kPaper / 2);
-  const PixPointer all = DarkerThan(words.picture.get(), kPaper / 2);
-  EXPECT_LT(CountPixels(Checked(pixXor(nullptr, ink.get(), all.get())).get()),
-            CountPixels(all.get()) / 20);
-}
-
 TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
   const Page even = PageOf("minimum aluminium illumination until illuminated", "", {}, 2, 90);
   const PixPointer letters = Checked(pixCopy(nullptr, even.picture.get()));
