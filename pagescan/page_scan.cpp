@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "pagescan/bar_codes.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
@@ -155,6 +156,9 @@ class ScanMaker {
     RemoveChartBars(ink_.get(), picture_.get());
     RemovePicturesAroundPrint(ink_.get(), picture_.get());
     shapes_ = ShapeBoxes(ink_.get());
+    const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
+    if (!codes.empty()) FindInkAndShapes();
+    scan_.photographs.insert(scan_.photographs.end(), codes.begin(), codes.end());
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
