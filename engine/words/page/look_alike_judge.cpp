@@ -78,8 +78,8 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     const bool is_twin = form != read && family == kTwins;
     if (is_twin && !of_shape.is_shown[form] && !IsOfKind(forms[form], expected)) continue;
     prices[form] = of_shape.prices[form];
-    if (is_twin && form % 2 != read % 2)
-      prices[form] += kOtherPair;  // an S is rather a 5 than an 8
+    const bool is_other_pair = is_twin && form % 2 != read % 2;  // an S is rather a 5 than an 8
+    if (is_other_pair) prices[form] += kOtherPair;
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;

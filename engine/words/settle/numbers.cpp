@@ -58,7 +58,7 @@ struct Figures {
   bool are_clear = false;  // by their own ink
 };
 
-// None for what can't stand in a number.
+// None for what can't stand in a number. Beside digits, more may be old-style ones.
 Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
@@ -108,6 +108,7 @@ bool HasDigits(const Range& range) {
   return letter != range.end;
 }
 
+// Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
 bool IsNumber(const Range& range, bool has_digits) {
   size_t clear = 0, others = 0, marks = 0, behind_mark = 0;
   bool has_mark = false;
