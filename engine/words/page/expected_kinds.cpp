@@ -5,6 +5,8 @@
 #include <optional>
 #include <string_view>
 
+#include "engine/classify/character_set.h"
+#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
 #include "engine/words/page/look_alike_forms.h"
 
@@ -124,12 +126,15 @@ Peers PeersByWordBefore(const EngineVector<PageWord>& words, size_t word) {
   return peers;
 }
 
-// Before a name and a year.
+// Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
   if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
-  const std::string_view month = words[word + 1].text, year = words[word + 2].text;
-  return words[word].text.size() == 1 && month.size() >= kShortestMonth && IsCapital(month[0]) &&
+  const std::string_view text = words[word].text, month = words[word + 1].text,
+                         year = words[word + 2].text;
+  if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
+  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
+  return look && look->family != kRounds && month.size() >= kShortestMonth && IsCapital(month[0]) &&
          HasLetters(month) && year.size() >= kYear &&
          std::ranges::all_of(year.substr(0, kYear), IsFigure);
 }

@@ -58,6 +58,7 @@ TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
     EXPECT_EQ(ExpectedKinds(words, words.size() - 1), kinds) << text;
   }
   EXPECT_EQ(ExpectedKinds(WordsOf("on I May 2021"), 1), "0");
+  EXPECT_EQ(ExpectedKinds(WordsOf("on O May 2021"), 1), " ");
   EXPECT_EQ(ExpectedKinds(WordsOf("and I met 2021 men"), 1), " ");
 }
 

@@ -78,8 +78,8 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     const bool is_twin = form != read && family == kTwins;
     if (is_twin && !of_shape.is_shown[form] && !IsOfKind(forms[form], expected)) continue;
     prices[form] = of_shape.prices[form];
-    if (is_twin && form % 2 != read % 2)
-      prices[form] += kOtherPair;  // an S is rather a 5 than an 8
+    const bool is_other_pair = is_twin && form % 2 != read % 2;  // an S is rather a 5 than an 8
+    if (is_other_pair) prices[form] += kOtherPair;
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;
@@ -285,20 +285,6 @@ bool IsBehindFigures(const PageWord& word, const PageRun& run, size_t place) {
                      [](char character) { return IsFigure(character) || LookAlikeOf(character); });
 }
 
-// "-1" in a column of numbers. What looks like a figure itself says nothing.
-bool IsAmongFigures(std::string_view before, std::string_view behind) {
-  constexpr int kFewest = 2;
-  int figures = 0;
-  for (const std::string_view side : {before.substr(before.size() - kNeighbours), behind}) {
-    for (const char character : side) {
-      if (LookAlikeOf(character)) continue;
-      if (IsOfClass(character, kLetterClass)) return false;
-      figures += IsFigure(character);
-    }
-  }
-  return figures >= kFewest;
-}
-
 // Each of them with the next character, in each form that it may have.
 Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
                   const Page& page, std::string_view behind, char expected) {
@@ -315,11 +301,10 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
   const FormPrices of_shape =
       is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
-  constexpr float kLowLetter = 6, kLetterAmongFigures = 3, kLetterInAmount = 6, kUnexpected = 5;
+  constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 5;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
-  const bool is_among_figures = run.end - run.begin == 1 && IsAmongFigures(before, behind);
   const bool is_in_amount = LooksLikeAmount(word.text);
   Readings longer;
   for (const Reading& reading : readings) {
@@ -330,7 +315,6 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
                           of_shape[i] + PriceOfSeldom(reading.text, plain[i], behind) +
                           (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0) +
                           (is_old_one && plain[i] != '1' ? kLowLetter : 0) +
-                          (is_among_figures && !IsFigure(plain[i]) ? kLetterAmongFigures : 0) +
                           (is_in_amount && !IsFigure(plain[i]) ? kLetterInAmount : 0) +
                           (expected != ' ' && !IsOfKind(plain[i], expected) ? kUnexpected : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});

@@ -43,12 +43,14 @@ bool IsSmallZero(const Letter* before, const Letter& letter) {
          5 * letter.box.Height() >= 3 * before->box.Height();
 }
 
-// The figure that a letter may be which hardly reads as anything.
-char FigureOfUnclear(const Letter& letter) {
+// What the letter looks like most among figures; 0 for none, and for letters that are clearly
+// others.
+char FigureMeantBy(const Letter& letter) {
   constexpr int kClear = 300;
-  if (LetterTopConfidence(&letter) > kClear) return 0;
+  const char like = FigureLike(letter);
+  if (like == 0 && LetterTopConfidence(&letter) > kClear) return 0;
   if (const Guess* guess = FindOfClass(letter, kDigit)) return guess->text[0];
-  return LetterFindGuess(letter, "I") != nullptr ? '1' : 0;
+  return like == 0 && LetterFindGuess(letter, "I") != nullptr ? '1' : like;
 }
 
 struct Figures {
@@ -56,13 +58,12 @@ struct Figures {
   bool are_clear = false;  // by their own ink
 };
 
-// None for what can't stand in a number.
+// None for what can't stand in a number. Beside digits, more may be old-style ones.
 Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
-  if (const char figure = FigureLike(letter)) return {{figure}};
   if (std::string ones = OldStyleOnesIn(letter, has_digits); !ones.empty()) return {ones, true};
-  if (const char figure = FigureOfUnclear(letter)) return {{figure}};
+  if (const char figure = FigureMeantBy(letter)) return {{figure}};
   return {};
 }
 
@@ -107,8 +108,9 @@ bool HasDigits(const Range& range) {
   return letter != range.end;
 }
 
+// Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
 bool IsNumber(const Range& range, bool has_digits) {
-  size_t clear = 0, others = 0, behind_mark = 0;
+  size_t clear = 0, others = 0, marks = 0, behind_mark = 0;
   bool has_mark = false;
   const Letter* last = nullptr;
   for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
@@ -116,6 +118,7 @@ bool IsNumber(const Range& range, bool has_digits) {
     if (IsMarkWithinNumbers(*letter)) {
       has_mark = letter->Text() != "-";  // "1851-B" has two parts
       behind_mark = 0;
+      ++marks;
     } else {
       const Figures figures = FiguresIn(last, *letter, has_digits);
       if (figures.text.empty()) return false;
@@ -128,7 +131,8 @@ bool IsNumber(const Range& range, bool has_digits) {
   const bool has_unit = range.end != nullptr && range.end->Text() == "p";
   if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
-  return has_cents || (clear >= others && (clear >= 2 || has_unit));
+  const bool is_date = marks == 2 && clear >= 2;
+  return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
 }
 
 }  // namespace

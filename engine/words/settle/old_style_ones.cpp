@@ -46,7 +46,7 @@ int DifferenceUpsideDown(const ByteMap& glyph) {
 // How many bars the glyph is, each like the next one and with the same serifs at its top and its
 // foot. An n and a u have an arch at one end; 0 for them and all else.
 size_t BarsIn(const ByteMap& glyph) {
-  constexpr int kMostDifference = 21;
+  constexpr int kMostDifference = 23;
   const int width = glyph.width, height = glyph.height;
   const int bars = (10 * width + 3 * height) / (6 * height);  // each is 0.6 times as wide as high
   if (bars < 2 || bars > 3) return 0;
