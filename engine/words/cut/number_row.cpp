@@ -34,7 +34,7 @@ class NumberForm {
       figures_ = std::min(figures_ + 1, kMany);
     } else if (place_ == Place::kLead) {
       return part == '-' || (!is_money && (part == '.' || part == kOther));  // "No.4"
-    } else if (part == '%' && (is_money || figures_ == 0)) {
+    } else if (!IsWhole() || (part == '%' && (is_money || figures_ == 0))) {
       return false;
     } else if (place_ == Place::kTail || figures_ == 0 || part == kOther || part == '%' ||
                (is_point && !MayEndGroup(part, is_money))) {
@@ -48,6 +48,9 @@ class NumberForm {
   }
 
   bool HasPoint() const { return mark_ != 0; }
+
+  // "1,2" is two numbers.
+  bool IsWhole() const { return mark_ != ',' || figures_ != 1; }
 
   size_t Index() const {
     if (place_ != Place::kFigures) return place_ == Place::kLead ? 0 : 1;
@@ -80,8 +83,13 @@ bool IsOneOf(const Guess& reading, std::string_view characters) {
   return reading.IsSingleChar() && characters.find(reading.text[0]) != characters.npos;
 }
 
+// All dashes look the same, and a worn one like a tilde.
+bool IsDash(const Guess& reading) {
+  return IsOneOf(reading, "~") || (reading.IsSingleChar() && CharIsFlatStroke(reading.FirstCode()));
+}
+
 bool IsInnerMark(const Guess& reading) {
-  return IsOneOf(reading, ".,:/-");
+  return IsOneOf(reading, ".,:/") || IsDash(reading);
 }
 
 bool IsMoney(const Guess* reading) {
@@ -94,6 +102,7 @@ bool IsMoney(const Letter* letter) {
 
 char PartOf(const Guess& reading) {
   if (IsFigures(reading)) return kFigure;
+  if (IsDash(reading)) return '-';
   if (IsInnerMark(reading) || IsOneOf(reading, "%")) return reading.text[0];
   return reading.FirstCode() == kRejectedCode || reading.text[0] == '&' ? kStrange : kOther;
 }
@@ -109,21 +118,22 @@ Guess* NumberReading(const Letter& letter) {
   return reading;
 }
 
+constexpr int kFairFigure = 300;
+
 // An O is a 0 in a number, and a stroke a 1.
 char PartOf(const Letter* letter) {
-  constexpr int kFair = 200;
   if (letter == nullptr || letter->guesses == nullptr) return kStrange;
   const Guess& first = *letter->guesses;
   const Guess* reading = NumberReading(*letter);
   const bool is_likely =
       reading != nullptr &&
       (reading == &first || IsInnerMark(*reading) ||
-       (reading->confidence >= kFair && 4 * reading->confidence >= 3 * first.confidence));
+       (reading->confidence >= kFairFigure && 4 * reading->confidence >= 3 * first.confidence));
   if (is_likely) return PartOf(*reading);
   return ReadsSingleStroke(letter) ? kFigure : PartOf(first);
 }
 
-// A 1 with a point at its foot.
+// A 1 does so with a point at its foot.
 bool LooksLikeL(const Letter& letter) {
   const Guess* l = ReadsSingleStroke(&letter) ? LetterFindGuess(letter, "L") : nullptr;
   return l != nullptr && 3 * l->confidence >= letter.guesses->confidence;
@@ -134,6 +144,13 @@ bool IsPair(const Letter& letter) {
   return !letter.guesses->IsSingleChar();
 }
 
+// Figures are all about as wide, but for the 1. In some types a 4 is wider, too.
+int WidthOfFigure(const Letter& letter) {
+  const int width = letter.box.Width();
+  return letter.Text() == "4" ? 5 * width / 6 : width;
+}
+
+// Tells whether a word's letters make a number; they are added from left to right.
 class NumberCheck {
  public:
   static constexpr int kAnyWidth = std::numeric_limits<int>::max();
@@ -149,7 +166,7 @@ class NumberCheck {
     figures_ += FirstReadingIs(letter, kDigit);
     if (ReadsSingleStroke(letter)) return;
     ++broad_figures_;
-    const int width = letter->box.Width();
+    const int width = WidthOfFigure(*letter);
     next_width_ = std::max(next_width_, std::min(width, widest_));
     widest_ = std::max(widest_, width);
   }
@@ -161,12 +178,12 @@ class NumberCheck {
     return is_money_ || form_.HasPoint() ? NumberKind::kSound : NumberKind::kFigures;
   }
 
-  // Of a figure. All but the 1 are about as wide; with a point that touches it, one is wider.
+  // With a point that touches it, a figure is wider.
   int MostWidth() const { return broad_figures_ > 2 ? 5 * next_width_ / 4 : kAnyWidth; }
 
   bool MayBeWrong(const Letter* letter) const {
     return PartOf(letter) != kFigure || IsPair(*letter) || LooksLikeL(*letter) ||
-           letter->box.Width() > MostWidth();
+           WidthOfFigure(*letter) > MostWidth();
   }
 
  private:
@@ -186,6 +203,8 @@ NumberCheck CheckOf(const ResegContext& context, const ResegRow& row) {
   return check;
 }
 
+// Follows all pieces of the word, and what a number may have next. What a way is worth is told as
+// for rows (reseg_path_table.h).
 class NumberSearch {
  public:
   NumberSearch(const ResegContext& context, const ResegRow& best)
@@ -206,7 +225,8 @@ class NumberSearch {
   ReadRow Row() const {
     const Way* way = nullptr;
     for (const Way& end : ways_.back()) {
-      if (end.is_open && end.cost <= 0 && (way == nullptr || end.cost < way->cost)) way = &end;
+      if (!end.is_open || !end.form.IsWhole() || end.cost > 0) continue;
+      if (way == nullptr || end.cost < way->cost) way = &end;
     }
     ReadRow row;
     while (way != nullptr && way->chunk != nullptr) {
@@ -224,7 +244,7 @@ class NumberSearch {
   struct Way {
     bool is_open = false;
     NumberForm form;
-    int64_t cost = 0;                // as in known_row.cpp
+    int64_t cost = 0;                // what it's worth less than required
     ResegChunk* chunk = nullptr;     // the last one
     const Guess* reading = nullptr;  // null for a serif that is left out
     size_t before = 0;               // the form where the chunk starts
@@ -252,10 +272,11 @@ class NumberSearch {
   }
 
   void FollowAs(ResegChunk& chunk, Guess& reading, char part) {
-    constexpr int kLeastConfidence = 300;
-    const bool is_figure = chunk.letter->box.Width() <= most_width_ &&
-                           reading.confidence >= kLeastConfidence && !LooksLikeL(*chunk.letter);
+    const bool is_figure = WidthOfFigure(*chunk.letter) <= most_width_ &&
+                           reading.confidence >= kFairFigure && !LooksLikeL(*chunk.letter);
     if (part == kFigure && !is_figure) return;
+    const bool is_cut_out = chunk.letter->HasFlags(kCutLeft | kCutRight);
+    if (is_cut_out && (part == ':' || part == '-')) return;  // pieces of a figure
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
     const ChunkValue worth = ValueOf(context_, chunk, WordKind::kNumber);
     chunk.letter->guesses = first;

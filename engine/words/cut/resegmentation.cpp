@@ -83,6 +83,7 @@ class Search {
   void Split(int first_cut);
 
   // The end.
+  void Link(const EngineVector<Letter*>& letters);
   void Take(const ReadRow& row, Serifs serifs);
   bool TakeKnownRow(const ResegRow& best);
 
@@ -466,6 +467,14 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
 
 // --- The end ---
 
+void Search::Link(const EngineVector<Letter*>& letters) {
+  Letter* next = nullptr;
+  for (auto letter = letters.rbegin(); letter != letters.rend(); ++letter) {
+    (*letter)->next = std::exchange(next, *letter);
+  }
+  context_.word.letters = next;
+}
+
 void Search::Take(const ReadRow& row, Serifs serifs) {
   for (size_t i = 0; i < row.chunks.size(); ++i) {
     LetterReadAs(*row.chunks[i]->letter, row.readings[i], kFromResegmentation);
@@ -473,7 +482,7 @@ void Search::Take(const ReadRow& row, Serifs serifs) {
   LinkLetters(row.chunks, serifs);
 }
 
-// Before the lexicons are asked, which take figures and letters for a code.
+// Whatever the lexicons said, which take figures and letters for a code.
 bool Search::TakeNumber(bool is_wanted) {
   if (!context_.places.IsNone()) return false;
   const ResegRow best = BestRow();
@@ -483,9 +492,17 @@ bool Search::TakeNumber(bool is_wanted) {
     LinkLetters(best.chunks);
     return true;
   }
+  EngineVector<Letter*> taken;  // reading others unlinks them
+  for (Letter* letter = context_.word.letters; letter != nullptr; letter = letter->next) {
+    taken.push_back(letter);
+  }
+  context_.word.letters = nullptr;
   ReadAll(ChunksThatBreakNumber(context_, best));
   const ReadRow number = FindNumberRow(context_, best);
-  if (number.chunks.empty()) return false;
+  if (number.chunks.empty()) {
+    Link(taken);
+    return false;
+  }
   Take(number, Serifs::kKept);
   return true;
 }
@@ -540,12 +557,7 @@ void Search::TakeBestRow() {
   LinkLetters(best->chunks);
   if (context_.word.letters != nullptr) return;
 
-  // Nothing better was found than what there was.
-  Letter* next = nullptr;
-  for (auto letter = context_.letters.rbegin(); letter != context_.letters.rend(); ++letter) {
-    (*letter)->next = std::exchange(next, *letter);
-  }
-  context_.word.letters = next;
+  Link(context_.letters);  // nothing better was found than what there was
 }
 
 // Letters that have fallen apart are closed before they are cut.
@@ -597,8 +609,8 @@ bool Resegment(WordChunk& word, RunMode mode, bool wants_number) {
   ResegSeedChunks(*context);
   Search search(*context, mode, is_half);
   search.Run();
+  if (!wants_number) search.TakeBestRow();
   const bool has_number = search.TakeNumber(wants_number);
-  if (!has_number && !wants_number) search.TakeBestRow();
   context.reset();  // frees the letters that weren't taken
   PartTouchingMarks(word, mode);
   g_page_cuts.Add(word);

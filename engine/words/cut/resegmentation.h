@@ -10,7 +10,7 @@
 // In the end the word gets the letters of the best row that the lexicons know, or of the best one
 // if that reads much better. One that is still unknown in its last run is read in all ways, and
 // gets the letters of the most likely word (known_row.h). One that is nearly a number becomes one if
-// it can (number_row.h), before any lexicon is asked. In a typewritten word each place is one
+// it can (number_row.h), whatever the lexicons know. In a typewritten word each place is one
 // letter, and there is one row.
 #ifndef DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_
 #define DORVANE_ENGINE_WORDS_CUT_RESEGMENTATION_H_

@@ -500,10 +500,10 @@ void WordRecognizeStage(WordChunk*& word, RunMode mode) {
       word->flags |= kSegmented;
       SegmentWord(*word, mode);
       if (IsNotTyped(*word)) word->places = {};
-      if (HasSoughtText(*word)) break;
       if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) {
-        WordResegment(*word, mode);
-      } else if (IsBrokenNumber(word->letters) && !WordResegmentAsNumber(*word, mode)) {
+        if (!HasSoughtText(*word)) WordResegment(*word, mode);
+      } else if (IsBrokenNumber(word->letters) && !NeedsOtherCuts(*word) && !HasSoughtText(*word) &&
+                 !WordResegmentAsNumber(*word, mode)) {
         SegmentWord(*word, mode);
       }
       break;
