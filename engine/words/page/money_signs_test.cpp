@@ -78,6 +78,15 @@ TEST_F(MoneySigns, StandBesideAmounts) {
        "5.00 \xA3"
        "7.20 625",
        "6 is \xA3\n"},
+      // One may look like another, but was read as the page's others are.
+      {"\xA3"
+       "5.00 \xA3"
+       "7.20 $4.50",
+       "\xA3"
+       "5.00 \xA3"
+       "7.20 \xA3"
+       "4.50",
+       ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
     EXPECT_EQ(Settled(printed, read), settled) << read;
