@@ -32,6 +32,7 @@ struct PageMark {
   char reading = 0;
   double x_height = 0;
   double depth = 0;  // below the baseline, in heights of small letters
+  double lean = 0;   // also in these
   bool has_broken_tail = false;
   double odds = 0;  // by everything
 };
@@ -148,6 +149,22 @@ bool HasGap(const Rect& mark) {
   return false;
 }
 
+// How far the lower half of the mark's ink lies to one side of the upper one, in columns. A dot is
+// round, and of a comma even the stump leans.
+double LeanOf(const Rect& mark) {
+  double ink[2] = {}, sum[2] = {};
+  for (int32_t y = mark.top; y <= mark.bottom; ++y) {
+    const int32_t from_middle = 2 * y - mark.top - mark.bottom;
+    if (from_middle == 0) continue;
+    for (int32_t x = mark.left; x <= mark.right; ++x) {
+      if (!HasInk(x, x, y)) continue;
+      ++ink[from_middle > 0];
+      sum[from_middle > 0] += x;
+    }
+  }
+  return ink[0] > 0 && ink[1] > 0 ? std::abs(sum[0] / ink[0] - sum[1] / ink[1]) : 0;
+}
+
 void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number, double odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
@@ -170,6 +187,7 @@ void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number,
                      .reading = reading,
                      .x_height = x_height,
                      .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge),
+                     .lean = has_ink ? LeanOf(dot) / x_height : 0,
                      .has_broken_tail = has_ink && HasGap(dot)});
 }
 
@@ -230,8 +248,10 @@ class Tails {
 
   double Odds(const PageMark& mark) const {
     constexpr double kOfDepth = 88, kMost = 7;
+    constexpr double kLeanOfDots = 0.02, kMostByLean = 0.06;  // the edges of dots are uneven
     const double least = std::min(2 * std::log(lost_ / kept_), 0.0);
-    return std::clamp(kOfDepth * (mark.depth - LeastDepth(mark)), least, kMost);
+    const double lean = std::clamp(mark.lean - kLeanOfDots, 0.0, kMostByLean);
+    return std::clamp(kOfDepth * (mark.depth + lean - LeastDepth(mark)), least, kMost);
   }
 
  private:
