@@ -197,8 +197,12 @@ class NumberWhite {
   std::array<std::optional<double>, 3> widest_;  // by how many of the two are a 1
 };
 
-// Alone, a 1 may read as an I, but so may bars and slashes.
-bool MayBeOneBeside(const Letter& digit, const WordChunk& word) {
+// Alone, a 1 may read as an I, but so may bars and slashes. Joined with a finished word, letters
+// that weren't read yet never would be.
+bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChunk& word) {
+  for (const Letter* letter = number.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) return false;
+  }
   const Letter& letter = *word.letters;
   return FirstReadingIs(&digit, kDigit) && letter.next == nullptr && ReadsAsStroke(&letter) &&
          letter.Text() != "|" && LetterFindGuess(letter, "/") == nullptr &&
@@ -379,8 +383,8 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
   int before = left.LastCode(), behind = right.FirstCode();
-  if (MayBeOneBeside(right, left_word)) before = '1';
-  if (MayBeOneBeside(left, right_word)) behind = '1';
+  if (MayBeOneBeside(right, right_word, left_word)) before = '1';
+  if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
