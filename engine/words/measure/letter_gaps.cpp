@@ -13,6 +13,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_white.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -190,11 +191,23 @@ class NumberWhite {
   }
 
   static size_t OnesOf(const Letter& left, const Letter& right) {
-    return size_t{left.LastCode() == '1'} + size_t{right.FirstCode() == '1'};
+    return size_t{ReadsAsStroke(&left)} + size_t{ReadsAsStroke(&right)};
   }
 
   std::array<std::optional<double>, 3> widest_;  // by how many of the two are a 1
 };
+
+// Alone, a 1 may read as an I, but so may bars and slashes. Joined with a finished word, letters
+// that weren't read yet never would be.
+bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChunk& word) {
+  for (const Letter* letter = number.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) return false;
+  }
+  const Letter& letter = *word.letters;
+  return FirstReadingIs(&digit, kDigit) && letter.next == nullptr && ReadsAsStroke(&letter) &&
+         letter.Text() != "|" && LetterFindGuess(letter, "/") == nullptr &&
+         8 * letter.box.Height() <= 9 * digit.box.Height();
+}
 
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
   return left.letters != nullptr && right.letters != nullptr &&
@@ -369,7 +382,9 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
-  const int before = left.LastCode(), behind = right.FirstCode();
+  int before = left.LastCode(), behind = right.FirstCode();
+  if (MayBeOneBeside(right, right_word, left_word)) before = '1';
+  if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
