@@ -97,7 +97,8 @@ bool IsPaper(Pix* grey, const PixPart& even) {
 
 struct Panel {
   PixPart area;
-  l_float32 ground, print, around;  // greys
+  l_float32 ground, print = 0, around;  // greys
+  bool is_empty = false;
 };
 
 // The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
@@ -149,6 +150,13 @@ PixPointer WithGapsFilled(Pix* even) {
   return filled;
 }
 
+// Whether an empty ground is a band between lines of text. Taken for a picture, it would hide them.
+bool PartsText(Pix* grey, const PixPart& even) {
+  constexpr l_int32 kBand = 3, kShareOfPage = 4;
+  const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
+  return width >= kBand * height && kShareOfPage * width >= pixGetWidth(grey);
+}
+
 // A ground has print in its gaps, and fills most of the rectangle around it.
 std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
@@ -159,7 +167,8 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
                         even.left, even.top};
   const int64_t area = CountPixels(panel.area.mask.get());
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
-  if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
+  panel.is_empty = CountPixels(gaps.mask.get()) == 0;
+  if ((panel.is_empty && !PartsText(grey, even)) || 5 * area < 3 * rectangle) return {};
 
   // Most even parts are paper between rules. What they hold may be the whole page. A panel at the
   // edge of a sheet has paper on one side, and on the others a table that may be as dark.
@@ -172,6 +181,10 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   if (paper > kFarLighter * panel.around) panel.around = paper;
   if (panel.ground >= kSame * panel.around) return {};
 
+  if (panel.is_empty) {
+    if (panel.ground < kLeastContrast) return {};  // as dark as ink
+    return panel;
+  }
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
   const l_float32 lightest = GreyOf(grey, gaps, kLightest);
   const bool is_light = lightest - panel.ground > panel.ground - darkest;
@@ -250,7 +263,8 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
     if (panel->print < panel->ground) {
-      Level(*panel, Grown(panel->area, kRim), grey.get());  // a frame stays
+      const l_int32 rim = panel->is_empty ? RimOf(*panel, grey.get()) : kRim;
+      Level(*panel, Grown(panel->area, rim), grey.get());  // a frame stays
       continue;
     }
     // At its edge, what is around it looks like light print.

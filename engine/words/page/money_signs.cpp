@@ -20,7 +20,7 @@ struct Candidate {
   PageWord* word;
   const MoneySignPlace* sign;
   bool is_behind;  // the amount
-  bool has_cents;  // so that it's an amount indeed
+  bool has_cents;  // or counts thousands, so that it's an amount indeed
 };
 
 // Signs are as high as figures.
@@ -46,8 +46,10 @@ EngineVector<Candidate> CandidatesOf(PageWords& page) {
         figure = is_behind ? &words[i - 1].characters.back() : &words[i + 1].characters.front();
       } else {
         is_behind = EndsInCents(std::string_view(word.text).substr(0, sign.place));
-        has_cents = is_behind || HasCents(word.text);
-        figure = &word.characters[is_behind ? sign.place - 1 : sign.place + 1];
+        const bool is_unit = IsUnitOfThousands(word.text);
+        has_cents = is_behind || is_unit || HasCents(word.text);
+        figure = is_unit ? &word.characters.back()
+                         : &word.characters[is_behind ? sign.place - 1 : sign.place + 1];
       }
       if (IsAsHigh(character, *figure)) candidates.push_back({&word, &sign, is_behind, has_cents});
     }

@@ -62,6 +62,10 @@ TEST_F(MoneySigns, StandBesideAmounts) {
       {"\xA3"
        "53882",
        "E53882", ""},  // a code, whose E may look like a pound
+      {"\xA3'000", "E'000", "E is \xA3\n"},
+      {"E'000", "E'000", ""},
+      {"\xA3m", "Em", "E is \xA3\n"},
+      {"Em", "Em", ""},
       // A plain number begins with a sign only where the page's amounts do.
       {"\xA3"
        "25",
