@@ -11,6 +11,7 @@
 
 #include "engine/runtime/median.h"
 #include "pagescan/even_light.h"
+#include "pagescan/ways.h"
 
 namespace dorvane {
 namespace {
@@ -42,34 +43,6 @@ PixPointer LinesToEdges(const std::vector<ShapeBox>& shapes, Pix* ink) {
 // --- Folds in greys ---
 
 constexpr int32_t kReach = 24;  // pixels from the middle of a fold to even paper, at most
-
-// The picture as seen along its rows, or along its columns.
-class Ways {
- public:
-  Ways(Pix* grey, bool are_rows)
-      : rows_(grey),
-        along_(are_rows ? pixGetWidth(grey) : pixGetHeight(grey)),
-        across_(are_rows ? pixGetHeight(grey) : pixGetWidth(grey)),
-        are_rows_(are_rows) {}
-
-  int32_t along() const { return along_; }
-  int32_t across() const { return across_; }
-  int32_t Grey(int32_t at, int32_t way) const {
-    return are_rows_ ? GET_DATA_BYTE(rows_[way], at) : GET_DATA_BYTE(rows_[at], way);
-  }
-  void Set(int32_t at, int32_t way, int32_t grey) const {
-    if (are_rows_) {
-      SET_DATA_BYTE(rows_[way], at, grey);
-    } else {
-      SET_DATA_BYTE(rows_[at], way, grey);
-    }
-  }
-
- private:
-  PixRows rows_;
-  int32_t along_, across_;
-  bool are_rows_;
-};
 
 // Where the margin has a soft shadow.
 struct Shadow {
