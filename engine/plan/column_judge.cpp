@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -378,6 +379,12 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
+  const std::span<const TextColumn> lefts = std::span(columns).first(middle);
+  const std::span<const TextColumn> rights = std::span(columns).subspan(middle);
+  const bool are_cells = std::ranges::any_of(lefts, [&rights](const TextColumn& a) {
+    return std::ranges::any_of(rights, [&a](const TextColumn& b) { return AreCellsOfRows(a, b); });
+  });
+  if (are_cells) return Table("cells of several lines");
   const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
   const RowBond bond =
       are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;

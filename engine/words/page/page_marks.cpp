@@ -179,24 +179,32 @@ double Share(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
 
+// By all but its place on the line.
+bool IsFullStop(const PageMark& mark) {
+  return !IsDouble(mark.reading) && mark.odds_around < 0;
+}
+
 // How many pixels the dots take that end sentences and shortened words; 0 without any.
 int64_t FullStopSize(std::span<const PageMark> marks) {
   EngineVector<int64_t> sizes;
   for (const PageMark& mark : marks) {
-    if (!IsDouble(mark.reading) && mark.odds_around < 0) sizes.push_back(Size(mark));
+    if (IsFullStop(mark)) sizes.push_back(Size(mark));
   }
   return sizes.empty() ? 0 : Median(sizes);
 }
 
-// How deep the tails of a page hang, and how many it has lost. The more it keeps, the surer a mark
-// without one is a full stop. It begins with what most pages are like.
+// How deep the tails of a page hang, how far its full stops stray, and how many tails it has lost.
+// The more it keeps, the surer a mark without one is a full stop. It begins with what most pages
+// are like.
 class Tails {
  public:
   Tails() = default;
   explicit Tails(std::span<const PageMark> marks) {
-    constexpr double kOfMost = 3;  // counts like so many marks
+    constexpr double kOfMost = 3;    // counts like so many marks
+    constexpr double kFarthest = 3;  // what lies lower is none
     const int64_t full_stop = FullStopSize(marks);
     double count = kOfMost, sum = kOfMost * depth_, lost = 0, broken = 0, sentences = 0;
+    double full_stops = kOfMost, squares = kOfMost * stray_ * stray_;
     for (const PageMark& mark : marks) {
       const double share = Share(mark.odds);
       if (mark.depth > LeastDepth(mark)) {
@@ -208,7 +216,13 @@ class Tails {
         if (Size(mark) > full_stop) lost += share;  // worn heads of commas are no neat dots
         sentences += 1 - Share(mark.odds_around);
       }
+      if (IsFullStop(mark)) {
+        const double rows = std::clamp(mark.depth * mark.x_height, 0.0, kFarthest);
+        full_stops += 1 - share;
+        squares += (1 - share) * rows * rows;
+      }
     }
+    stray_ = std::sqrt(squares / full_stops);
     depth_ = sum / count;
     lost_ += std::min(lost, sentences);  // a list of abbreviations has none
     lost_ = std::max(lost_, broken);     // where many break, some go
@@ -221,13 +235,15 @@ class Tails {
   }
 
  private:
-  // In small print a full stop that lies a row or two too low has no tail, either.
+  // In small print a full stop that lies a row or two too low has no tail, either. But where all of
+  // them stand on the line, short tails count.
   double LeastDepth(const PageMark& mark) const {
-    constexpr double kPart = 0.3, kRows = 1.6;
-    return std::max(kPart * depth_, kRows / mark.x_height);
+    constexpr double kPart = 0.3, kMostRows = 1.6, kStrays = 3;
+    return std::max(kPart * depth_, std::min(kMostRows, kStrays * stray_) / mark.x_height);
   }
 
   double depth_ = 0.29;
+  double stray_ = 1;  // below the baseline, in rows
   double lost_ = 0.5, kept_ = 8;
 };
 

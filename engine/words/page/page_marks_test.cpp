@@ -183,6 +183,17 @@ TEST_F(PageMarks, FullStopsOfSmallPrintMayHangARowOrTwo) {
   EXPECT_EQ(Read(text, 0, 2, 0, 13), text);
 }
 
+// Where no full stop hangs so low, the tails of small commas are no more than a row.
+TEST_F(PageMarks, AShortTailCountsWhereFullStopsDoNotStray) {
+  std::string printed = "We saw 52~,555 men, and 88~,984 fell. ",
+              read = "We saw 52,555 men, and 88,984 fell.";
+  for (int i = 0; i < 30; ++i) {
+    printed += " So we ran.";
+    read += " So we ran.";
+  }
+  EXPECT_EQ(Read(printed, 1, 0, 0, 10), read);
+}
+
 // The small letter behind it begins another paragraph, or an item of a list, however short that is.
 TEST_F(PageMarks, AFullStopMayEndAShortLineBeforeASmallLetter) {
   const testkit::TextPage page = testkit::DrawText("and then we left York");
