@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <iterator>
 
@@ -34,10 +35,12 @@ struct Row {
   // No word has as many letters I, and these are equally thick.
   bool IsCode() const {
     constexpr int32_t kFewest = 7;
-    return count >= kFewest && thickest >= std::max(2 * thinnest, thinnest + 2);
+    return count >= kFewest && 2 * count >= shapes &&
+           thickest >= std::max(2 * thinnest, thinnest + 2);
   }
   void Add(const ShapeBox& bar) {
     latest = bar;
+    ++shapes;
     if (!IsBar(bar)) return;
     ++count;
     thinnest = std::min(thinnest, bar.width);
@@ -47,6 +50,7 @@ struct Row {
   static constexpr int32_t kWidestGap = 8;  // pixels
   int32_t left;
   ShapeBox latest;
+  int32_t shapes = 0;
   int32_t count = 0, thinnest = INT32_MAX, thickest = 0;  // of single bars
 };
 

@@ -31,7 +31,9 @@ TEST(BarCodes, LeaveTheirFigures) {
 }
 
 TEST(BarCodes, OtherStrokesStay) {
-  EXPECT_EQ(InkLeft({4, 4, 5, 4, 4, 5, 4, 4, 4}, 8), 100 + 38 * kHigh);   // tallies
+  EXPECT_EQ(InkLeft({4, 4, 5, 4, 4, 5, 4, 4, 4}, 8), 100 + 38 * kHigh);  // tallies
+  const std::vector<int32_t> capitals = {30, 4, 30, 30, 4, 8, 30, 8, 30, 4, 30, 30, 4, 30, 4, 30};
+  EXPECT_EQ(InkLeft(capitals, 4), 100 + 306 * kHigh);
   EXPECT_EQ(InkLeft({2, 4, 2, 6, 2, 2, 4, 6, 2}, 40), 100 + 30 * kHigh);  // rules of a table
 }
 

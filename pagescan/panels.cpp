@@ -207,6 +207,22 @@ l_int32 RimOf(const Panel& panel, Pix* grey) {
   return rim;
 }
 
+// At its edge, what is around a panel looks like light print. The left and right of a band may be
+// blurred further than its long sides, which tell how wide the rim is.
+PixPart BlurredRim(const Panel& panel, Pix* grey) {
+  constexpr l_int32 kBand = 3;  // times as wide as high
+  const l_int32 rim = RimOf(panel, grey);
+  if (pixGetWidth(panel.area.mask.get()) < kBand * pixGetHeight(panel.area.mask.get())) {
+    return RingAround(panel.area, rim);
+  }
+  PixPart wider = RingAround(panel.area, rim + 1);
+  const l_int32 width = pixGetWidth(wider.mask.get()), height = pixGetHeight(wider.mask.get());
+  for (const l_int32 row : {0, height - 1}) {
+    pixRasterop(wider.mask.get(), 0, row, width, 1, PIX_CLR, nullptr, 0, 0);
+  }
+  return wider;
+}
+
 // The ground becomes as light as what is around it, and the print black.
 void Level(const Panel& panel, const PixPart& part, Pix* grey) {
   const l_int32 bottom = std::min(part.top + pixGetHeight(part.mask.get()), pixGetHeight(grey));
@@ -267,8 +283,7 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
       Level(*panel, Grown(panel->area, rim), grey.get());  // a frame stays
       continue;
     }
-    // At its edge, what is around it looks like light print.
-    const PixPart rim = RingAround(panel->area, RimOf(*panel, grey.get()));
+    const PixPart rim = BlurredRim(*panel, grey.get());
     Level(*panel, panel->area, grey.get());
     pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
                         rim.top);
