@@ -113,7 +113,6 @@ class LetterMaker {
   bool IsEnabled(HostLanguage language) const {
     return page_.GetEnabledLanguages()[static_cast<size_t>(language)] == 1;
   }
-  void StartLine(const VELD_TZONE& zone, const VELD_STLINE& line);
   void AddLetter(const VELD_CBOX& box);
   void AddLeader(const VELD_CBOX& box);
   InkStrip LeaderStrip(const VELD_CBOX& box, int32_t font_height) const;
@@ -123,7 +122,7 @@ class LetterMaker {
   void SetCharacter(HostCharacter character, LETTER& letter);
   uint16_t FindBaseline(const VELD_CBOX& box, const LETTER& letter);
   void AddSpace(int32_t x, int32_t end_x, int32_t count);
-  int32_t GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line) const;
+  int32_t GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line, int32_t right) const;
   LETTER OnHostImage(LETTER letter) const;
 
   const CPage& page_;
@@ -142,12 +141,22 @@ class LetterMaker {
   bool space_is_due_ = false;
 };
 
+// Of the line that begins there.
+int32_t RightEndOfLine(const VELD_TZONE& zone, size_t start) {
+  int32_t right = zone.boxes[start].line->left;
+  for (size_t i = start + 1; i < zone.boxes.size() && !zone.boxes[i].line; ++i) {
+    right = std::max(right, zone.boxes[i].box.right);
+  }
+  return right;
+}
+
 void LetterMaker::AddZone(const VELD_TZONE& zone) {
   zone_index_ = zone.order;
-  for (const VELD_CBOX& box : zone.boxes) {
+  for (size_t i = 0; i < zone.boxes.size(); ++i) {
+    const VELD_CBOX& box = zone.boxes[i];
     if (box.baseline != -1) baseline_ = line_baseline_ = box.baseline;
     if (box.line) {
-      StartLine(zone, *box.line);
+      zone_index_ = GetZoneID(zone, *box.line, RightEndOfLine(zone, i));
     } else {
       AddLetter(box);
     }
@@ -159,16 +168,19 @@ void LetterMaker::AddZone(const VELD_TZONE& zone) {
   for (const VELD_TZONE& cell : zone.cells) AddZone(cell);
 }
 
-void LetterMaker::StartLine(const VELD_TZONE& zone, const VELD_STLINE& line) {
-  zone_index_ = GetZoneID(zone, line);
-}
-
 // The host's zone in which the line begins. Zones that were joined in the engine share one order.
-int32_t LetterMaker::GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line) const {
-  const Rect start = origin_.OnImage({line.left, line.baseline, line.left, line.baseline});
-  for (int32_t i = std::max(zone.order, 0); i < page_.OCRZoneCount(); ++i) {
-    const CZone& host_zone = page_.OCRZone(i);
-    if (IsReadHere(host_zone) && host_zone.PntInZone({start.left, start.top}) >= 0) return i;
+// A word that stands across the side of its zone is read whole, and may begin in another one.
+int32_t LetterMaker::GetZoneID(const VELD_TZONE& zone, const VELD_STLINE& line,
+                               int32_t right) const {
+  const auto holds = [&](int32_t index, int32_t x) {
+    const CZone& host_zone = page_.OCRZone(index);
+    const Rect place = origin_.OnImage({x, line.baseline, x, line.baseline});
+    return IsReadHere(host_zone) && host_zone.PntInZone({place.left, place.top}) >= 0;
+  };
+  const int32_t first = std::max(zone.order, 0);
+  if (first < page_.OCRZoneCount() && holds(first, (line.left + right) / 2)) return first;
+  for (int32_t i = first; i < page_.OCRZoneCount(); ++i) {
+    if (holds(i, line.left)) return i;
   }
   WarnLog(warnings_,
           "Warning in GetZoneID(): Can't find zone for line start: left=%d; baseline=%d -> "

@@ -168,6 +168,15 @@ TEST(VeldLettersTest, ConfidenceAndZoneOfLetters) {
   }
 }
 
+TEST(VeldLettersTest, AWordAcrossTheSideOfItsZoneBelongsToIt) {
+  HostPageOf page;
+  page->AddZone({300, 0, 600, 100});
+  page->AddZone({0, 0, 300, 100});
+  VeldText text;
+  text.Zone(2).Line(50, 295).Word("abcd").EndLine();
+  for (const LETTER& letter : page.Letters(text.Page())) EXPECT_EQ(letter.zone, 2);
+}
+
 TEST(VeldLettersTest, PlainFormsKeepThePrintedOne) {
   HostPageOf page;
   const VeldText text = Start().Word("\x93\x96\x92\xBE\xE9\x11");

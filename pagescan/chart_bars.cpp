@@ -93,9 +93,28 @@ std::vector<ShapeBox> BarsToRight(Pix* cells) {
   return bars;
 }
 
-// Bars across and upright ones.
+// Whether the shape is a solid band, maybe a little askew, and far longer than any letter's stroke.
+// Light print would leave gaps in its rows.
+bool IsBand(Pix* cells, const ShapeBox& shape) {
+  constexpr int32_t kShareOfPage = 4;
+  const auto& [left, top, width, height] = shape;
+  if (kShareOfPage * width < pixGetWidth(cells) || width < 2 * height) return false;
+  int32_t solid = 0;
+  for (int32_t y = top; y < shape.Bottom(); ++y) {
+    int32_t first = left, end = shape.Right();
+    while (first < end && LengthFrom(cells, first, y) == 0) ++first;
+    while (first < end && LengthFrom(cells, end - 1, y) == 0) --end;
+    if (LengthFrom(cells, first, y) < end - first) return false;
+    solid += end - first;
+  }
+  return 3 * solid > 2 * width * height;
+}
+
+// Bars across and upright ones, and bands between lines of text.
 std::vector<ShapeBox> FindBars(Pix* cells) {
   std::vector<ShapeBox> bars = BarsToRight(cells);
+  std::ranges::copy_if(ShapeBoxes(cells), std::back_inserter(bars),
+                       [&](const ShapeBox& shape) { return IsBand(cells, shape); });
   const PixPointer turned = Checked(pixRotateOrth(cells, 1));  // their feet are on the left now
   for (const auto& [left, top, width, height] : BarsToRight(turned.get())) {
     bars.push_back({top, pixGetHeight(cells) - left - width, height, width});

@@ -1,4 +1,5 @@
-// The bars of a chart hide its labels: they make a picture of all that stands among them.
+// The bars of a chart hide its labels: they make a picture of all that stands among them. So do
+// bands between lines of text.
 #ifndef DORVANE_PAGESCAN_CHART_BARS_H_
 #define DORVANE_PAGESCAN_CHART_BARS_H_
 
@@ -8,8 +9,8 @@
 
 namespace dorvane {
 
-// Takes bars that stand on one line, or begin at one, from the ink and from the picture that it was
-// made of, which may be that same image.
+// Takes bars that stand on one line, or begin at one, and long bands from the ink and from the
+// picture that it was made of, which may be that same image.
 void RemoveChartBars(Pix* ink, Pix* picture);
 
 }  // namespace dorvane

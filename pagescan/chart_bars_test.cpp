@@ -48,6 +48,19 @@ TEST(ChartBars, AcrossMayTouch) {
   EXPECT_EQ(CountPixels(ink.get()), 0);
 }
 
+// The last one holds light print.
+TEST(ChartBars, BandsLeaveTheirPrint) {
+  constexpr int32_t kWide = 300, kThick = 24, kStep = 60;
+  const PixPointer ink = Checked(pixCreate(500, 300, 1));
+  for (int32_t top = 40; top <= 40 + 2 * kStep; top += kStep) {
+    pixRasterop(ink.get(), 100, top, kWide, kThick, PIX_SET, nullptr, 0, 0);
+    pixRasterop(ink.get(), 100, top + kThick + 5, 6, 20, PIX_SET, nullptr, 0, 0);
+  }
+  pixRasterop(ink.get(), 200, 40 + 2 * kStep + 4, 6, 16, PIX_CLR, nullptr, 0, 0);
+  RemoveChartBars(ink.get(), ink.get());
+  EXPECT_EQ(CountPixels(ink.get()), 3 * 6 * 20 + kWide * kThick - 6 * 16);
+}
+
 // Such as letters of a headline.
 TEST(ChartBars, HaveManyLengths) {
   EXPECT_EQ(InkLeft({150, 110, 150, 150, 110}, 0), 5 * 100 + 40 * (3 * 150 + 2 * 110));

@@ -1,9 +1,11 @@
+#include "pagescan/creases.h"
 
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <string>
 #include <utility>
 
@@ -68,6 +70,31 @@ TEST(Creases, AreNoInk) {
     }
     EXPECT_EQ(added < 1000, is_crease) << added;
     EXPECT_LT(lost, 500);
+  }
+}
+
+// Folded paper lies in a soft shadow there, in which letters are darker, too.
+TEST(Creases, FoldsLeaveTheLettersThatTheyCross) {
+  constexpr int32_t kReach = 12, kSlope = 100;
+  constexpr double kShadow = 0.35;
+  const PixPointer plain = Page();
+  const int32_t ink = CountPixels(DarkerThan(plain.get(), 128).get());
+  for (const bool is_across : {true, false}) {
+    const PixPointer page = Page();
+    for (int32_t at = 0; at < kWidth; ++at) {
+      for (int32_t beside = -kReach; beside <= kReach; ++beside) {
+        const int32_t way = 610 + at / kSlope + beside;
+        const double light = 1 - kShadow * (1 - 1.0 * std::abs(beside) / kReach);
+        l_uint32 grey = 0;
+        pixGetPixel(page.get(), is_across ? at : way, is_across ? way : at, &grey);
+        pixSetPixel(page.get(), is_across ? at : way, is_across ? way : at,
+                    static_cast<l_uint32>(light * grey));
+      }
+    }
+    LightenFolds(page.get());
+    const PixPointer changes = Checked(pixAbsDifference(page.get(), plain.get()));
+    const int32_t same = CountPixels(DarkerThan(changes.get(), 25).get());
+    EXPECT_LT(kWidth * kHeight - same, ink / 100) << is_across;
   }
 }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -32,6 +33,22 @@ int32_t ClearestChange(Pix* grey, int32_t aside) {
   return static_cast<int32_t>(change);
 }
 
+// How much darker than paper the darkest print is.
+int32_t Contrast(Pix* even) {
+  constexpr int32_t kStep = 16, kDarkest = 600;  // some rows tell enough; one pixel of so many
+  std::array<int32_t, 256> counts = {};
+  const int32_t width = pixGetWidth(even);
+  int32_t left = 0;
+  for (int32_t y = 0; y < pixGetHeight(even); y += kStep, left += width) {
+    const l_uint32* const row = PixRow(even, y);
+    for (int32_t x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x)];
+  }
+  left /= kDarkest;
+  int32_t grey = 0;
+  while (grey < kPaper && (left -= counts[static_cast<size_t>(grey)]) >= 0) ++grey;
+  return kPaper - grey;
+}
+
 }  // namespace
 
 PixPointer InFocus(PixPointer even) {
@@ -43,6 +60,16 @@ PixPointer InFocus(PixPointer even) {
   const int32_t all = ClearestChange(even.get(), kFar);
   if (all < kPrint || 100 * ClearestChange(even.get(), kNear) > kBlurred * all) return even;
   return Checked(pixUnsharpMaskingGray(even.get(), kReach, kAmount));
+}
+
+void SharpenSmallPrint(Pix* ink, Pix* even) {
+  constexpr int32_t kBlurred = 90;  // percent of the contrast lie between neighbours, or less
+  constexpr l_int32 kReach = 2;     // pixels
+  constexpr l_float32 kAmount = 0.8F;
+  if (100 * ClearestChange(even, 1) > kBlurred * Contrast(even)) return;
+  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, kReach, kAmount));
+  const PixPointer print = Checked(pixDilateBrick(nullptr, ink, 2 * kReach + 1, 2 * kReach + 1));
+  pixCombineMasked(even, sharp.get(), print.get());
 }
 
 }  // namespace dorvane

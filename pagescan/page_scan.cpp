@@ -10,6 +10,7 @@
 #include <string>
 #include <utility>
 
+#include "pagescan/bar_codes.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
@@ -100,6 +101,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   RemoveTableRules(picture.get());
   PaperLight light = LightOf(picture.get());
@@ -107,7 +109,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   PixPointer as_lit;
   if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
-  if (has_shadows) picture = EvenlyLit(picture.get(), light);
+  if (has_shadows) {
+    picture = EvenlyLit(picture.get(), light);
+    RemoveTableRules(picture.get());
+  }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
@@ -151,6 +156,9 @@ class ScanMaker {
     RemoveChartBars(ink_.get(), picture_.get());
     RemovePicturesAroundPrint(ink_.get(), picture_.get());
     shapes_ = ShapeBoxes(ink_.get());
+    const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
+    if (!codes.empty()) FindInkAndShapes();
+    scan_.photographs.insert(scan_.photographs.end(), codes.begin(), codes.end());
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
@@ -282,6 +290,7 @@ class ScanMaker {
 
   // Gives the page a resolution at which its print is as large as the engine likes it.
   void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
+    constexpr int32_t kSmallText = 15;  // pixels high
     const Resolution resolution =
         PlausibleResolution(stated_, print, SheetResolution(sheet.width, sheet.height), is_grey_);
     Resolution even = EvenedResolution(resolution);
@@ -293,6 +302,7 @@ class ScanMaker {
       scan_.y_scale = 1.0 * even.y / resolution.y;
       if (is_grey_ && scan_.x_scale > 1) {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
+        if (print.text <= kSmallText) SharpenSmallPrint(ink_.get(), picture_.get());
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());

@@ -130,6 +130,17 @@ bool IsThick(const PixelLine& line, int32_t at) {
          std::abs(line.Grey(at, 1) - line.Grey(at)) <= kEven;
 }
 
+// The same is true of one that a lens has blurred.
+bool IsBlurred(const PixelLine& line, int32_t first, int32_t last) {
+  int32_t blurred = 0;
+  for (int32_t at = first; at <= last; ++at) {
+    const int32_t ground = std::min(line.Grey(at, -kReach), line.Grey(at, kReach));
+    const int32_t lighter = std::max(line.Grey(at, -1), line.Grey(at, 1));
+    blurred += 3 * (ground - lighter) > ground - line.Grey(at);
+  }
+  return 2 * blurred > last - first;
+}
+
 constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
 
 // It gets the grey of what lies beside it, to one side.
@@ -168,6 +179,7 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   const int32_t grey = line.Grey(at);
   if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
+  if (IsBlurred(line, first, last)) return false;
   if (Slopes(line, first, -1) || Slopes(line, last, 1)) return false;
   ClearRule(line, first, last, grey, -kReach);
   if (most == kPale) RemoveShortSides(line, first, last, grey);

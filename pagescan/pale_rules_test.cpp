@@ -109,9 +109,11 @@ TEST(PaleRules, LettersThatEndOnThemStayWhole) {
   EXPECT_EQ(DifferentPixels(ruled.get(), stems_at(255).get()), 0);
 }
 
-TEST(PaleRules, DarkRulesKeepTheirPaleEdges) {
-  constexpr int kGreys[][6] = {
-      {177, 34, 34, 111, 255, 255}, {111, 34, 34, 34, 111, 255}, {227, 34, 34, 34, 34, 177}};
+TEST(PaleRules, DarkAndBlurredOnesKeepTheirPaleEdges) {
+  constexpr int kGreys[][6] = {{177, 34, 34, 111, 255, 255},
+                               {111, 34, 34, 34, 111, 255},
+                               {227, 34, 34, 34, 34, 177},
+                               {245, 222, 200, 222, 245, 255}};
   const PixPointer page(pixCreate(400, 100, 8));
   pixSetAllArbitrary(page.get(), 255);
   int top = 20;

@@ -97,7 +97,8 @@ bool IsPaper(Pix* grey, const PixPart& even) {
 
 struct Panel {
   PixPart area;
-  l_float32 ground, print, around;  // greys
+  l_float32 ground, print = 0, around;  // greys
+  bool is_empty = false;
 };
 
 // The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
@@ -149,6 +150,13 @@ PixPointer WithGapsFilled(Pix* even) {
   return filled;
 }
 
+// Whether an empty ground is a band between lines of text. Taken for a picture, it would hide them.
+bool PartsText(Pix* grey, const PixPart& even) {
+  constexpr l_int32 kBand = 3, kShareOfPage = 4;
+  const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
+  return width >= kBand * height && kShareOfPage * width >= pixGetWidth(grey);
+}
+
 // A ground has print in its gaps, and fills most of the rectangle around it.
 std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
@@ -159,7 +167,8 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
                         even.left, even.top};
   const int64_t area = CountPixels(panel.area.mask.get());
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
-  if (CountPixels(gaps.mask.get()) == 0 || 5 * area < 3 * rectangle) return {};
+  panel.is_empty = CountPixels(gaps.mask.get()) == 0;
+  if ((panel.is_empty && !PartsText(grey, even)) || 5 * area < 3 * rectangle) return {};
 
   // Most even parts are paper between rules. What they hold may be the whole page. A panel at the
   // edge of a sheet has paper on one side, and on the others a table that may be as dark.
@@ -172,6 +181,10 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   if (paper > kFarLighter * panel.around) panel.around = paper;
   if (panel.ground >= kSame * panel.around) return {};
 
+  if (panel.is_empty) {
+    if (panel.ground < kLeastContrast) return {};  // as dark as ink
+    return panel;
+  }
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
   const l_float32 lightest = GreyOf(grey, gaps, kLightest);
   const bool is_light = lightest - panel.ground > panel.ground - darkest;
@@ -192,6 +205,22 @@ l_int32 RimOf(const Panel& panel, Pix* grey) {
   l_int32 rim = 0;
   while (rim < kRim && GreyOf(grey, RingAround(Grown(panel.area, rim), 1), kHalf) < light) ++rim;
   return rim;
+}
+
+// At its edge, what is around a panel looks like light print. The left and right of a band may be
+// blurred further than its long sides, which tell how wide the rim is.
+PixPart BlurredRim(const Panel& panel, Pix* grey) {
+  constexpr l_int32 kBand = 3;  // times as wide as high
+  const l_int32 rim = RimOf(panel, grey);
+  if (pixGetWidth(panel.area.mask.get()) < kBand * pixGetHeight(panel.area.mask.get())) {
+    return RingAround(panel.area, rim);
+  }
+  PixPart wider = RingAround(panel.area, rim + 1);
+  const l_int32 width = pixGetWidth(wider.mask.get()), height = pixGetHeight(wider.mask.get());
+  for (const l_int32 row : {0, height - 1}) {
+    pixRasterop(wider.mask.get(), 0, row, width, 1, PIX_CLR, nullptr, 0, 0);
+  }
+  return wider;
 }
 
 // The ground becomes as light as what is around it, and the print black.
@@ -250,11 +279,11 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
     if (panel->print < panel->ground) {
-      Level(*panel, Grown(panel->area, kRim), grey.get());  // a frame stays
+      const l_int32 rim = panel->is_empty ? RimOf(*panel, grey.get()) : kRim;
+      Level(*panel, Grown(panel->area, rim), grey.get());  // a frame stays
       continue;
     }
-    // At its edge, what is around it looks like light print.
-    const PixPart rim = RingAround(panel->area, RimOf(*panel, grey.get()));
+    const PixPart rim = BlurredRim(*panel, grey.get());
     Level(*panel, panel->area, grey.get());
     pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
                         rim.top);

@@ -48,6 +48,8 @@ TEST(Panels, PrintStandsOnPaper) {
            .ink = kSilver,
            .ground = kBlack,
            .padding = 8},
+          {.text = " ", .ground = kGrey, .padding = 4},
+          {.text = "below an empty band"},
       }};
   const PixPointer drawn = Grey(page);
   for (testkit::DocumentPart& part : page.parts) {
@@ -61,7 +63,8 @@ TEST(Panels, PrintStandsOnPaper) {
 }
 
 TEST(Panels, AllElseStays) {
-  const Document heavy = {.width = 300, .parts = {{.text = "B8Og&%EZ", .size = 6, .style = "Bold"}}};
+  const Document heavy = {.width = 300,
+                          .parts = {{.text = "B8Og&%EZ", .size = 6, .style = "Bold"}}};
   const Document eight = {
       .width = 300, .font = "Roboto", .parts = {{.text = "8", .size = 4, .style = "Bold"}}};
   const Document sheet = {

@@ -188,10 +188,14 @@ void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* 
   const PixPointer places = Checked(pixCreateTemplate(ink));
   AddPlacesOfStops(shapes, text_height, largest, places.get());
   const PixPointer pale = DarkerThan(even, kPalestOfPrint);
-  for (const ShapeBox& shape : ShapeBoxes(pale.get())) {
-    if (LongestSide(shape) > largest || !IsIn(shape, places.get())) continue;
+  const auto darken = [&](const ShapeBox& shape) {
+    if (LongestSide(shape) > largest || !IsIn(shape, places.get())) return;
     if (!HasInkAbove(shape, text_height, ink)) Darken(shape, even);
-  }
+  };
+  std::ranges::for_each(ShapeBoxes(pale.get()), darken);
+  // Where print is blurred, the pale edges of a letter may touch its stop. In the smallest print,
+  // pieces of letters are no larger.
+  if (5 * largest <= text_height) std::ranges::for_each(shapes, darken);
 }
 
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {

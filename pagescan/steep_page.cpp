@@ -95,7 +95,7 @@ class Crowding {
 // Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as
 // much in columns as in lines, but stand closer in lines. The dots of a printed picture have their
 // nearest neighbours either way.
-std::optional<bool> AreAlong(const Letters& letters, double slope) {
+std::optional<bool> AreAlong(const Letters& letters, double slope, double times_more = 1.5) {
   const auto sine = static_cast<float>(std::sin(slope));
   const auto cosine = static_cast<float>(std::cos(slope));
   int64_t beside = 0, above = 0;
@@ -117,7 +117,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope) {
     ++(is_beside ? beside : above);
   }
   const auto [less, more] = std::minmax(beside, above);
-  if (2 * more < 3 * less) return std::nullopt;
+  if (static_cast<double>(more) < times_more * static_cast<double>(less)) return std::nullopt;
   return beside > above;
 }
 
@@ -141,8 +141,16 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
   const int64_t other = *std::max_element(crowds.begin() + kBeside + 1, crowds.end() - kBeside);
   const bool stands_out =
       static_cast<double>(crowds.front()) > kClearlyMore * static_cast<double>(other);
+  if (!stands_out) {
+    // The few lines of a slip that was photographed fan out and crowd on no slope, but the letters
+    // of each stand side by side.
+    constexpr double kSteepest = 8 * kDegree, kFarMore = 10;
+    const std::optional<bool> are_along = AreAlong(letters, slope, kFarMore);
+    if (!are_along || std::abs(slope) > kSteepest) return std::nullopt;
+    return LineDirection{slope, *are_along};
+  }
   const std::optional<bool> are_along = AreAlong(letters, slope);
-  if (!stands_out || !are_along) return std::nullopt;
+  if (!are_along) return std::nullopt;
   // Short lines crowd as much on slopes beside their own, to both sides of it.
   double weights = 0, beside = 0;
   for (ptrdiff_t step = -kBeside; step <= kBeside; ++step) {

@@ -11,6 +11,8 @@
 #include "pictures/picture_map.h"
 #include "pictures/pix_parts.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 inline constexpr double kDegree = std::numbers::pi / 180;
@@ -41,5 +43,7 @@ SheetSize SheetWithin(Pix* picture, double slope);
 MovedPicture Turned(Pix* picture, double angle);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_PAGESCAN_STEEP_PAGE_H_

@@ -4,9 +4,12 @@
 #include <leptonica/allheaders.h>
 
 #include <cmath>
+#include <cstdint>
+#include <optional>
 #include <random>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "pagescan/page_scan.h"
 #include "testkit/text_page.h"
@@ -83,6 +86,25 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
       EXPECT_TRUE(scan.is_level);
       EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
     }
+  }
+}
+
+// Each line of a slip that was photographed from one side may have another slope.
+TEST(SteepPage, FewLinesThatFanOutHaveADirection) {
+  constexpr int32_t kLines = 12, kLetters = 16, kPitch = 26, kApart = 62;
+  std::vector<ShapeBox> level, on_side;
+  for (int32_t line = 0; line < kLines; ++line) {
+    for (int32_t letter = 0; letter < kLetters; ++letter) {
+      const int32_t x = 50 + kPitch * letter;
+      const int32_t y = 100 + kApart * line + x * (line + 2) / 90;
+      level.push_back({x, y, 17, 27});
+      on_side.push_back({y, x, 27, 17});
+    }
+  }
+  for (const bool are_upright : {true, false}) {
+    const std::optional<LineDirection> lines = DirectionOfLines(are_upright ? level : on_side);
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->are_upright, are_upright);
   }
 }
 

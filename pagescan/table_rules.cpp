@@ -14,6 +14,7 @@
 
 #include "engine/runtime/median.h"
 #include "ipcore/ip_wide_loops.h"
+#include "pagescan/ways.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -22,67 +23,40 @@ namespace {
 constexpr int32_t kStrip = 16;  // pixels along a rule whose mean grey tells it from grain
 constexpr int32_t kReach = 8;   // pixels from the middle of a rule to its ground
 
-// A picture whose rows or columns are followed: `along` them, and `across` from one to the next.
-class Ways {
- public:
-  Ways(Pix* grey, bool are_rows)
-      : rows_(grey),
-        along_(are_rows ? pixGetWidth(grey) : pixGetHeight(grey)),
-        across_(are_rows ? pixGetHeight(grey) : pixGetWidth(grey)),
-        are_rows_(are_rows) {}
-
-  int32_t along() const { return along_; }
-  int32_t across() const { return across_; }
-  bool are_rows() const { return are_rows_; }
-  int32_t Grey(int32_t at, int32_t way) const {
-    return are_rows_ ? GET_DATA_BYTE(rows_[way], at) : GET_DATA_BYTE(rows_[at], way);
-  }
-  void Set(int32_t at, int32_t way, int32_t grey) const {
-    if (are_rows_) {
-      SET_DATA_BYTE(rows_[way], at, grey);
-    } else {
-      SET_DATA_BYTE(rows_[at], way, grey);
-    }
-  }
-
-  // The greys of each strip, summed up along each way.
-  IP_WIDE_LOOPS
-  std::vector<std::vector<uint16_t>> StripSums() const {
-    static_assert(kStrip * 255 <= UINT16_MAX);  // so that many are added at once
-    const auto strips = static_cast<size_t>(along_ / kStrip);
-    std::vector<std::vector<uint16_t>> sums(strips,
-                                            std::vector<uint16_t>(static_cast<size_t>(across_)));
-    if (are_rows_) {
-      for (int32_t way = 0; way < across_; ++way) {
-        const uint8_t* greys = rows_.Plain(way);  // whole words, in any order
-        for (size_t strip = 0; strip < strips; ++strip, greys += kStrip) {
-          uint16_t sum = 0;
-          for (int32_t i = 0; i < kStrip; ++i) sum = static_cast<uint16_t>(sum + greys[i]);
-          sums[strip][static_cast<size_t>(way)] = sum;
-        }
+// The greys of each strip, summed up along each way.
+IP_WIDE_LOOPS
+std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
+  const int32_t across = ways.across();
+  const PixRows& rows = ways.rows();
+  static_assert(kStrip * 255 <= UINT16_MAX);  // so that many are added at once
+  const auto strips = static_cast<size_t>(ways.along() / kStrip);
+  std::vector<std::vector<uint16_t>> sums(strips,
+                                          std::vector<uint16_t>(static_cast<size_t>(across)));
+  if (ways.are_rows()) {
+    for (int32_t way = 0; way < across; ++way) {
+      const uint8_t* greys = rows.Plain(way);  // whole words, in any order
+      for (size_t strip = 0; strip < strips; ++strip, greys += kStrip) {
+        uint16_t sum = 0;
+        for (int32_t i = 0; i < kStrip; ++i) sum = static_cast<uint16_t>(sum + greys[i]);
+        sums[strip][static_cast<size_t>(way)] = sum;
       }
-      return sums;
-    }
-    std::vector<uint16_t> in_memory(4 * ((static_cast<size_t>(across_) + 3) / 4));
-    for (size_t strip = 0; strip < strips; ++strip) {
-      std::ranges::fill(in_memory, uint16_t{0});
-      for (int32_t i = 0; i < kStrip; ++i) {
-        const uint8_t* const greys = rows_.Plain(static_cast<int32_t>(strip) * kStrip + i);
-        for (size_t way = 0; way < in_memory.size(); ++way) {
-          in_memory[way] = static_cast<uint16_t>(in_memory[way] + greys[way]);
-        }
-      }
-      std::vector<uint16_t>& ordered = sums[strip];
-      for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
     }
     return sums;
   }
-
- private:
-  PixRows rows_;
-  int32_t along_, across_;
-  bool are_rows_;
-};
+  std::vector<uint16_t> in_memory(4 * ((static_cast<size_t>(across) + 3) / 4));
+  for (size_t strip = 0; strip < strips; ++strip) {
+    std::ranges::fill(in_memory, uint16_t{0});
+    for (int32_t i = 0; i < kStrip; ++i) {
+      const uint8_t* const greys = rows.Plain(static_cast<int32_t>(strip) * kStrip + i);
+      for (size_t way = 0; way < in_memory.size(); ++way) {
+        in_memory[way] = static_cast<uint16_t>(in_memory[way] + greys[way]);
+      }
+    }
+    std::vector<uint16_t>& ordered = sums[strip];
+    for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
+  }
+  return sums;
+}
 
 // Where a strip has something thin and dark. Greys are means.
 struct Dip {
@@ -293,8 +267,6 @@ class Rule {
   }
 
   void Remove() {
-    constexpr int32_t kWide = 5;  // pixels to both sides; rules are thinner
-    const bool is_crease = Reach() >= kWide && IsSolid();
     const std::vector<float> profile = Profile();
     GoOnBetweenLetters();
     const int32_t first = std::max(FirstPixel() - kStrip, 0);
@@ -305,8 +277,7 @@ class Rule {
     for (int32_t at = first; at < end; ++at) {
       const Place place = PlaceFrom(next, at);
       const auto middle = static_cast<int32_t>(std::lround(place.way));
-      if (marks[static_cast<size_t>(at - first)] != Mark::kLetter &&
-          !(is_crease && HidesPrint(at, place, reach))) {
+      if (marks[static_cast<size_t>(at - first)] != Mark::kLetter) {
         for (int32_t way = std::max(middle - reach, 0);
              way <= std::min(middle + reach, ways_.across() - 1); ++way) {
           const auto ground = static_cast<int32_t>(std::lround(place.ground));
@@ -651,17 +622,6 @@ class Rule {
     return static_cast<float>(std::min(usual(middle - dip.reach), usual(middle + dip.reach)));
   }
 
-  // Full stops and the feet of round letters end within a crease.
-  bool HidesPrint(int32_t at, const Place& place, int32_t reach) const {
-    constexpr float kDarker = 2;  // for one of the crease's depth
-    const auto middle = static_cast<int32_t>(std::lround(place.way));
-    for (int32_t way = std::max(middle - reach, 0);
-         way <= std::min(middle + reach, ways_.across() - 1); ++way) {
-      if (static_cast<float>(ways_.Grey(at, way)) < place.ground - kDarker * depth_) return true;
-    }
-    return false;
-  }
-
   // How dark the rule is at each distance from its middle, in parts of a pixel.
   std::vector<float> Profile() const {
     std::vector<float> sums(2 * kReach * kParts + 1), counts(sums.size());
@@ -725,7 +685,7 @@ void RemoveTableRules(Pix* grey) {
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     std::vector<std::vector<Dip>> strips;
-    for (const std::vector<uint16_t>& sums : ways.StripSums()) {
+    for (const std::vector<uint16_t>& sums : StripSums(ways)) {
       strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
     }
     std::vector<Rule> rules, leaders;

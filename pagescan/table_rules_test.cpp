@@ -4,11 +4,14 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
 #include <set>
 #include <string>
+#include <utility>
 
+#include "pagescan/page_scan.h"
 #include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
 
@@ -116,26 +119,31 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   }
 }
 
-// It's wide enough for full stops and the feet of letters to end within it.
-TEST(TableRules, ACreaseThatGoesLeavesTheFeetOfLetters) {
-  constexpr int32_t kReach = 7, kDepth = 70;
-  const Page words = PageOf("Postage 12.50 and 30.60 to pay");
-  const PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
-  const int32_t middle = *words.baselines.begin() - 1;
-  for (int32_t y = middle - kReach; y <= middle + kReach; ++y) {
-    const int32_t crease = kPaper - kDepth * (kReach + 1 - std::abs(y - middle)) / (kReach + 1);
-    for (int32_t x = 0; x < pixGetWidth(page.get()); ++x) {
-      l_uint32 grey = 0;
-      pixGetPixel(page.get(), x, y, &grey);
-      pixSetPixel(page.get(), x, y,
-                  static_cast<l_uint32>(static_cast<int32_t>(grey) * crease / kPaper));
+// A shadow makes them as pale as its paper makes the print.
+TEST(TableRules, GoInTheShadeToo) {
+  constexpr double kShade = 0.3;
+  const Page words =
+      PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
+  const auto ink_of = [&](bool has_rules) {
+    PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
+    for (const int32_t baseline : words.baselines) {
+      if (has_rules) Draw({180}, 50, 1050, baseline + 10, page.get());
     }
-  }
-  RemoveTableRules(page.get());
-  const PixPointer ink = DarkerThan(page.get(), kPaper / 2);
-  const PixPointer all = DarkerThan(words.picture.get(), kPaper / 2);
-  EXPECT_LT(CountPixels(Checked(pixXor(nullptr, ink.get(), all.get())).get()),
-            CountPixels(all.get()) / 20);
+    const int32_t width = pixGetWidth(page.get());
+    for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
+      for (int32_t x = 0; x < width; ++x) {
+        const double light = std::clamp(1.2 - 4.0 * x / width, kShade, 1.0);
+        l_uint32 grey = 0;
+        pixGetPixel(page.get(), x, y, &grey);
+        pixSetPixel(page.get(), x, y, static_cast<l_uint32>(light * grey));
+      }
+    }
+    int32_t ink = 0;
+    for (const uint8_t byte : MakePageScan(std::move(page)).bits) ink += std::popcount(byte);
+    return ink;
+  };
+  const int32_t plain = ink_of(false);
+  EXPECT_NEAR(ink_of(true), plain, plain / 50);
 }
 
 TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {

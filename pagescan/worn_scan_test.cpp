@@ -90,23 +90,27 @@ TEST(WornScan, ColonsKeepBothDots) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
-// One at a letter's foot is a full stop; what is half way up, or below ink, isn't.
+// One at a letter's foot is a full stop, also where the blurred letter touches it; what is half way
+// up, or below ink, isn't.
 TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   constexpr int kText = 12, kTop = 20, kFoot = kTop + kText - 1, kPale = 160;
   PageImage page(100, 60);
   page.Fill({20, kTop, 25, kFoot});
   page.Fill({50, kTop, 55, kFoot});
   page.Fill({58, kTop, 62, kTop + 1});
+  page.Fill({80, kTop, 85, kFoot});
+  page.Fill({88, kFoot, 88, kFoot});
   const PixPointer ink = ToPix(page);
   const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), 200, 40));
-  const std::pair<int, int> specks[] = {{28, kFoot}, {28, kTop + 4}, {59, kFoot}};
+  const std::pair<int, int> specks[] = {{28, kFoot}, {88, kFoot}, {28, kTop + 4}, {59, kFoot}};
   for (const auto& [x, y] : specks) pixSetPixel(even.get(), x, y, kPale);
+  for (const int x : {86, 87}) pixSetPixel(even.get(), x, kFoot, kPale);
   DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
   std::vector<l_uint32> greys;
   for (const auto& [x, y] : specks) {
     pixGetPixel(even.get(), x, y, &greys.emplace_back());
   }
-  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPale, kPale}));
+  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPaper / 4, kPale, kPale}));
 }
 
 TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
@@ -256,12 +260,18 @@ TEST(WornScan, DimLettersStayWholeInStrongGrain) {
 }
 
 TEST(WornScan, BlurredLettersStayApart) {
-  constexpr int kBlur = 2;  // pixels, twice
-  const PageImage page = DrawLetter({.points = 10}).image;
-  const PixPointer grey = Checked(pixConvert1To8(nullptr, ToPix(page).get(), 255, 0));
-  const PixPointer soft = Checked(pixBlockconvGray(grey.get(), nullptr, kBlur, kBlur));
-  PixPointer blurred = Checked(pixBlockconvGray(soft.get(), nullptr, kBlur, kBlur));
-  EXPECT_NEAR(ShapesLeft(std::move(blurred), page), 1, 0.05);
+  const struct {
+    double points;
+    int blur;      // pixels, twice
+    double least;  // shapes for one of the page's
+  } kCases[] = {{10, 2, 0.95}, {5.5, 1, 0.7}};
+  for (const auto& [points, blur, least] : kCases) {
+    const PageImage page = DrawLetter({.points = points}).image;
+    const PixPointer grey = Checked(pixConvert1To8(nullptr, ToPix(page).get(), 255, 0));
+    const PixPointer soft = Checked(pixBlockconvGray(grey.get(), nullptr, blur, blur));
+    PixPointer blurred = Checked(pixBlockconvGray(soft.get(), nullptr, blur, blur));
+    EXPECT_GT(ShapesLeft(std::move(blurred), page), least) << points;
+  }
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {

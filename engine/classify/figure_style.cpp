@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
@@ -48,17 +49,38 @@ struct {
 } g_steps;
 const ReadingState g_steps_state(g_steps);
 
+constexpr int kNone = -1;
+
 int DigitOf(const Letter& letter) {
-  constexpr int kReadable = 400, kNone = -1;
+  constexpr int kReadable = 400;
   const Guess* guess = letter.guesses;
   const bool is_digit = guess != nullptr && guess->IsSingleChar() &&
                         guess->confidence >= kReadable && CharClassTest(guess->FirstCode(), kDigit);
   return is_digit ? guess->FirstCode() : kNone;
 }
 
+// In a number, an old-style 1 may still read as a small I, and a 0 as an o.
+int DigitMeantBy(const Letter& letter) {
+  constexpr std::string_view kLowZeros = "o\xEE";  // Latin and Cyrillic
+  if (!FirstReadingIs(&letter, kLetterOrDigit)) return kNone;
+  if (LetterFindGuess(letter, "I") != nullptr) return '1';
+  const bool is_zero = letter.Text().size() == 1 && kLowZeros.find(letter.Text()) != kLowZeros.npos;
+  return is_zero ? '0' : DigitOf(letter);
+}
+
+bool IsNumber(const WordChunk& word) {
+  bool has_digit = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    has_digit |= DigitOf(*letter) >= 0;
+    if (DigitMeantBy(*letter) < 0 && FirstReadingIs(letter, kLetterClass)) return false;
+  }
+  return has_digit;
+}
+
 // Two neighbours whose old-style forms end at different lines can't be mistaken.
-void Vote(const Letter& left, const Letter& right) {
-  const int digit = DigitOf(left), next = DigitOf(right);
+void Vote(const Letter& left, const Letter& right, bool is_number, FigureVotes& votes) {
+  const auto digit_of = is_number ? DigitMeantBy : DigitOf;
+  const int digit = digit_of(left), next = digit_of(right);
   if (digit < 0 || next < 0) return;
   const auto stands = [](int code, int line) {
     return (OldStyleExtent(code) & (kTopMask | kBottomMask) & line) != 0 ? 1 : 0;
@@ -67,18 +89,34 @@ void Vote(const Letter& left, const Letter& right) {
   const int higher = stands(digit, kTopAtCapitalLine) - stands(next, kTopAtCapitalLine);
   if (lower == 0 && higher == 0) return;
   const int height = std::min(left.box.Height(), right.box.Height());
+  if (2 * height <= std::max(left.box.Height(), right.box.Height())) return;  // a quotation mark
   const int steps =
       lower * (left.box.bottom - right.box.bottom) + higher * (right.box.top - left.box.top);
   const int lines = (lower != 0) + (higher != 0);
-  if (6 * steps >= lines * height) ++g_votes.old_style;
-  if (10 * steps <= lines * height) ++g_votes.lining;
-  SetFiguresAreOldStyle(g_votes.old_style > g_votes.lining);
+  if (6 * steps >= lines * height) ++votes.old_style;
+  if (10 * steps <= lines * height) ++votes.lining;
+}
+
+FigureVotes VotesOf(const WordChunk& word) {
+  FigureVotes votes;
+  const bool is_number = IsNumber(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->next != nullptr) Vote(*letter, *letter->next, is_number, votes);
+  }
+  return votes;
+}
+
+// A number shows its own style. Bold type may have another one than the text around it.
+void Select(const FigureVotes& of_word) {
+  const bool is_clear = of_word.old_style != of_word.lining;
+  const FigureVotes& votes = is_clear ? of_word : g_votes;
+  SetFiguresAreOldStyle(votes.old_style > votes.lining);
 }
 
 void Measure(const Letter& left, const Letter& right) {
   const int digit = DigitOf(left), next = DigitOf(right);
   if (digit < 0 || next < 0 || (digit == '1' && next == '1')) return;
-  const int height = std::max(FigureHeight(left), FigureHeight(right));
+  const int height = FigureHeight(left, right);
   const int step = 100 * (right.box.MiddleX() - left.box.MiddleX()) / height;
   FigureSteps& steps = digit == '1'  ? g_steps.from_one
                        : next == '1' ? g_steps.to_one
@@ -86,21 +124,36 @@ void Measure(const Letter& left, const Letter& right) {
   steps.Add(step);
 }
 
+// Old-style ones that are as high as an x.
+bool IsLow(const Letter& digit) {
+  return FiguresAreOldStyle() &&
+         OldStyleExtent(digit.FirstCode()) == (kTopAtXLine | kBottomAtBaseline);
+}
+
 }  // namespace
 
 void NoteFigureStyle(const WordChunk& word) {
+  const FigureVotes votes = VotesOf(word);
+  g_votes.old_style += votes.old_style;
+  g_votes.lining += votes.lining;
+  Select(votes);
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->next == nullptr) break;
-    Vote(*letter, *letter->next);
-    Measure(*letter, *letter->next);
+    if (letter->next != nullptr) Measure(*letter, *letter->next);
   }
+}
+
+void SelectFigureStyle(const WordChunk& word) {
+  Select(VotesOf(word));
 }
 
 int FigureHeight(const Letter& digit) {
   const int height = digit.box.Height();
-  const bool is_low = FiguresAreOldStyle() &&
-                      OldStyleExtent(digit.FirstCode()) == (kTopAtXLine | kBottomAtBaseline);
-  return is_low ? height * 3 / 2 : height;
+  return IsLow(digit) ? height * 7 / 5 : height;
+}
+
+int FigureHeight(const Letter& left, const Letter& right) {
+  if (IsLow(left) != IsLow(right)) return (IsLow(left) ? right : left).box.Height();
+  return std::max(FigureHeight(left), FigureHeight(right));
 }
 
 double FigureStep(int left, int right) {

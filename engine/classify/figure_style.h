@@ -8,10 +8,14 @@
 
 namespace dorvane {
 
-void NoteFigureStyle(const WordChunk& word);  // looks at its digits
+void NoteFigureStyle(const WordChunk& word);  // looks at its digits, and selects its style
+
+// Before passes over a word: its own style where its digits show one, or else that of most numbers.
+void SelectFigureStyle(const WordChunk& word);
 
 // What a digit's height would be if it were a 6 or an 8.
 int FigureHeight(const Letter& digit);
+int FigureHeight(const Letter& left, const Letter& right);  // of two in a number
 
 // Figures are cut for columns: all take places of one width, and a 1 leaves much of it free. Only
 // some types, made for text, have a narrow place for it. Returns how far the middles of two digits

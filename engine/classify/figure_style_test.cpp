@@ -74,5 +74,14 @@ TEST_F(FigureStyle, IsThatOfMostNumbers) {
   EXPECT_FALSE(ThreeHangs());
 }
 
+// Bold type may have other figures than the text.
+TEST_F(FigureStyle, ANumberShowsItsOwn) {
+  NoteOldStyle("1834567890");
+  NoteLining("27");
+  EXPECT_FALSE(ThreeHangs());
+  NoteLining("22");
+  EXPECT_TRUE(ThreeHangs()) << "it doesn't tell";
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
+#include <cstdlib>
 #include <optional>
 #include <utility>
 
-#include "engine/lines/line_course.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_table.h"
 
@@ -61,14 +60,9 @@ LevelShift ShiftAmong(std::span<const std::optional<LevelShift>> fits, const Lev
   return {Median(slopes), Median(bends), course.twist, course.column};
 }
 
-double SteepestSlope(const LevelShift& level, const FragmentBox& line) {
-  return std::max(std::abs(level.SlopeAt(line.left)), std::abs(level.SlopeAt(line.right)));
-}
-
 }  // namespace
 
 EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
-  constexpr double kLevelEnough = 1.5;  // degrees
   constexpr size_t kLinesAround = 3;
   EngineVector<LevelShift> shifts(lines.size());
   // The parts of a compound zone say where its words are, so those stay.
@@ -79,15 +73,21 @@ EngineVector<LevelShift> LevelShiftsOf(int zone, const ZoneLineList& lines) {
   for (const LineRecord& line : lines) {
     const size_t first = i - std::min(i, kLinesAround);
     const size_t end = std::min(i + kLinesAround + 1, fits.size());
-    const LevelShift shift = ShiftAmong(std::span(fits).subspan(first, end - first), line.course);
-    if (SteepestSlope(shift, line.box) > TangentOf(kLevelEnough)) shifts[i] = shift;
-    ++i;
+    shifts[i++] = ShiftAmong(std::span(fits).subspan(first, end - first), line.course);
   }
   return shifts;
 }
 
-// A run falls into pieces where the shift changes; pieces that meet in a row become one run.
 void BlobMakeLevel(Blob& blob, const LevelShift& level) {
+  // A step of one row within a letter would do more harm than its slope.
+  if (std::abs(level.At(blob.box.left) - level.At(blob.box.right)) <= 1) {
+    const int32_t shift = level.At(blob.box.MiddleX());
+    for (Span& span : blob.spans) span.row += shift;
+    blob.box.top += shift;
+    blob.box.bottom += shift;
+    return;
+  }
+  // A run falls into pieces where the shift changes; pieces that meet in a row become one run.
   EngineVector<Span> pieces;
   for (const Span& span : blob.spans) {
     for (int32_t x = span.first; x <= span.last;) {

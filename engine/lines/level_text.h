@@ -1,6 +1,6 @@
 // Words are read by how high their letters stand. So where the lines of a zone are skewed or bend,
-// they are handed on level: each column of their ink is moved up or down. What leaves the word
-// stage is moved back.
+// they are handed on level: their letters are moved up or down, and on steep slopes each column of
+// their ink. What leaves the word stage is moved back.
 #ifndef DORVANE_ENGINE_LINES_LEVEL_TEXT_H_
 #define DORVANE_ENGINE_LINES_LEVEL_TEXT_H_
 

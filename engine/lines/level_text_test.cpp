@@ -28,7 +28,8 @@ TEST(LevelText, IsWhatSkewedAndBentLinesBecome) {
   } cases[] = {{"skewed", {.skew = 3}, true},
                {"falling", {.skew = -2}, true},
                {"bent", {.curve = 50}, true},
-               {"level enough", {.skew = 0.5}, false}};
+               {"hardly skewed", {.skew = 0.5}, true},
+               {"level", {}, false}};
   for (const auto& [what, wear, is_moved] : cases) {
     const testkit::ZonedPage page(testkit::Worn(straight, wear, 1).image);
     ZoneLineIterStart([zone = page.AddPageZone()]() mutable { return std::exchange(zone, 0); });
@@ -45,7 +46,7 @@ TEST(LevelText, IsWhatSkewedAndBentLinesBecome) {
         for (const Span& span : blob->spans) ink += span.last - span.first + 1;
         ink -= blob->pixel_count;
       }
-      EXPECT_LE(lowest - highest, is_moved ? 6 : 14) << what << ", line " << lines;
+      EXPECT_LE(lowest - highest, 6) << what << ", line " << lines;
       EXPECT_NEAR(line.references.baseline, (lowest + highest) / 2, 4) << what;
       EXPECT_EQ(ink, 0) << "no ink gets lost";
       BlobFreeChain(line.blobs);

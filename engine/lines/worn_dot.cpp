@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "engine/lines/line_measures.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -42,6 +43,16 @@ void AddFullStops(const LineRecord& line, EngineVector<int32_t>& inks) {
   }
 }
 
+// Unlike dirt, the points of a table of amounts are many and all as large.
+bool AreAlike(const EngineVector<int32_t>& inks) {
+  constexpr ptrdiff_t kFewest = 20;
+  if (std::ssize(inks) < kFewest) return false;
+  const int32_t usual = Median(EngineVector<int32_t>(inks));
+  const auto alike = std::ranges::count_if(
+      inks, [usual](int32_t ink) { return 3 * std::abs(ink - usual) <= usual; });
+  return 4 * alike >= 3 * std::ssize(inks);
+}
+
 }  // namespace
 
 bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height) {
@@ -69,13 +80,15 @@ int32_t LeastInkOfDots(const ZoneLineList& lines) {
     AddDots(line.secondary, letters, line.references.x_height, dots);
     AddFullStops(line, full_stops);
   }
-  if (dots.size() < kFewestDots) return 0;
   const auto ink_above = [](EngineVector<int32_t>& inks, double share) {
     const auto place =
         inks.begin() + static_cast<ptrdiff_t>(share * static_cast<double>(inks.size()));
     std::nth_element(inks.begin(), place, inks.end());
     return *place;
   };
+  if (dots.size() < kFewestDots) {
+    return AreAlike(full_stops) ? ink_above(full_stops, kLighterDots) : 0;
+  }
   const int32_t least = ink_above(dots, kLighterDots);
   // Some types have smaller full stops.
   return full_stops.size() < kFewestFullStops ? least

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <optional>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -250,6 +251,27 @@ bool IsAligned(const TextColumn& column) {
          agree([](const TextCell& line) { return line.box.MiddleX(); });
 }
 
+// How thick the strokes of its letters are, in letter sizes.
+double StrokeOf(const TextColumn& column) {
+  EngineVector<double> strokes = {0};
+  for (const TextCell& cell : column.cells) {
+    if (cell.source == nullptr) continue;
+    for (const auto& letter : cell.source->main) {
+      const bool is_own = letter->box.left >= cell.box.left && letter->box.right <= cell.box.right;
+      if (!is_own || letter->run_count == 0) continue;
+      strokes.push_back(static_cast<double>(letter->pixel_count) / letter->run_count);
+    }
+  }
+  return Median(strokes) / column.letter_size;
+}
+
+// Whether these are labels in bold beside what they mean. A list goes on in the same type.
+bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
+  return ShareRows(labels, texts) &&
+         AreMost(std::min(labels.size(), texts.size()), std::max(labels.size(), texts.size())) &&
+         4 * StrokeOf(labels) > 5 * StrokeOf(texts);
+}
+
 // In large type, between two columns. Labels in brackets are as high.
 bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
   constexpr double kLongestLabel = 3;
@@ -360,6 +382,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsLoose(a)) return Table("loose rows");
   if (a.holds_blanks) return Table("blanks to be filled in");
   if (!IsAligned(b)) return Table("lines that go on");
+  if (AreBoldLabels(a, b)) return Table("labels in bold");
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
@@ -378,6 +401,12 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
+  const std::span<const TextColumn> lefts = std::span(columns).first(middle);
+  const std::span<const TextColumn> rights = std::span(columns).subspan(middle);
+  const bool are_cells = std::ranges::any_of(lefts, [&rights](const TextColumn& a) {
+    return std::ranges::any_of(rights, [&a](const TextColumn& b) { return AreCellsOfRows(a, b); });
+  });
+  if (are_cells) return Table("cells of several lines");
   const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
   const RowBond bond =
       are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;

@@ -102,7 +102,7 @@ class ColumnFinder {
 
   // The date line of a newspaper, a running head or the menu of a web page may stand as close above
   // columns as their own headings. The first two are set to both edges of the page and far apart.
-  // Some parts begin where no column does.
+  // Some parts begin where no column does, as the headline of several columns may, too.
   bool IsHead(std::span<const TextCells> rows, const Gutter& gutter) const {
     constexpr int32_t kLeastGap = 3, kWidestIndent = 4;  // in letter sizes
     constexpr size_t kNextLines = 3;
@@ -133,7 +133,7 @@ class ColumnFinder {
     };
     const bool is_menu = IsMenu(rows, gutter);
     return std::any_of(std::next(head.begin()), head.end(), [&](const TextCell& part) {
-      return ((is_spread || is_menu) && is_within_column(part)) ||
+      return ((is_spread || is_menu) && !IsLarge(part) && is_within_column(part)) ||
              (is_menu && has_none_below(part));
     });
   }

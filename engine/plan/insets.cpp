@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/plan/page_plan.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -26,20 +27,19 @@ bool Holds(const TextCells& cells, const TextCell& cell) {
   return std::ranges::find(cells, cell.first_letter, &TextCell::first_letter) != cells.end();
 }
 
-// Whether a caption begins behind the space: at the side of the picture just above or below it, and
-// further from the words before it than others stand apart.
-bool IsBeforeCaption(const WordSpace& space, const TextCell& cell, std::span<const Rect> pictures,
-                     int32_t size) {
-  const auto is_at_side = [&](const Rect& picture) {
+// Whether what follows the space begins at the side of a picture, just above or below it.
+bool IsAtSide(const WordSpace& space, const TextCell& cell, std::span<const Rect> pictures,
+              int32_t size) {
+  return std::ranges::any_of(pictures, [&](const Rect& picture) {
     return 4 * std::abs(space.gap.right - picture.left) <= size &&
            RectsOverlap(RectGrown(picture, 0, size), cell.box);
-  };
-  const auto is_as_wide = [&space](const WordSpace& other) {
-    return other.next_letter != space.next_letter &&
-           3 * (other.gap.right - other.gap.left) > 2 * (space.gap.right - space.gap.left);
-  };
-  return std::ranges::any_of(pictures, is_at_side) &&
-         std::ranges::none_of(SpacesIn(cell), is_as_wide);
+  });
+}
+
+int32_t UsualWidth(const EngineVector<WordSpace>& spaces) {
+  EngineVector<int32_t> widths = {0};
+  for (const auto& [gap, next_letter] : spaces) widths.push_back(gap.right - gap.left);
+  return Median(widths);
 }
 
 // Little white may part an inset from the lines beside it, as if they went on there. But cells of
@@ -47,27 +47,38 @@ bool IsBeforeCaption(const WordSpace& space, const TextCell& cell, std::span<con
 // behind such white.
 EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
                                            std::span<const Rect> pictures, int32_t size) {
-  constexpr ptrdiff_t kNextRows = 4;  // which may hold one line of each column
+  constexpr int32_t kFarthest = 6;  // in letter sizes: where the next lines of each column stand
   EngineVector<const Fragment*> starts;
   for (auto row = rows.begin(); row != rows.end(); ++row) {
-    const auto first = row - std::min(row - rows.begin(), kNextRows);
-    const auto end = row + 1 + std::min(rows.end() - row - 1, kNextRows);
-    const auto is_between = [&](int32_t Rect::*side, int32_t column) {
+    const auto is_far = [&](const TextCells& other) {
+      return std::abs(other.front().baseline - row->front().baseline) > kFarthest * size;
+    };
+    const auto first = std::find_if(std::reverse_iterator(row), rows.rend(), is_far).base();
+    const auto end = std::find_if(row, rows.end(), is_far);
+    // How many end or begin there; none if all are above, or below.
+    const auto count_at = [&](int32_t Rect::*side, int32_t column) {
       const auto is_edge = [&](const TextCells& other) {
         return std::ranges::any_of(other, [&](const TextCell& cell) {
           return 8 * std::abs(cell.box.*side - column) <= size;
         });
       };
-      return std::any_of(first, row, is_edge) && std::any_of(row + 1, end, is_edge);
+      const ptrdiff_t above = std::count_if(first, row, is_edge);
+      const ptrdiff_t below = std::count_if(row + 1, end, is_edge);
+      return std::min(above, below) > 0 ? above + below : 0;
     };
     for (const TextCell& cell : *row) {
-      for (const WordSpace& space : SpacesIn(cell)) {
+      const EngineVector<WordSpace> spaces = SpacesIn(cell);
+      const int32_t usual = UsualWidth(spaces);
+      for (const WordSpace& space : spaces) {
         const Gutter& gap = space.gap;
-        const bool is_wide = 2 * (gap.right - gap.left) >= std::max(size, cell.size);
-        if (is_wide && (is_between(&Rect::right, gap.left) || is_between(&Rect::left, gap.right) ||
-                        IsBeforeCaption(space, cell, pictures, size))) {
-          starts.push_back(space.next_letter);
-        }
+        const int32_t width = gap.right - gap.left;
+        if (2 * width < std::max(size, cell.size)) continue;
+        // In justified lines all spaces may be wide, and two stand below one another by chance.
+        const ptrdiff_t edges =
+            std::max(count_at(&Rect::right, gap.left), count_at(&Rect::left, gap.right));
+        const int signs = (edges > 0) + (edges > 2) + IsAtSide(space, cell, pictures, size) +
+                          (3 * width >= 4 * usual);
+        if (signs > 1) starts.push_back(space.next_letter);
       }
     }
   }

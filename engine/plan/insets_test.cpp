@@ -31,6 +31,12 @@ testkit::TextBlock Text(const char* text, double left, double top, double points
   return {.runs = {{text, {.points = points}}}, .left = left, .top = top};
 }
 
+constexpr char kVerse[] =
+    "and he never told anyone\nhow many people he had seen\nthere until the water came\n"
+    "back and the ferry floated\nand people came to the bank\nto see how the old man stood\n"
+    "up from the bench on which\nhe had sat all the summer\nand went down to his boat\n"
+    "with an oar in each hand";
+
 // The last block of each case is the one that columns may run around.
 TEST(Insets, AreReadByThemselves) {
   const struct {
@@ -61,6 +67,12 @@ TEST(Insets, AreReadByThemselves) {
       {"a caption as close as justified words",
        {Prose(0, 0, 220, 3), Prose(0, 3, 150, 6), Prose(0, 9, 220, 3),
         Text("The landing in August", 156, 6 * kLine + 2, 8)},
+       true,
+       true},
+      {"a caption close to the lines, beside a column that isn't level with them",
+       {Prose(0, 0, 180, 3), Prose(0, 3, 130, 2), Text("People waited.\nIt rained.", 0, 5 * kLine),
+        Prose(0, 7, 130, 2), Prose(0, 9, 180, 3), Text(kVerse, 200, kLine / 2),
+        Text("The landing\nin August", 137, 4 * kLine)},
        true,
        true},
       {"a caption beside lines of a word or two",

@@ -134,7 +134,22 @@ class Planner {
     return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, insets_});
   }
 
-  // The tallest of those side by side. Gutters that part none are refused.
+  // Whether a gutter parts the text before another one does: the taller one, or that which goes on
+  // where the other ends at a line across. So stories of a newspaper stand side by side, of which
+  // one has several columns.
+  bool IsBefore(const ColumnPair& pair, const ColumnPair& other) const {
+    const auto top_of = [](const ColumnPair& columns) {
+      return std::max(BoundsOf(columns.left).top, BoundsOf(columns.right).top);
+    };
+    const int32_t above = top_of(other) - top_of(pair);
+    const int32_t below = pair.gutter.box.bottom - other.gutter.box.bottom;
+    const auto [least, most] = std::minmax(above, below);
+    if (least >= -size_ && most > size_) return true;
+    if (most <= size_ && least < -size_) return false;
+    return pair.height >= other.height;
+  }
+
+  // The first of those side by side. Gutters that part none are refused.
   std::optional<ColumnPair> FindColumns(const TextRows& rows, bool is_of_lists,
                                         EngineVector<PlanGutter>& refused) const {
     std::optional<ColumnPair> best;
@@ -149,7 +164,7 @@ class Planner {
           return other.box == found.gutter.box;
         };
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
-        if (best && (found.height < best->height || found.gutter.box == best->gutter.box)) continue;
+        if (best && (found.gutter.box == best->gutter.box || !IsBefore(found, *best))) continue;
         ColumnVerdict verdict = JudgeShared(found, is_of_lists);
         if (verdict.are_columns && IsTypedBlank(found)) {
           blanks.push_back(found.gutter);

@@ -64,6 +64,7 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     std::vector<const char*> columns;
     double distance;  // from one to the next
     ptrdiff_t columns_apart;
+    bool begins_in_bold = false;
   } kCases[] = {
       {"names in their order",
        {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
@@ -96,13 +97,21 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
-       0}};
-  for (const auto& [what, columns, distance, columns_apart] : kCases) {
+       0},
+      {"facts beside their names",
+       {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
+       75,
+       0,
+       true}};
+  for (const auto& [what, columns, distance, columns_apart, begins_in_bold] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const char* column : columns) {
-      blocks.push_back({.runs = {{column, {.points = 11}}},
-                        .left = distance * static_cast<double>(blocks.size()),
-                        .line_spacing = 1.45});
+      const char* const style = begins_in_bold && blocks.empty() ? "Bold" : "Regular";
+      blocks.push_back(
+          {.runs = {{column,
+                     {.font = testkit::InstalledFont("Liberation Serif", style), .points = 11}}},
+           .left = distance * static_cast<double>(blocks.size()),
+           .line_spacing = 1.45});
     }
     const testkit::TextPage text =
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);

@@ -28,6 +28,9 @@ class PlanOrder : public testing::Test {
 TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
   const char* const kText =
       "The river had been low\nall summer, and by the\nend of August the ferry";
+  const char* const kLongText =
+      "The river had been low\nall summer, and by the\nend of August the ferry\n"
+      "lay on the mud, like a\nthing that people had\nlong forgotten there";
   constexpr double kTheOld = 107;  // as wide in the headline
   const struct {
     const char* name;
@@ -72,6 +75,14 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
         {.runs = {{kText}}, .top = 90, .width = 150},
         {.runs = {{kText}}, .left = 200, .top = 90, .width = 150}},
        {5, 1, 3, 2, 4},
+       true},
+      {"stories side by side, the second one in two columns",
+       {{.runs = {{"A fire", {.points = 16}}}, .width = 120},
+        {.runs = {{kText}}, .top = 30, .width = 130},
+        {.runs = {{"The ferry runs again", {.points = 20}}}, .left = 225, .width = 190},
+        {.runs = {{kLongText}}, .left = 145, .top = 30, .width = 130},
+        {.runs = {{kLongText}}, .left = 290, .top = 30, .width = 130}},
+       {1, 3, 2, 4, 5},
        true},
       {"blocks that no blank space parts",
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},

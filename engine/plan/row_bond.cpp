@@ -136,7 +136,51 @@ RowBond BondOf(const TextColumn& heads, const TextColumn& text) {
   return std::ssize(steps.level) == text.size() ? RowBond::kEachLine : RowBond::kSure;
 }
 
+// Lines that follow each other as closely as any.
+struct Cell {
+  const TextCell *first, *last;
+  ptrdiff_t lines = 1;
+};
+
+EngineVector<Cell> CellsIn(const TextColumn& column, int32_t pitch) {
+  EngineVector<Cell> cells;
+  for (const TextCell& line : column.lines) {
+    if (!cells.empty() &&
+        8 * int64_t{DistanceBetween(*cells.back().last, line)} <= 9 * int64_t{pitch}) {
+      cells.back().last = &line;
+      ++cells.back().lines;
+    } else {
+      cells.push_back({&line, &line});
+    }
+  }
+  return cells;
+}
+
 }  // namespace
+
+bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
+  constexpr double kLevelTo = 0.125;  // in letter sizes
+  const int32_t pitch = std::min(PitchOf(a), PitchOf(b));
+  const double size = a.letter_size;
+  const auto weigh = [size](double distance) {
+    return std::abs(distance) <= kLevelTo * size ? kLevel : -kUneven;
+  };
+  double in_middle = 0, at_foot = 0;
+  const EngineVector<Cell> others = CellsIn(b, pitch);
+  for (const Cell& cell : CellsIn(a, pitch)) {
+    for (const Cell& other : others) {
+      const int32_t column = other.first->box.MiddleX();
+      const double top = cell.first->BaselineAt(column) - other.first->baseline;
+      const double foot = cell.last->BaselineAt(column) - other.last->baseline;
+      const double height = other.last->baseline - other.first->baseline;
+      const bool are_beside = top < height + size && foot > -height - size;
+      if (!are_beside || cell.lines == other.lines) continue;
+      in_middle += weigh((top + foot) / 2);
+      at_foot += weigh(foot);
+    }
+  }
+  return std::max(in_middle, at_foot) > kEnough;
+}
 
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
   constexpr double kShortestLine = 8;  // of prose: dates may fill their column, too

@@ -17,6 +17,10 @@ enum class RowBond {
 
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b);
 
+// Whether these are cells of one, two or three lines that stand in the middle of their rows, or at
+// the foot. Few of their lines are level then.
+bool AreCellsOfRows(const TextColumn& a, const TextColumn& b);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PLAN_ROW_BOND_H_

@@ -64,5 +64,25 @@ TEST(RowBond, LinesThatBelongTogetherKeepStep) {
   }
 }
 
+TEST(RowBond, CellsOfSeveralLinesStandInTheMiddleOfTheirRows) {
+  const struct {
+    const char* what;
+    Lines left, right;
+    bool are_cells;
+  } kCases[] = {
+      {"centred", {0, 6, {125, 250, 300, 425}}, {300, 8, {100, 150, 275, 400, 450}}, true},
+      {"at the foot", {0, 6, {150, 250, 300, 450}}, {300, 8, {100, 150, 300, 400, 450}}, true},
+      {"paragraphs", {0, 9, {100, 250, 300, 350, 450}}, {500, 9, {100, 150, 250, 400, 450}}, false},
+      {"lines of one distance",
+       {0, 6, {125, 175, 225, 275}},
+       {300, 8, {100, 150, 200, 250}},
+       false},
+  };
+  for (const auto& [what, left, right, are_cells] : kCases) {
+    EXPECT_EQ(AreCellsOfRows(ColumnOf(left), ColumnOf(right)), are_cells) << what;
+    EXPECT_EQ(AreCellsOfRows(ColumnOf(right), ColumnOf(left)), are_cells) << what;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -124,8 +124,11 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
     }
     if (next < text.size()) starts.push_back(next);
   }
-  if (4 * (beside + lines.size()) < 3 * notes.size() || uneven < 2 || 5 * uneven < beside)
+  const size_t headings = lines.size();
+  if (4 * (beside + headings) < 3 * notes.size() || beside < 2 * headings || uneven < 2 ||
+      5 * uneven < beside) {
     return {};
+  }
   std::ranges::sort(starts);
   for (const ptrdiff_t start : starts) {
     const bool is_known = !lines.empty() && lines.back().line == text.lines[start].line;
@@ -165,7 +168,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     return may_lack_dashes ? goes_on(line) : is_close_below(line, notes);
   };
   NotedEntries found = {.starts = {}, .are_rows = true};
-  ptrdiff_t entries = 0, others = 0;
+  ptrdiff_t entries = 0, others = 0, headings = 0;
   for (ptrdiff_t first = 0, next = 0; first < notes.size(); first = next) {
     const TextCell& note = notes.lines[first];
     for (next = first + 1; next < notes.size() && note_goes_on(notes.lines[next]);) ++next;
@@ -178,6 +181,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     const ptrdiff_t start = LineBeside(note, text);
     if (start < 0) {  // a heading has nothing beside it
       if (std::ranges::any_of(text.lines, is_beside)) return {};
+      ++headings;
       continue;
     }
     // The lines of a column of its own stand beside any line of the text.
@@ -192,7 +196,9 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     const bool may_be_rows = end - start == next - first && are_alike;
     ++(may_be_rows ? others : entries);
   }
-  const bool are_entries = entries + others >= kFewestEntries && 2 * entries >= others;
+  // Some lines of a panel may stand beside white by chance: headings are few.
+  const bool are_entries =
+      entries + others >= std::max(kFewestEntries, 2 * headings) && 2 * entries >= others;
   return are_entries ? found : NotedEntries();
 }
 

@@ -188,6 +188,23 @@ bool IsQuoteBesideLetter(const WordChunk& word, const Letter& letter, const Blob
   return false;
 }
 
+// The dots of a colon that leans stand side by side. The upper one is no higher than an x, where a
+// line knows how high that is, while that of an i is.
+bool IsLeaningColon(const WordChunk& word, const Blob& lower_dot, const Blob& upper_dot) {
+  const LineReferences& line = word.line->references;
+  const Rect &lower = lower_dot.box, &upper = upper_dot.box;
+  const int rise = lower.bottom - upper.bottom, run = upper.left - lower.left;
+  const auto [less, more] = std::minmax(lower_dot.pixel_count, upper_dot.pixel_count);
+  const auto is_dot = [&line](const Blob& blob) {  // what is left of a thin stroke is smaller
+    const auto [shorter, longer] = std::minmax({blob.box.Width(), blob.box.Height()});
+    return 4 * shorter >= 3 * line.median_stroke_width && 2 * longer <= 3 * shorter + 1 &&
+           MayBeRoundDot(blob.box, blob.pixel_count, static_cast<int64_t>(blob.spans.size()));
+  };
+  return upper.bottom < lower.top && (rise < line.x_height || line.x_height == 0) &&
+         2 * run <= rise + 1 && 2 * run > lower.Width() && 4 * less >= 3 * more &&
+         is_dot(lower_dot) && is_dot(upper_dot);
+}
+
 bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
                      const LetterLimits& limits) {
   if (AreLetterAndUnderscore(letter.box, blob.box, gap)) return false;
@@ -195,6 +212,9 @@ bool BlobJoinsLetter(const WordChunk& word, Letter& letter, Blob& blob, int gap,
   if (contact == Contact::kInside || StandsOverNext(blob, gap) ||
       IsQuoteBesideLetter(word, letter, blob)) {
     return false;
+  }
+  if (letter.piece_count == 1 && IsLeaningColon(word, *letter.combs->blob, blob)) {
+    return true;
   }
   const int smaller_width = std::min(letter.box.Across(), blob.box.Across());
   const bool overlaps_well = -gap >= (smaller_width + 2) / 4 + smaller_width / 8;
@@ -238,6 +258,17 @@ bool LetterFitsOne(const WordChunk& word, const Letter& letter, const LetterLimi
   return limits.mode != 0 || !HasNeighbours(letter);
 }
 
+// The more a colon leans, the less the classifiers know it.
+void ReadLeaningColon(const WordChunk& word, Letter& letter) {
+  constexpr int kWellRead = 720;
+  const LetterComb* lower = letter.combs;
+  const LetterComb* upper = lower != nullptr ? lower->next : nullptr;
+  if (upper != nullptr && upper->next == nullptr &&
+      IsLeaningColon(word, *lower->blob, *upper->blob)) {
+    GuessInsertCode(letter, ':', kWellRead, kFromClassifier);
+  }
+}
+
 // --- Joining letters ---
 
 // How many blobs the letter has; 0 unless they follow each other in the word.
@@ -250,12 +281,15 @@ int CountIfConsecutive(const Letter& letter) {
   return count;
 }
 
-// Both parts are letters of their own. The halves of a ring look like brackets.
+// Both parts are letters of their own. The halves of a ring look like brackets, and ".1" like a j.
 bool ReadsWorse(const Letter& joined, const Letter& left, const Letter& right) {
   if (left.guesses == nullptr || right.guesses == nullptr) return false;
   const bool is_ring = left.guesses->Text() == "(" && right.guesses->Text() == ")";
-  return !is_ring &&
-         joined.guesses->confidence < std::min(left.guesses->confidence, right.guesses->confidence);
+  const bool starts_with_point = left.guesses->Text() == "." &&
+                                 3 * left.box.Height() < right.box.Height() &&
+                                 2 * left.box.top > right.box.top + right.box.bottom;
+  const auto [worse, better] = std::minmax(left.guesses->confidence, right.guesses->confidence);
+  return !is_ring && joined.guesses->confidence < (starts_with_point ? better : worse);
 }
 
 // Without a right one, the next blob is read for it.
@@ -349,6 +383,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   DropPairsInOnePlace(word, letter);
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
+  ReadLeaningColon(word, letter);
   TellByOpening(letter);
   ReadCurvedL(letter);
   return LetterTopConfidence(&letter);

@@ -29,6 +29,14 @@ bool HasNumber(const ResegRow& row) {
   return figures > 0 && lead >= 0;
 }
 
+bool LosesPoint(const ResegRow& row, const ResegRow& best) {
+  constexpr int kClear = 900;
+  return HasNumber(best) && std::ranges::any_of(best.chunks, [&row](ResegChunk* chunk) {
+           return chunk->letter->Text() == "." && LetterTopConfidence(chunk->letter) >= kClear &&
+                  std::ranges::find(row.chunks, chunk) == row.chunks.end();
+         });
+}
+
 bool IsAddress(const ResegRow& row) {
   return std::ranges::any_of(row.chunks,
                              [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });

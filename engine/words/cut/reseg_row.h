@@ -30,6 +30,10 @@ bool HasUnread(const ResegRow& row);
 // Numbers are in no lexicon, and look like words: "100", and the 1 of "file-1".
 bool HasNumber(const ResegRow& row);
 
+// Any number counts as known, so "6450" proves nothing against the clear point of "64.50", which
+// the best row has.
+bool LosesPoint(const ResegRow& row, const ResegRow& best);
+
 // Any name makes an address of mail, also the one that a bracket and a j make when they are read as
 // one letter.
 bool IsAddress(const ResegRow& row);

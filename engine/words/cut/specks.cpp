@@ -110,6 +110,18 @@ bool IsPointOfMark(const WordChunk& word, const Blob& blob) {
   return false;
 }
 
+// Whether it stands where a full stop does. In fat print these are small beside its strokes.
+bool IsAtFootOfLetter(const WordChunk& word, const Blob& blob) {
+  const LineReferences& line = word.line->references;
+  if (line.dot_ink == 0) return false;
+  const Blob* other = word.blobs;
+  while (other != nullptr &&
+         (other == &blob || !IsWornFullStop(blob.box, blob.pixel_count, other->box, line))) {
+    other = other->next;
+  }
+  return other != nullptr;
+}
+
 // As few words have. Where nobody knows how large dots are, each may.
 bool HasLessThanADot(const WordChunk& word) {
   const int64_t dot = word.line->references.dot_ink;
@@ -123,7 +135,10 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   constexpr int kThinnestStroke = 5;  // thinner print falls into pieces as small as specks
   const int64_t square = stroke * stroke, ink = blob.pixel_count;
   const int64_t dot = word.line->references.dot_ink;
-  if (2 * ink >= square || (dot > 0 && ink >= dot) || IsPointOfMark(word, blob)) return false;
+  if (2 * ink >= square || (dot > 0 && ink >= dot) || IsPointOfMark(word, blob) ||
+      IsAtFootOfLetter(word, blob)) {
+    return false;
+  }
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
     // quote half of it.

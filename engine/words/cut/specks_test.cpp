@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
@@ -104,6 +105,21 @@ TEST(Specks, AFilledInFigureKeepsItsFullStop) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
 }
 
+// A small one beside fat strokes is known by its place.
+TEST(Specks, FatLettersKeepTheirSmallFullStop) {
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("sees.", {.points = 12});
+  for (size_t i = 0; i < 4; ++i) page.image.Fill(page.chars[i].box);
+  const Rect& stop = page.chars[4].box;
+  page.image.Fill(stop, false);
+  page.image.Fill({stop.left, stop.bottom - 3, stop.left + 2, stop.bottom});
+  testkit::DrawnLine line(page);
+  line.record().references.dot_ink = 16;
+  line.record().references.x_height = page.chars[0].box.Height();
+  DropSpecks(*line.word(0));
+  EXPECT_EQ(WordBlobCount(*line.word(0)), 5);
+}
+
 // Heavily typed letters have no strokes. How small their full stop may be is told by the dots of i,
 // or else by the height of the letters.
 TEST(Specks, FilledLettersKeepTheirFullStop) {
@@ -182,19 +198,24 @@ TEST_F(SpecksAmongText, WhatIsLessThanTheDotsOfTheTextIsNoMark) {
   for (const auto& [x, y] : kSpecks) EXPECT_EQ(ReadWith({x, y, x + 2, y + 2}), text_) << x;
 }
 
-// Some types have much smaller ones than dots.
+// Some types have much smaller ones than dots, and amounts have no dots to compare them with.
 TEST_F(SpecksAmongText, SmallFullStopsStayWhereAllAre) {
-  const std::string text =
-      "This is still 1.5 inches. It will sit.\nIn 3.7 bits, i.e. his ship is thin. It is.\n";
-  testkit::TextPage page =
-      testkit::DrawText(text, {.font = testkit::InstalledFont("Liberation Serif"), .points = 14});
-  for (const testkit::TrueChar& character : page.chars) {
-    const Rect& dot = character.box;
-    if (character.code != '.') continue;
-    page.image.Fill(dot, false);
-    page.image.Fill({dot.left + 1, dot.bottom - 3, dot.left + 4, dot.bottom});
+  const std::string amounts = "12.50 38.40 27.95 64.20 83.75\n";
+  const std::pair<std::string, std::string> kTexts[] = {
+      {"This is still 1.5 inches. It will sit.\nIn 3.7 bits, i.e. his ship is thin. It is.\n",
+       "Regular"},
+      {amounts + amounts + amounts + amounts, "Bold"}};
+  for (const auto& [text, weight] : kTexts) {
+    testkit::TextPage page = testkit::DrawText(
+        text, {.font = testkit::InstalledFont("Liberation Serif", weight), .points = 14});
+    for (const testkit::TrueChar& character : page.chars) {
+      const Rect& dot = character.box;
+      if (character.code != '.') continue;
+      page.image.Fill(dot, false);
+      page.image.Fill({dot.left + 1, dot.bottom - 3, dot.left + 4, dot.bottom});
+    }
+    EXPECT_EQ(Read(page), text);
   }
-  EXPECT_EQ(Read(page), text);
 }
 
 TEST_F(SpecksAmongText, HalfAFullStopIsOneAtItsPlace) {

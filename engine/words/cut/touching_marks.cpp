@@ -162,11 +162,22 @@ bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
          cents->next->next == nullptr;
 }
 
+// Whether the amount has its point further on, and no thousand ends here. What touches the next
+// figure, too, is the foot of one of them then: "12.00" is no "1.2.00".
+bool HasItsPointBehind(const Letter& letter) {
+  constexpr int kThousands = 3;
+  const Letter* other = letter.next;
+  int figures = 0;
+  for (; FirstReadingIs(other, kDigit); other = other->next) ++figures;
+  return letter.HasFlags(kCutRight) && figures != kThousands && other != nullptr &&
+         ReadsAny(*other, ".,") && FirstReadingIs(other->next, kDigit);
+}
+
 // Whether it stands between the figures of an amount, where its foot may touch the decimal point,
 // so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr std::string_view kMarksOfAmounts = ".,%$\xA3\x80";
-  if (!FirstReadingIs(&letter, kLetterOrDigit)) return false;
+  if (!FirstReadingIs(&letter, kLetterOrDigit) || HasItsPointBehind(letter)) return false;
   if (StandsBeforeCents(word, letter)) return true;
   if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
   const Letter* mark = word.letters;

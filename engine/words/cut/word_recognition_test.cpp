@@ -114,6 +114,14 @@ TEST_F(WordRecognition, MarksInItalicsAreLettersOfTheirOwn) {
   }
 }
 
+// Those of a colon that leans far stand side by side, and looked like a full stop and a raised dot.
+TEST_F(WordRecognition, ALeaningColonKeepsBothDots) {
+  DrawnLine line(DrawText("10:30", {.points = 12, .slant = 0.4}));
+  SegmentWord(*line.word(0), kFirstRun);
+  EXPECT_EQ(BlobCounts(*line.word(0)), "1 1 2 1 1");
+  EXPECT_EQ(DrawnLine::TextOf(*line.word(0)).substr(2, 1), ":");
+}
+
 // Its upper dot is the first to be looked at where the lower one is a little worn.
 TEST_F(WordRecognition, AColonUnderAnArmKeepsBothDots) {
   for (const auto& [text, blobs] : {std::pair("LIMIT:", "1 1 1 1 1 2"), {"SKY:", "1 1 1 2"}}) {

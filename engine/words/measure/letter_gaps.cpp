@@ -13,6 +13,7 @@
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/word_white.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -160,8 +161,57 @@ int OwnGapThreshold(const WordChunk& word) {
   return std::max(threshold, gaps.Mean() + gaps.Mean() / 4);
 }
 
-bool IsOneNumber(const Letter* left, const Letter* right) {
-  return left != nullptr && right != nullptr && StandInOneNumber(*left, *right).value_or(false);
+// How much white stands between the figures of a number at most, as a part of their height. A 1 may
+// take a narrow place, or leave much of a wide one free: its own neighbours tell.
+class NumberWhite {
+ public:
+  void Add(const WordChunk& word) {
+    for (const Letter* left = word.letters; left != nullptr && left->next != nullptr;
+         left = left->next) {
+      const Letter& right = *left->next;
+      if (!FirstReadingIs(left, kDigit) || !FirstReadingIs(&right, kDigit)) continue;
+      std::optional<double>& widest = widest_[OnesOf(*left, right)];
+      widest = std::max(widest.value_or(0), Between(*left, right));
+    }
+  }
+
+  // Whether there is clearly more between these two.
+  bool IsExceededBetween(const Letter& left, const Letter& right) const {
+    constexpr double kClearly = 0.17;
+    const auto& [of_others, beside_one, of_ones] = widest_;
+    std::optional<double> widest = widest_[OnesOf(left, right)];
+    if (!widest && beside_one && of_others) widest = 2 * *beside_one - *of_others;
+    return widest && Between(left, right) > *widest + kClearly;
+  }
+
+ private:
+  // Finished letters have no outline any more, so that the white between their boxes counts.
+  static double Between(const Letter& left, const Letter& right) {
+    return WhiteBetween(left, right, FigureHeight(left, right));
+  }
+
+  static size_t OnesOf(const Letter& left, const Letter& right) {
+    return size_t{ReadsAsStroke(&left)} + size_t{ReadsAsStroke(&right)};
+  }
+
+  std::array<std::optional<double>, 3> widest_;  // by how many of the two are a 1
+};
+
+// Alone, a 1 may read as an I, but so may bars and slashes. Joined with a finished word, letters
+// that weren't read yet never would be.
+bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChunk& word) {
+  for (const Letter* letter = number.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) return false;
+  }
+  const Letter& letter = *word.letters;
+  return FirstReadingIs(&digit, kDigit) && letter.next == nullptr && ReadsAsStroke(&letter) &&
+         letter.Text() != "|" && LetterFindGuess(letter, "/") == nullptr &&
+         8 * letter.box.Height() <= 9 * digit.box.Height();
+}
+
+bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
+  return left.letters != nullptr && right.letters != nullptr &&
+         StandInOneNumber(left, right).value_or(false);
 }
 
 bool ConsistsOf(const WordChunk& word, uint32_t char_class, uint32_t except) {
@@ -327,23 +377,32 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
   return !CharClassTest(code, kPunctuation) && gap > letter_gap + letter_gap / 2;
 }
 
-std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right) {
+std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk& right_word) {
+  const Letter &left = *LastLetter(left_word), &right = *right_word.letters;
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
-  const int before = left.LastCode(), behind = right.FirstCode();
+  int before = left.LastCode(), behind = right.FirstCode();
+  if (MayBeOneBeside(right, right_word, left_word)) before = '1';
+  if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {
-    const int height = std::max(FigureHeight(left), FigureHeight(right));
+    const int height = FigureHeight(left, right);
     const bool is_note_number =
         !FiguresAreOldStyle() && right.box.bottom < left.box.bottom - height / 4;
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
-    return gap <= height * kWidestGap[ones] &&
-           step <= height * (FigureStep(before, behind) + kWidestStep);
+    if (gap > height * kWidestGap[ones] ||
+        step > height * (FigureStep(before, behind) + kWidestStep)) {
+      return false;
+    }
+    NumberWhite white;
+    white.Add(left_word);
+    white.Add(right_word);
+    return !white.IsExceededBetween(left, right);
   }
   const auto is_beside_mark = [gap](const Letter& digit, int code) {
     const int height = FigureHeight(digit);
@@ -404,13 +463,13 @@ WideSides WordGapSides(const WordChunk& word, const SpacingStats& stats) {
     const Letter* last = LastLetter(*previous);
     const int gap = is_narrow(last) ? stats.left - last->box.MiddleX() - stats.ordinary_width / 2
                                     : stats.left - previous->box.right - 1;
-    sides.left = gap > limit && !IsOneNumber(last, word.letters);
+    sides.left = gap > limit && !IsOneNumber(*previous, word);
   }
   if (const WordChunk* next = word.next) {
     const int gap = is_narrow(next->letters)
                         ? next->letters->box.MiddleX() - stats.right - stats.ordinary_width / 2
                         : next->box.left - stats.right;
-    sides.right = gap > limit && !IsOneNumber(LastLetter(word), next->letters);
+    sides.right = gap > limit && !IsOneNumber(word, *next);
   }
   return sides;
 }

@@ -51,9 +51,9 @@ GapLimits GapLimitsOf(const WordChunk& word);
 // Whether the word reads as a mark that ends a word, and stands `gap` away from the next.
 bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap);
 
-// Whether two neighbours stand as near as in a number; nothing unless both are read as parts of
-// one. A 1 leaves much of its place free, so that the gap alone doesn't tell.
-std::optional<bool> StandInOneNumber(const Letter& left, const Letter& right);
+// Whether neighbouring words stand as near as parts of one number; nothing unless they are read as
+// such. A 1 may leave much of its place free, so that the gap alone doesn't tell.
+std::optional<bool> StandInOneNumber(const WordChunk& left, const WordChunk& right);
 
 // The spacing of a word of single characters.
 struct SpacingStats {

@@ -93,6 +93,19 @@ int KappaAt(const PlacedLetter& at) {
   return is_small ? kKappa : kNone;
 }
 
+// Where the letter before the mark ends, if that's above the baseline: a line of "132.8p" seems to
+// have a lower one, as the p looks like a capital.
+int32_t FootBeside(const PlacedLetter& at) {
+  const Rect& mark = at.letter.box;
+  int32_t foot = at.x_line;
+  for (const Blob* blob = at.word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    const bool is_near = box.left < mark.left && mark.left - box.right < at.baseline - at.x_line;
+    if (is_near && box.Height() > mark.Height()) foot = std::max(foot, box.bottom);
+  }
+  return foot > at.x_line ? std::min(foot, at.baseline) : at.baseline;
+}
+
 // A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
 // has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of
 // the code page.
@@ -107,7 +120,7 @@ int MiddleDotAt(const PlacedLetter& at) {
     return kNone;
   }
   const Rect& box = at.letter.box;
-  const bool floats = box.top > at.x_line && at.baseline - box.bottom >= box.Height();
+  const bool floats = box.top > at.x_line && FootBeside(at) - box.bottom >= box.Height();
   return floats ? kMiddleDot : kNone;
 }
 

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/lines/recognition_resolution.h"
+#include "testkit/drawn_line.h"
 #include "testkit/letter_art.h"
 #include "testkit/made_word.h"
+#include "testkit/word_reader.h"
 
 namespace dorvane {
 namespace {
@@ -32,6 +35,27 @@ TEST(PlaceReadings, FirstLetterOfPairWithYIsKnownByItsHeight) {
     OfferReadingsByPlace(*word, bands, pair.letter);
     EXPECT_EQ(pair.letter.Text(), expected);
     EXPECT_EQ(pair.letter.guesses->next, nullptr) << "no lexicon may choose the other";
+  }
+}
+
+// A line of amounts like "132.8p" seems to have a lower baseline, as the p looks like a capital.
+TEST(PlaceReadings, AFullStopStandsAsLowAsTheFigureBeforeIt) {
+  SetRecognitionResolution(300, 300);
+  testkit::WordReader reader;
+  reader.SelectEnglish();
+  const testkit::TextPage page = testkit::DrawText("2.8p");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  Letter& point = *line.word(0)->letters->next;
+  ReferenceBands bands;
+  bands.x.count = bands.base.count = 1;
+  bands.x.value = line.word(0)->letters->box.top;
+  for (const auto& [raised_by, read] : {std::pair(0, "."), {2 * point.box.Height(), "\xB7"}}) {
+    bands.base.value = line.word(0)->letters->box.bottom + 2 * point.box.Height();
+    point.box.top -= raised_by;
+    point.box.bottom -= raised_by;
+    OfferReadingsByPlace(*line.word(0), bands, point);
+    EXPECT_EQ(point.Text(), read);
   }
 }
 

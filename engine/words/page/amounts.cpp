@@ -26,6 +26,10 @@ bool HasCents(std::string_view word) {
   return EndsInCents(word);
 }
 
+bool IsUnitOfThousands(std::string_view word) {
+  return !word.empty() && word.substr(1) == "'000";
+}
+
 bool LooksLikeAmount(std::string_view word) {
   constexpr std::string_view kSigns = "$\xA3\x80";
   if (!word.empty() && kSigns.find(word[0]) != kSigns.npos) word.remove_prefix(1);
@@ -37,6 +41,7 @@ bool LooksLikeAmount(std::string_view word) {
 bool MayBeMoneySign(std::string_view word, size_t place) {
   if (word[place] == '(' && word.find(')') != word.npos) return false;
   if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
+  if (place == 0 && (IsUnitOfThousands(word) || word.substr(1) == "m")) return true;
   if (place + 1 >= word.size() || !(IsFigure(word[place + 1]) || HasCents(word))) return false;
   const auto is_mark = [](char character) { return !IsLetterOrFigure(character); };
   return MayBeFigure(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);

@@ -11,10 +11,14 @@ namespace dorvane {
 bool EndsInCents(std::string_view amount);  // "12.50"
 bool HasCents(std::string_view word);       // "12.50*"
 
+// What stands over the columns of an account: "£'000".
+bool IsUnitOfThousands(std::string_view word);
+
 // Nothing but an amount, each of whose figures may be one: "SS.OO".
 bool LooksLikeAmount(std::string_view word);
 
-// Whether a sign may stand there: before the figures of a word, behind its cents, or alone.
+// Whether a sign may stand there: before the figures of a word, behind its cents, before thousands, or
+// alone.
 bool MayBeMoneySign(std::string_view word, size_t place);
 
 }  // namespace dorvane

@@ -254,12 +254,13 @@ void AddBottoms(const WordChunk& word, uint32_t char_class, EngineVector<int32_t
   }
 }
 
-// Where the word's letters stand. If all may hang below, those of its line tell, or its figures, as
-// in "1987, pp. 112".
+// Where the word's letters stand. If all may hang below, its figures tell, as in "35p", or those of
+// its line: "1987, pp. 112".
 int32_t BaselineOf(const WordChunk& word) {
   EngineVector<int32_t> bottoms;
   bottoms.reserve(static_cast<size_t>(WordLetterCount(word)));
   AddBottoms(word, kLetterClass, bottoms);
+  if (bottoms.empty()) AddBottoms(word, kDigit, bottoms);
   for (const uint32_t char_class : {kLetterClass, kDigit}) {
     const WordChunk* other = bottoms.empty() ? word.line->first_word : nullptr;
     for (; other != nullptr; other = other->next) AddBottoms(*other, char_class, bottoms);

@@ -60,6 +60,8 @@ class CaseJudge : public testing::Test {
     Print(first, std::string(before.size(), 'x'));
     Print(word, heights);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->box.top -= rows_above_;
+      letter->box.bottom -= rows_above_;
       letter->piece_count = pieces_;
       letter->guesses->confidence = confidence_;
     }
@@ -82,6 +84,7 @@ class CaseJudge : public testing::Test {
   testkit::WordReader reader_;
   uint16_t pieces_ = 1, confidence_ = 900;
   Blob* ink_ = nullptr;
+  int rows_above_ = 0;  // the words before it, in a line that slopes
 };
 
 TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
@@ -198,6 +201,11 @@ TEST_F(CaseJudge, FiguresTellWhereThePsStand) {
   EXPECT_EQ(
       reader_.ReadTrueLines(testkit::DrawText(text, {.font = testkit::InstalledFont("CMU Serif")})),
       text + '\n');
+}
+
+TEST_F(CaseJudge, ItsOwnFiguresTellWhereAPStands) {
+  rows_above_ = 7;
+  EXPECT_EQ(Judge("35p", "XXp"), "35p");
 }
 
 TEST_F(CaseJudge, ADutchNameBeginsWithTwoCapitals) {

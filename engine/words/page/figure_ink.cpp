@@ -18,11 +18,12 @@ struct LetterCounts {
   int digits = 0, others = 0;
 };
 
-// A sign that could hardly be read, and is as high as the digits around it.
+// A sign that could hardly be read, and is as high as the digits around it. No digit is as wide as
+// a percent sign, so that one stays.
 bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Letter& letter) {
   constexpr int kWeak = 300;
   return counts.digits >= 2 && counts.others == 1 && letter.guesses->confidence < kWeak &&
-         8 * letter.box.Height() > 7 * word.box.Height();
+         letter.Text() != "%" && 8 * letter.box.Height() > 7 * word.box.Height();
 }
 
 // A dollar, a pound or a euro.

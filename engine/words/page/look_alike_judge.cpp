@@ -14,6 +14,7 @@
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/median.h"
 #include "engine/words/page/amounts.h"
+#include "engine/words/page/expected_kinds.h"
 #include "engine/words/page/look_alike_context.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/proven_forms.h"
@@ -45,9 +46,16 @@ float PriceOfFlag(const StrokeProfile& profile) {
   return std::clamp(kPrice * (profile[0] - profile[1] - kMostOfSerifs), 0.0f, kMost);
 }
 
+// One of ExpectedKinds.
+bool IsOfKind(char character, char kind) {
+  return kind == '0' ? IsFigure(character) : kind == 'A' && IsCapital(character);
+}
+
 // What shapes and classifiers tell.
-FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
+FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page,
+                        char expected) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
+                  kOtherPair = 1,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const LookAlike look = *word.LookAlikeAt(place);
   const auto [family, read] = look;
@@ -67,8 +75,11 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
     if (!MayBeMeant(look, form)) continue;
-    if (form != read && family == kTwins && !of_shape.is_shown[form]) continue;
+    const bool is_twin = form != read && family == kTwins;
+    if (is_twin && !of_shape.is_shown[form] && !IsOfKind(forms[form], expected)) continue;
     prices[form] = of_shape.prices[form];
+    const bool is_other_pair = is_twin && form % 2 != read % 2;  // an S is rather a 5 than an 8
+    if (is_other_pair) prices[form] += kOtherPair;
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;
@@ -274,25 +285,11 @@ bool IsBehindFigures(const PageWord& word, const PageRun& run, size_t place) {
                      [](char character) { return IsFigure(character) || LookAlikeOf(character); });
 }
 
-// "-1" in a column of numbers. What looks like a figure itself says nothing.
-bool IsAmongFigures(std::string_view before, std::string_view behind) {
-  constexpr int kFewest = 2;
-  int figures = 0;
-  for (const std::string_view side : {before.substr(before.size() - kNeighbours), behind}) {
-    for (const char character : side) {
-      if (LookAlikeOf(character)) continue;
-      if (IsOfClass(character, kLetterClass)) return false;
-      figures += IsFigure(character);
-    }
-  }
-  return figures >= kFewest;
-}
-
 // Each of them with the next character, in each form that it may have.
 Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
-                  const Page& page, std::string_view behind) {
+                  const Page& page, std::string_view behind, char expected) {
   const size_t family = word.LookAlikeAt(place)->family;
-  const FormPrices of_look = PricesOfLook(word, run, place, page);
+  const FormPrices of_look = PricesOfLook(word, run, place, page, expected);
   std::string forms, plain;  // in its own alphabet, and as the network knows them
   for (size_t form = 0; form < kLookAlikes[family].size(); ++form) {
     if (of_look[form] == kImpossible) continue;
@@ -304,11 +301,10 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
   const FormPrices of_shape =
       is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
-  constexpr float kLowLetter = 6, kLetterAmongFigures = 3, kLetterInAmount = 6;
+  constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 5;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
-  const bool is_among_figures = run.end - run.begin == 1 && IsAmongFigures(before, behind);
   const bool is_in_amount = LooksLikeAmount(word.text);
   Readings longer;
   for (const Reading& reading : readings) {
@@ -319,8 +315,8 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
                           of_shape[i] + PriceOfSeldom(reading.text, plain[i], behind) +
                           (plain[i] == 'O' ? PriceOfCapitalO(reading.text, forms[i], behind) : 0) +
                           (is_old_one && plain[i] != '1' ? kLowLetter : 0) +
-                          (is_among_figures && !IsFigure(plain[i]) ? kLetterAmongFigures : 0) +
-                          (is_in_amount && !IsFigure(plain[i]) ? kLetterInAmount : 0);
+                          (is_in_amount && !IsFigure(plain[i]) ? kLetterInAmount : 0) +
+                          (expected != ' ' && !IsOfKind(plain[i], expected) ? kUnexpected : 0);
       longer.push_back({reading.text + forms[i], reading.price + price});
     }
   }
@@ -341,7 +337,8 @@ float PriceOfSmallWord(std::string_view run, bool is_by_name) {
 }
 
 // The cheapest reading of a word whose text begins there on the page.
-std::string Judged(const PageWord& word, size_t begin, const Page& page) {
+std::string Judged(const PageWord& word, size_t begin, const Page& page,
+                   const std::string& expected_kinds) {
   constexpr size_t kMostReadings = 8;
   constexpr float kLostWord = 2;
   const std::string_view text = page.text;
@@ -355,7 +352,7 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page) {
   for (size_t place = 0; place < word.text.size(); ++place) {
     if (word.LookAlikeAt(place)) {
       const std::string_view behind = text.substr(begin + place + 1, kNeighbours);
-      readings = WithNext(readings, word, *run, place, page, behind);
+      readings = WithNext(readings, word, *run, place, page, behind, expected_kinds[place]);
     } else {
       for (Reading& reading : readings) reading.text += word.text[place];
     }
@@ -407,10 +404,11 @@ void JudgeLookAlikes(PageWords& words) {
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
   size_t begin = blanks.size();
-  for (PageWord& word : words.words) {
+  for (size_t i = 0; i < words.words.size(); ++i) {
+    PageWord& word = words.words[i];
     if (HasLookAlike(word)) {
       SelectZoneLanguage(word.zone, word.box);
-      const std::string judged = Judged(word, begin, page);
+      const std::string judged = Judged(word, begin, page, ExpectedKinds(words.words, i));
       for (size_t place = word.text.size(); place-- > 0;) {
         if (judged[place] != word.text[place]) words.ReadAs(word, place, judged[place], "judge");
       }

@@ -15,12 +15,13 @@ namespace {
 
 // Of a character that may be a sign.
 struct Candidate {
-  char Reading() const { return word->text[sign->place]; }
+  char Reading() const { return word->text[place]; }
 
   PageWord* word;
-  const MoneySignPlace* sign;
+  size_t place;
+  MoneySignVotes votes;
   bool is_behind;  // the amount
-  bool has_cents;  // so that it's an amount indeed
+  bool has_cents;  // or counts thousands, so that it's an amount indeed
 };
 
 // Signs are as high as figures.
@@ -28,7 +29,21 @@ bool IsAsHigh(const PageCharacter& sign, const PageCharacter& figure) {
   return 4 * sign.box.Height() > 3 * figure.box.Height();
 }
 
-EngineVector<Candidate> CandidatesOf(PageWords& page) {
+// 0 where the code page lacks them.
+using SignCodes = std::array<char, kMoneySigns.size()>;
+
+// What its ink shows, and what it was read as if that is a sign: to the network some types have a
+// euro like a pound.
+MoneySignVotes VotesWithReading(MoneySignVotes votes, char reading, const SignCodes& codes) {
+  constexpr float kOfReading = 0.3f;
+  const auto read = static_cast<size_t>(std::ranges::find(codes, reading) - codes.begin());
+  if (read == codes.size()) return votes;
+  for (float& vote : votes) vote *= 1 - kOfReading;
+  votes[read] += kOfReading;
+  return votes;
+}
+
+EngineVector<Candidate> CandidatesOf(PageWords& page, const SignCodes& codes) {
   EngineVector<Candidate> candidates;
   EngineVector<PageWord>& words = page.words;
   for (size_t i = 0; i < words.size(); ++i) {
@@ -46,10 +61,14 @@ EngineVector<Candidate> CandidatesOf(PageWords& page) {
         figure = is_behind ? &words[i - 1].characters.back() : &words[i + 1].characters.front();
       } else {
         is_behind = EndsInCents(std::string_view(word.text).substr(0, sign.place));
-        has_cents = is_behind || HasCents(word.text);
-        figure = &word.characters[is_behind ? sign.place - 1 : sign.place + 1];
+        const bool is_unit = IsUnitOfThousands(word.text);
+        has_cents = is_behind || is_unit || HasCents(word.text);
+        figure = is_unit ? &word.characters.back()
+                         : &word.characters[is_behind ? sign.place - 1 : sign.place + 1];
       }
-      if (IsAsHigh(character, *figure)) candidates.push_back({&word, &sign, is_behind, has_cents});
+      if (!IsAsHigh(character, *figure)) continue;
+      const MoneySignVotes votes = VotesWithReading(sign.votes, word.text[sign.place], codes);
+      candidates.push_back({&word, sign.place, votes, is_behind, has_cents});
     }
   }
   return candidates;
@@ -82,27 +101,27 @@ char CodeOfSign(char16_t sign) {
 void SettleMoneySigns(PageWords& page) {
   // How often each stands beside amounts, before the page has shown any.
   constexpr MoneySignVotes kUsual = {0.05f, 0.05f, 0.05f, 0.05f, 3, 0.3f};
-  std::array<char, kMoneySigns.size()> codes;
+  SignCodes codes;
   std::ranges::transform(kMoneySigns, codes.begin(), CodeOfSign);
 
-  const EngineVector<Candidate> candidates = CandidatesOf(page);
+  const EngineVector<Candidate> candidates = CandidatesOf(page, codes);
   MoneySignVotes shown[] = {kUsual, kUsual};  // before amounts and behind them
   for (const Candidate& candidate : candidates) {
     if (!candidate.has_cents) continue;
     for (size_t i = 0; i < kUsual.size(); ++i) {
-      shown[candidate.is_behind][i] += candidate.sign->votes[i];
+      shown[candidate.is_behind][i] += candidate.votes[i];
     }
   }
   for (const Candidate& candidate : candidates) {
     const float against = SpeaksAgainstSign(candidate);
-    MoneySignVotes votes = candidate.sign->votes;
+    MoneySignVotes votes = candidate.votes;
     for (size_t i = 0; i < votes.size(); ++i) {
       const float others = shown[candidate.is_behind][i] - (candidate.has_cents ? votes[i] : 0);
       votes[i] *= others * (i < kMoneySigns.size() ? 1 : against);
     }
     const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
     if (best >= codes.size() || codes[best] == '\0') continue;
-    const size_t place = candidate.sign->place;
+    const size_t place = candidate.place;
     candidate.word->characters[place].figure = -1;  // not to be compared with figures
     if (candidate.Reading() != codes[best]) {
       page.ReadAs(*candidate.word, place, codes[best], "money signs");

@@ -62,6 +62,10 @@ TEST_F(MoneySigns, StandBesideAmounts) {
       {"\xA3"
        "53882",
        "E53882", ""},  // a code, whose E may look like a pound
+      {"\xA3'000", "E'000", "E is \xA3\n"},
+      {"E'000", "E'000", ""},
+      {"\xA3m", "Em", "E is \xA3\n"},
+      {"Em", "Em", ""},
       // A plain number begins with a sign only where the page's amounts do.
       {"\xA3"
        "25",
@@ -74,6 +78,15 @@ TEST_F(MoneySigns, StandBesideAmounts) {
        "5.00 \xA3"
        "7.20 625",
        "6 is \xA3\n"},
+      // One may look like another, but was read as the page's others are.
+      {"\xA3"
+       "5.00 \xA3"
+       "7.20 $4.50",
+       "\xA3"
+       "5.00 \xA3"
+       "7.20 \xA3"
+       "4.50",
+       ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
     EXPECT_EQ(Settled(printed, read), settled) << read;

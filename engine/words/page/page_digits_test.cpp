@@ -23,7 +23,8 @@ class PageDigits : public testing::Test {
   void SetUp() override {
     std::vector<testkit::CharacterRow> rows = {{.code = '$', .char_class = kPunctuation},
                                                {.code = 0x80, .char_class = kPunctuation},
-                                               {.code = '|', .char_class = kPunctuation}};
+                                               {.code = '|', .char_class = kPunctuation},
+                                               {.code = '%', .char_class = kPunctuation}};
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
     ASSERT_TRUE(testkit::LoadCharacters(rows));
   }
@@ -79,6 +80,7 @@ TEST_F(PageDigits, ReadAsThoseThatLookAlike) {
 TEST_F(PageDigits, ASignThatCannotStandInANumberIsLost) {
   for (int i = 0; i < 20; ++i) Read(U"12", "12");
   Read(U"121", "1|1");
+  Read(U"121", "12%");  // a percent sign can
   EXPECT_EQ(Settled(), "42: | is 2\n");
 }
 

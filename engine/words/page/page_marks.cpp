@@ -32,6 +32,7 @@ struct PageMark {
   char reading = 0;
   double x_height = 0;
   double depth = 0;  // below the baseline, in heights of small letters
+  double lean = 0;   // also in these
   bool has_broken_tail = false;
   double odds = 0;  // by everything
 };
@@ -148,6 +149,22 @@ bool HasGap(const Rect& mark) {
   return false;
 }
 
+// How far the lower half of the mark's ink lies to one side of the upper one, in columns. A dot is
+// round, and of a comma even the stump leans.
+double LeanOf(const Rect& mark) {
+  double ink[2] = {}, sum[2] = {};
+  for (int32_t y = mark.top; y <= mark.bottom; ++y) {
+    const int32_t from_middle = 2 * y - mark.top - mark.bottom;
+    if (from_middle == 0) continue;
+    for (int32_t x = mark.left; x <= mark.right; ++x) {
+      if (!HasInk(x, x, y)) continue;
+      ++ink[from_middle > 0];
+      sum[from_middle > 0] += x;
+    }
+  }
+  return ink[0] > 0 && ink[1] > 0 ? std::abs(sum[0] / ink[0] - sum[1] / ink[1]) : 0;
+}
+
 void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number, double odds) {
   const std::optional<double> baseline = BaselineAt(line, letter.box.MiddleX());
   if (!baseline) return;
@@ -170,6 +187,7 @@ void NoteMark(const TextLineRec& line, const Letter& letter, InNumber in_number,
                      .reading = reading,
                      .x_height = x_height,
                      .depth = std::min(depth, (dot.Height() - dot.Width()) / x_height + kEdge),
+                     .lean = has_ink ? LeanOf(dot) / x_height : 0,
                      .has_broken_tail = has_ink && HasGap(dot)});
 }
 
@@ -179,24 +197,32 @@ double Share(double odds) {
   return 1 / (1 + std::exp(-odds));
 }
 
+// By all but its place on the line.
+bool IsFullStop(const PageMark& mark) {
+  return !IsDouble(mark.reading) && mark.odds_around < 0;
+}
+
 // How many pixels the dots take that end sentences and shortened words; 0 without any.
 int64_t FullStopSize(std::span<const PageMark> marks) {
   EngineVector<int64_t> sizes;
   for (const PageMark& mark : marks) {
-    if (!IsDouble(mark.reading) && mark.odds_around < 0) sizes.push_back(Size(mark));
+    if (IsFullStop(mark)) sizes.push_back(Size(mark));
   }
   return sizes.empty() ? 0 : Median(sizes);
 }
 
-// How deep the tails of a page hang, and how many it has lost. The more it keeps, the surer a mark
-// without one is a full stop. It begins with what most pages are like.
+// How deep the tails of a page hang, how far its full stops stray, and how many tails it has lost.
+// The more it keeps, the surer a mark without one is a full stop. It begins with what most pages
+// are like.
 class Tails {
  public:
   Tails() = default;
   explicit Tails(std::span<const PageMark> marks) {
-    constexpr double kOfMost = 3;  // counts like so many marks
+    constexpr double kOfMost = 3;    // counts like so many marks
+    constexpr double kFarthest = 3;  // what lies lower is none
     const int64_t full_stop = FullStopSize(marks);
     double count = kOfMost, sum = kOfMost * depth_, lost = 0, broken = 0, sentences = 0;
+    double full_stops = kOfMost, squares = kOfMost * stray_ * stray_;
     for (const PageMark& mark : marks) {
       const double share = Share(mark.odds);
       if (mark.depth > LeastDepth(mark)) {
@@ -208,7 +234,13 @@ class Tails {
         if (Size(mark) > full_stop) lost += share;  // worn heads of commas are no neat dots
         sentences += 1 - Share(mark.odds_around);
       }
+      if (IsFullStop(mark)) {
+        const double rows = std::clamp(mark.depth * mark.x_height, 0.0, kFarthest);
+        full_stops += 1 - share;
+        squares += (1 - share) * rows * rows;
+      }
     }
+    stray_ = std::sqrt(squares / full_stops);
     depth_ = sum / count;
     lost_ += std::min(lost, sentences);  // a list of abbreviations has none
     lost_ = std::max(lost_, broken);     // where many break, some go
@@ -216,18 +248,22 @@ class Tails {
 
   double Odds(const PageMark& mark) const {
     constexpr double kOfDepth = 88, kMost = 7;
+    constexpr double kLeanOfDots = 0.02, kMostByLean = 0.06;  // the edges of dots are uneven
     const double least = std::min(2 * std::log(lost_ / kept_), 0.0);
-    return std::clamp(kOfDepth * (mark.depth - LeastDepth(mark)), least, kMost);
+    const double lean = std::clamp(mark.lean - kLeanOfDots, 0.0, kMostByLean);
+    return std::clamp(kOfDepth * (mark.depth + lean - LeastDepth(mark)), least, kMost);
   }
 
  private:
-  // In small print a full stop that lies a row or two too low has no tail, either.
+  // In small print a full stop that lies a row or two too low has no tail, either. But where all of
+  // them stand on the line, short tails count.
   double LeastDepth(const PageMark& mark) const {
-    constexpr double kPart = 0.3, kRows = 1.6;
-    return std::max(kPart * depth_, kRows / mark.x_height);
+    constexpr double kPart = 0.3, kMostRows = 1.6, kStrays = 3;
+    return std::max(kPart * depth_, std::min(kMostRows, kStrays * stray_) / mark.x_height);
   }
 
   double depth_ = 0.29;
+  double stray_ = 1;  // below the baseline, in rows
   double lost_ = 0.5, kept_ = 8;
 };
 

@@ -143,10 +143,10 @@ TEST_F(PageMarks, ATailMayBeBroken) {
 // Typists strike the bar twice behind a sentence.
 TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
   const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on Leeds~,";
-  EXPECT_EQ(Read(worn + " 12 men ran", 2),
-            "hail, snow, rain, frost, and mist fell on Leeds, 12 men ran");
-  EXPECT_EQ(Read(worn + "  12 men ran", 2),
-            "hail, snow, rain, frost, and mist fell on Leeds. 12 men ran");
+  EXPECT_EQ(Read(worn + " Tom ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds, Tom ran");
+  EXPECT_EQ(Read(worn + "  Tom ran", 2),
+            "hail, snow, rain, frost, and mist fell on Leeds. Tom ran");
 }
 
 // No lexicon knows whether "212,29" should have a point, but an invoice writes all its sums alike.
@@ -181,6 +181,18 @@ TEST_F(PageMarks, TypedMarksStray) {
 TEST_F(PageMarks, FullStopsOfSmallPrintMayHangARowOrTwo) {
   const std::string text = "FIG. 12. CANING OF STEPS";
   EXPECT_EQ(Read(text, 0, 2, 0, 13), text);
+}
+
+// Where no full stop hangs so low, the tails of small commas are no more than a row.
+TEST_F(PageMarks, AShortTailCountsWhereFullStopsDoNotStray) {
+  std::string printed = "We saw 52~,555 men, and 88~,984 fell. ",
+              read = "We saw 52,555 men, and 88,984 fell.";
+  for (int i = 0; i < 30; ++i) {
+    printed += " So we ran.";
+    read += " So we ran.";
+  }
+  EXPECT_EQ(Read(printed, 1, 0, 0, 10), read);
+  EXPECT_EQ(Read(printed, 2, 0, 0, 24), read) << "a stump that leans is no dot";
 }
 
 // The small letter behind it begins another paragraph, or an item of a list, however short that is.

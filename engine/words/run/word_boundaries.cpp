@@ -194,8 +194,11 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
   const Letter* before = nullptr;
   while (last->next != nullptr) before = std::exchange(last, last->next);
   const Letter* first = right.letters;
+  // "23 .50" are two numbers, though.
+  const bool may_be_point = first->Text() == "." && ReadsAsStroke(last);
   const bool is_before_mark = (FirstReadingIs(last, kDigit) || ReadsAsStroke(last)) &&
-                              IsComma(*first) && FirstReadingIs(first->next, kDigit);
+                              (IsComma(*first) || may_be_point) &&
+                              FirstReadingIs(first->next, kDigit);
   const bool is_behind_mark = FirstReadingIs(before, kDigit) &&
                               (last->Text() == "." || IsComma(*last)) &&
                               (first->Text() == "7" || first->Text() == "1") && WordIsItalic(left);
@@ -207,8 +210,11 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (!MayBeOneWord(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right)) return true;
   const Letter& last = *LastLetter(left);
-  double free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
-  if (last.Text() != ".") free *= 2.0 / 3;  // an f, or the l before its word is known
+  double free = 0;
+  if (!HangsOver(last, *right.letters)) {  // an f hides much of a blank
+    free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
+  }
+  if (last.Text() != ".") free *= 2.0 / 3;  // the l before its word is known
   return *left.blank_behind < free + LeanOfApostrophe(left, right);
 }
 
@@ -266,6 +272,8 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
     while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;
       if (IsComma(*next->letters)) ReadAs(*next->letters, ',');
+      Letter* last = LastLetter(*word);
+      if (ReadsAsStroke(last) && AreOfNumber(*word, *next)) ReadAs(*last, '1');
       WordJoinKeepFont(*word, next);
     }
   }

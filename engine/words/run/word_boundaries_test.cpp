@@ -22,6 +22,10 @@ TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
       {"Liberation Serif", 11, "the house No.1 and the house No. 1 are the same\n"},
       {"URW Gothic", 7.5, "of 21,839 or 61,537 or 31,704\n"},
       {"Liberation Sans", 9, "of 3.76 or 63.78 or 5.70 by hand\n", "Italic"},
+      // Its place may be as narrow as it looks, and then the white beside it is a blank.
+      {"Caladea", 6, "it is 19 1946 or\n"},
+      // Alone, it would be an I.
+      {"Nimbus Roman", 6, "of 436.13 or 51.90\n"},
   };
   for (const auto& [family, points, text, face] : kCases) {
     testkit::WordReader reader;

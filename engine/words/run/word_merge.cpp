@@ -230,7 +230,8 @@ class WordMerger {
     if (IsInsideBracket(left, right)) return is_number_ = true;
     if (left != nullptr && right != nullptr && !EndsAsWord(is_forward_ ? word_ : neighbour) &&
         !MayBeginWithL(*right)) {
-      if (const std::optional<bool> is_number = StandInOneNumber(*left, *right)) {
+      if (const std::optional<bool> is_number = is_forward_ ? StandInOneNumber(word_, neighbour)
+                                                            : StandInOneNumber(neighbour, word_)) {
         return is_number_ = *is_number;
       }
     }

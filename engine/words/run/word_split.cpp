@@ -67,6 +67,7 @@ struct Cuts {
   int least_word = 0;            // narrow: only words of such a length on all sides make it one
   bool is_measured = false;      // there is enough white at each
   bool may_be_names = false;     // "of Kessab": what begins with a capital counts as a word, too
+  bool beside_number = false;    // the only one; what isn't the number has to be a word
 };
 
 // What the lexicons say of the pieces.
@@ -204,6 +205,7 @@ class SplitTrial {
   bool IsGood(bool starts_alone) {
     const int cuts = cuts_.count;
     const PieceVerdicts& v = verdicts_;
+    if (cuts_.beside_number) return v.words > 0;
     int verified = v.verified;
     if (cuts_.behind_overhang && verified > 0) ++verified;
     int needed = (cuts + 1) / 2 + (v.smallest < 3 ? 1 : 0);
@@ -600,6 +602,51 @@ bool SplitBehindMark(WordChunk& word, RunMode mode) {
   return false;
 }
 
+// Also the O of "20O4Bank", which may read as a 0.
+bool IsFigure(const Letter& letter) {
+  if (FirstReadingIs(&letter, kDigit)) return true;
+  return FirstReadingIs(&letter, kCapital) && !FirstReadingIs(letter.next, kSmallLetter) &&
+         LetterFindGuess(letter, "0") != nullptr;
+}
+
+// "Way 76" and "5.45, telephone": blanks beside figures may be hardly wider than what stands
+// between letters. In a table even the last column may be missing between both, but hardly a word
+// begins with figures and goes on with a capital: "2001 Night editor".
+bool SplitBesideNumber(WordChunk& word, RunMode mode) {
+  constexpr int kFewestFigures = 2, kFewestBefore = 2, kFewestBehind = 3;  // letters; "12th"
+  constexpr double kNarrowest = 0.36, kNarrowestBeforeOne = 0.45;          // of the height
+  const auto is_letter = [](const Letter& letter) {
+    return FirstReadingIs(&letter, kLetterClass) && !IsFigure(letter);
+  };
+  Letter* cut = nullptr;
+  int figures = 0, letters = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    figures += IsFigure(*letter);
+    letters += is_letter(*letter);
+    const Letter* next = letter->next;
+    if (next == nullptr) break;
+    const bool ends_number = IsFigure(*letter) || letter->Text() == ",";
+    const bool ends_word = is_letter(*letter) && IsFigure(*next);
+    if (!ends_word && !(ends_number && is_letter(*next))) continue;
+    if (cut != nullptr || (ends_word && FirstReadingIs(letter, kCapital))) return false;  // a code
+    cut = letter;
+  }
+  if (cut == nullptr) return false;
+  const Letter& next = *cut->next;
+  const bool is_behind = is_letter(next);
+  if (figures < kFewestFigures || letters < (is_behind ? kFewestBehind : kFewestBefore)) {
+    return false;
+  }
+  const double narrowest = next.Text() == "1" ? kNarrowestBeforeOne : kNarrowest;
+  const bool begins_name =
+      is_behind && FirstReadingIs(&next, kCapital) && FirstReadingIs(next.next, kSmallLetter);
+  if (!begins_name && WhiteBetween(*cut, next, TallestLetter(word)) < narrowest) return false;
+  Cuts cuts;
+  cuts.Add(cut);
+  cuts.beside_number = cuts.is_measured = true;
+  return SplitTrial(word, cuts, mode).Run();
+}
+
 }  // namespace
 
 bool SplitWord(WordChunk& word, const LetterGapTable& table, RunMode mode) {
@@ -608,12 +655,14 @@ bool SplitWord(WordChunk& word, const LetterGapTable& table, RunMode mode) {
     case PeakResult::kCut:
       return true;
     case PeakResult::kTooEven:
-      return SplitBeforeItalicF(word, table, mode) || SplitBehindMark(word, mode);
+      return SplitBeforeItalicF(word, table, mode) || SplitBehindMark(word, mode) ||
+             SplitBesideNumber(word, mode);
     case PeakResult::kNothing:
       break;
   }
   return SplitAtWidestGap(word, mode, tried) || SplitBeforeItalicF(word, table, mode) ||
-         SplitAtClearWhite(word, mode) || SplitBehindMark(word, mode);
+         SplitAtClearWhite(word, mode) || SplitBehindMark(word, mode) ||
+         SplitBesideNumber(word, mode);
 }
 
 }  // namespace dorvane

@@ -55,6 +55,25 @@ TEST(WordSplit, CodesStayWhole) {
   }
 }
 
+// The cells of a table may touch, and a narrow blank is hardly wider than what letters have.
+TEST(WordSplit, FiguresAndWordsPart) {
+  testkit::WordReader reader;
+  const testkit::TextStyle plain = {.points = 10};
+  const testkit::TextStyle before_blank = {.points = 10, .tracking = 0.6};
+  const struct {
+    testkit::TextBlock line;
+    const char* text;
+  } kCases[] = {
+      {{.runs = {{"at Orchard Wa", plain}, {"y", before_blank}, {"76 in", plain}}},
+       "at Orchard Way 76 in\n"},
+      {{.runs = {{"since 2001Night editor", plain}}}, "since 2001 Night editor\n"},
+      {{.runs = {{"on the 12th of log10", plain}}}, "on the 12th of log10\n"},
+  };
+  for (const auto& [line, text] : kCases) {
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({}, {line})), text);
+  }
+}
+
 // Lexicons know the parts of "view|res", "GRAY|SCALE" and "no-w|rap", but there is no blank.
 TEST(WordSplit, NoWordPartsWhereThereIsNoWhite) {
   testkit::WordReader reader;

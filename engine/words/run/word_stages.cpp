@@ -118,6 +118,7 @@ void ForgetPasses(WordChunk& word, RunMode mode) {
 }
 
 void RunPasses(WordChunk*& word, RunMode mode) {
+  SelectFigureStyle(*word);
   do {
     for (const WordStage& stage : kWordStageTable) {
       if ((word->flags & stage.required) != stage.required ||
@@ -302,6 +303,7 @@ WordChunk* RunQueuedWordStages() {
 
 void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "completion", kFinalRun);
+  SelectFigureStyle(word);
   SettleReadings(word);
   DropRefusedMarks(word);
   if (!IsHostsWord(word)) JudgeCase(word);

@@ -66,9 +66,20 @@ bool MayBeBracket(const Letter& letter) {
   return IsBracket(letter) || MayBeBracket(letter, '[') || MayBeBracket(letter, ']');
 }
 
+// A 1 stands on the same row as the figure beside it, and a bracket reaches below.
+bool StandsAsFigure(const WordChunk& word, const Letter& letter) {
+  if (letter.Text() != "1") return false;
+  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
+    if (other != &letter && FirstReadingIs(other, kDigit)) {
+      return 12 * (letter.box.bottom - other->box.bottom) <= letter.box.Height();
+    }
+  }
+  return false;
+}
+
 void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   constexpr int kLeastShare = 20;  // percent of the first reading's confidence
-  if (!MayBeBracket(letter, bracket)) return;
+  if (!MayBeBracket(letter, bracket) || StandsAsFigure(word, letter)) return;
   const int needed = letter.guesses->confidence * kLeastShare / 100;
   const int code = bracket;
   if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) <= needed) return;

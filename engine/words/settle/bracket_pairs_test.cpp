@@ -29,6 +29,7 @@ TEST(BracketPairs, OneTellsTheOther) {
       {"[12]", "and", 3, "J", "[12]"}, {"[12]", "and", 0, "|", "[12]"},
       {"[11", "7]", 2, "1", "[11"},    {"A12]", "and", 3, "J", "A12J"},
       {"[12a", "and", 3, "t", "[12t"}, {"a[12]", "and", 1, "|", "a[12]"},
+      {"I3", "7]", 0, "1", "13"},
   };
   for (const auto& [drawn, text_next, place, read, text] : kCases) {
     testkit::DrawnLine line(testkit::DrawText(drawn));

@@ -25,6 +25,7 @@ bool IsOfClass(const Guess& guess, uint32_t char_class) {
 // alike, or when it is only the other case of a sure letter, and the lexicons have had their say.
 bool PromoteGuessOfClass(uint32_t char_class, Letter& letter) {
   constexpr int kSureLetter = 501, kFarBehind = 250;
+  constexpr int kNearlyAsSure = 100;  // as a 0 is beside an O: the ink speaks for either
   Guess* first = letter.guesses;
   Guess* found = first;
   while (found != nullptr && !IsOfClass(*found, char_class)) found = found->next;
@@ -37,7 +38,8 @@ bool PromoteGuessOfClass(uint32_t char_class, Letter& letter) {
     return false;
   }
   LetterDetachGuess(letter, found);
-  GuessSetConfidence(*found, first->confidence, kFromVerification);
+  if (found->confidence + kNearlyAsSure < first->confidence) found->sources |= kFromVerification;
+  GuessSetConfidence(*found, first->confidence, 0);
   found->next = first;
   letter.guesses = found;
   return true;
@@ -267,7 +269,8 @@ void PromoteZeros(WordChunk& word) {
 }
 
 // "it's", not "it'5": when letters fit everywhere behind an apostrophe, there are no digits. What
-// no letter stands before is a quotation mark.
+// no letter stands before is a quotation mark. Several zeros are thousands: in worn print the sign
+// of "£'000" may read as an E.
 void PromoteLettersBehindApostrophe(WordChunk& word) {
   const auto starts_with_digit = [](const Letter& letter) {
     return CharClassTest(letter.guesses->FirstCode(), kDigit);
@@ -278,7 +281,9 @@ void PromoteLettersBehindApostrophe(WordChunk& word) {
     before = std::exchange(apostrophe, apostrophe->next);
   }
   if (apostrophe == nullptr || !FirstReadingIs(before, kLetterClass)) return;
+  int zeros = 0;
   for (const Letter* letter = apostrophe->next; letter != nullptr; letter = letter->next) {
+    if (letter->Text() == "0" && ++zeros > 1) return;
     const Guess* second = letter->guesses->next;
     if (starts_with_digit(*letter) && (second == nullptr || !IsOfClass(*second, kLetterClass))) {
       return;

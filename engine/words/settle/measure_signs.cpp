@@ -46,6 +46,9 @@ std::string BarsAndDots(const Letter& letter) {
       }
       part = '.';
     }
+    // The serif of an old-style 1 has no arm above it, only uneven ink.
+    const bool is_edge = part == '-' && parts == "." && 8 * (&row - rows.data()) < std::ssize(rows);
+    if (is_edge) parts.clear();
     if (!parts.ends_with(part)) parts += part;
   }
   return parts;

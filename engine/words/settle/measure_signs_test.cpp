@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
+#include <utility>
 
+#include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -28,6 +31,25 @@ TEST(MeasureSigns, ThePlusMayTouchItsBar) {
   const Rect& sign = page.chars[0].box;
   page.image.Fill({sign.MiddleX() - 1, sign.MiddleY(), sign.MiddleX() + 1, sign.bottom});
   EXPECT_EQ(reader.ReadTrueLines(page), "± 2 degrees\n");
+}
+
+// The serif at the top of an old-style 1 may be uneven.
+TEST(MeasureSigns, APlusHasAnArmAboveItsBar) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [arm, text] : {std::pair(1, "1"), {5, "\xB1"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("1");
+    constexpr int kWidth = 12, kHeight = 16;
+    Letter& letter = word.letter(0);
+    letter.box = {0, 0, kWidth - 1, kHeight - 1};
+    letter.glyph.Reset(kWidth, kHeight);
+    for (int y = 0; y < kHeight; ++y) {
+      const int reach = y == arm || y == kHeight - 1 ? kWidth / 2 : 1;
+      std::fill_n(letter.glyph.Row(y) + kWidth / 2 - reach, 2 * reach, 1);
+    }
+    SettlePlusMinus(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
 }
 
 // Its bowl may have lost the top.

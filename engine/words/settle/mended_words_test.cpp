@@ -56,6 +56,7 @@ TEST_F(MendedWords, RunsAgreeOnOneKind) {
       {{"5 900", "O 700 00 650", "O 700 0 600"}, "5000"},  // several zeros printed touching
       {{"M 900", "o 900 O 800 0 790", "c 900 O 500 0 490", "o 900 O 800 0 790"}, "Moco"},
       {{"i 900", "t 900", "' 900", "5 700 s 600"}, "it's"},  // nothing but letters fits
+      {{"E 900", "' 900", "0 700 O 690", "0 700 O 690", "0 700 O 690"}, "E'000"},  // a worn pound
       {{"1 900", "O 700 0 690", ""}, "1O~"},
   };
   for (const auto& [letters, text] : kCases) {
@@ -63,6 +64,16 @@ TEST_F(MendedWords, RunsAgreeOnOneKind) {
     WordDigitRunPass(*word);
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+// The confidence network takes readings that only neighbours speak for as hardly sure.
+TEST_F(MendedWords, ReadingsAsSureAsTheFirstNeedNoNeighbours) {
+  MadeWord word({"1 900", "2 900", "O 940 0 900", "O 940 0 720"});
+  WordDigitRunPass(*word);
+  const Letter* near = word->letters->next->next;
+  EXPECT_EQ(word.Text(), "1200");
+  EXPECT_FALSE(near->guesses->sources & kFromVerification);
+  EXPECT_TRUE(near->next->guesses->sources & kFromVerification);
 }
 
 // Only a 1 can be joined with the figures beside it.

@@ -53,14 +53,6 @@ void SettleSign(const WordChunk& word, const Letter& before, Letter& letter) {
   }
 }
 
-// An old-style zero is round and smaller than other figures, but larger than a ring.
-void ReadSmallZero(const Letter& before, Letter& letter) {
-  if (IsRing(letter) && FirstReadingIs(&before, kDigit) &&
-      5 * letter.box.Height() >= 3 * before.box.Height()) {
-    GuessChangeText(*letter.guesses, "0");
-  }
-}
-
 // The N has a tail in many typefaces, and reads as all sorts of letters.
 void JoinNumeroSign(WordChunk& word) {
   constexpr int kConfidence = 800;
@@ -129,7 +121,6 @@ void SettleOrdinals(WordChunk& word) {
     JoinNumeroSign(word);
   } else {
     for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next) {
-      ReadSmallZero(*letter, *letter->next);
       SettleSign(word, *letter, *letter->next);
     }
   }

@@ -47,6 +47,13 @@ bool StandsOnBaseline(const WordChunk& word) {
   return line.is_known && 8 * std::abs(word.box.bottom - line.baseline) <= word.box.Height();
 }
 
+// Old-style figures reach below the line by their form: "paid 50". Lowered ones are smaller.
+bool IsHangingFigure(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  return FirstReadingIs(word.letters, kDigit) && line.is_known && word.box.bottom > line.baseline &&
+         6 * word.box.Height() >= 5 * (line.baseline - line.top + 1);
+}
+
 bool IsMarkOf(const WordChunk& word, int32_t height, const WordChunk& neighbour) {
   const WordLines lines = WordLineEstimate(neighbour);
   if (!lines.is_known) return false;
@@ -71,7 +78,10 @@ void JoinMark(WordChunk& word, WordChunk* neighbour) {
 }
 
 void MarkWordJoin(WordChunk& word) {
-  if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word)) return;
+  if (word.line == nullptr || !MayBeMarkWord(word) || StandsOnBaseline(word) ||
+      IsHangingFigure(word)) {
+    return;
+  }
   const int32_t width = SpacingOf(word).letter_width;
   const int32_t widest_gap = width / 2 + width / 8 + 1;
   const int32_t height = word.box.Down();

@@ -384,9 +384,11 @@ TEST_F(Punctuation, SmallPrintMayStandRaised) {
   }
 }
 
-// An exponent that was taken for a word. What the host has read stays as it is.
+// An exponent that was taken for a word. What the host has read stays as it is, and so do old-style
+// figures, which reach below the line in their full size.
 TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
-  for (const auto& [raised, is_hosts] : {std::pair(0, false), {14, false}, {14, true}}) {
+  for (const auto& [raised, is_hosts] :
+       {std::pair(0, false), {14, false}, {14, true}, {-16, false}}) {
     const TextPage page = DrawText("metres 2 wide");
     DrawnLine line(page);
     line.ReadTruly(page);
@@ -397,7 +399,7 @@ TEST_F(Punctuation, RaisedMarksJoinTheirWord) {
     }
     if (is_hosts) line.word(0)->letters->guesses->sources |= kFromHost;
     CheckWordPunctuation(line.word(1), kFirstRun);
-    const bool is_joined = raised != 0 && !is_hosts;
+    const bool is_joined = raised > 0 && !is_hosts;
     EXPECT_EQ(DrawnLine::TextOf(mark), is_joined ? "metres2" : "2");
     EXPECT_EQ((mark.marks & kHasJoinedMark) != 0, is_joined);
     if (is_joined) line.word(0) = nullptr;

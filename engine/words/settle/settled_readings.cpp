@@ -17,6 +17,7 @@
 #include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/measure_signs.h"
 #include "engine/words/settle/mended_words.h"
+#include "engine/words/settle/numbers.h"
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
@@ -51,6 +52,7 @@ constexpr Settling kSettlings[] = {
     {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
+    {"numbers", ReadNumbers},                                // "6S,336"
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
     {"plus-minus", SettlePlusMinus},                         // "20 + 2"

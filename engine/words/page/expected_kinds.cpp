@@ -1,0 +1,159 @@
+#include "engine/words/page/expected_kinds.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <string_view>
+
+#include "engine/classify/character_set.h"
+#include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
+#include "engine/words/page/look_alike_forms.h"
+
+namespace dorvane {
+namespace {
+
+// Strokes and rings are in all numbers, but an S or a B may stand for something by itself.
+bool HasLetters(std::string_view text) {
+  return std::ranges::any_of(text, [](char character) {
+    const std::optional<LookAlike> look = LookAlikeOf(character);
+    return IsOfClass(character, kLetterClass) && (!look || look->family == kTwins);
+  });
+}
+
+// Others than 1 and 0, which may be letters themselves.
+bool HasFigures(std::string_view text) {
+  return std::ranges::any_of(text, [](char character) {
+    return IsFigure(character) && character != '0' && character != '1';
+  });
+}
+
+// The words that a word is compared with: with figures, or with nothing that isn't like one.
+using Peers = EngineVector<std::string_view>;
+
+bool MayBePeer(std::string_view text) {
+  return HasFigures(text) || !HasLetters(text);
+}
+
+// As long, and with the same kinds of characters wherever these are clear.
+bool IsBuiltAlike(std::string_view text, std::string_view peer) {
+  if (text.size() != peer.size()) return false;
+  for (size_t place = 0; place < text.size(); ++place) {
+    const char character = text[place];
+    if (!LookAlikeOf(character) && (IsFigure(character) != IsFigure(peer[place]) ||
+                                    IsCapital(character) != IsCapital(peer[place]))) {
+      return false;
+    }
+  }
+  return true;
+}
+
+std::string KindsOf(std::string_view text, Peers peers) {
+  constexpr size_t kFewest = 2;
+  std::string kinds(text.size(), ' ');
+  if (peers.size() < kFewest || std::ranges::none_of(peers, HasFigures)) return kinds;
+  const auto is_count = [](std::string_view peer) { return std::ranges::all_of(peer, IsFigure); };
+  if (HasLetters(text) ? text.size() == 1 && std::ranges::all_of(peers, is_count)
+                       : std::ranges::none_of(peers, HasLetters)) {
+    return std::string(text.size(), '0');
+  }
+  std::erase_if(peers, [text](std::string_view peer) { return !IsBuiltAlike(text, peer); });
+  if (peers.size() < kFewest) return kinds;
+  for (size_t place = 0; place < text.size(); ++place) {
+    const auto are_alike = [&](bool (*is_of_kind)(char)) {
+      const auto alike = static_cast<size_t>(std::ranges::count_if(
+          peers, [&](std::string_view peer) { return is_of_kind(peer[place]); }));
+      return 4 * alike >= 3 * peers.size();
+    };
+    if (are_alike(IsFigure)) kinds[place] = '0';
+    if (are_alike(IsCapital)) kinds[place] = 'A';
+  }
+  return kinds;
+}
+
+// --- Columns ---
+
+// In type of one size, with the same left side, right side or middle.
+bool SharesColumn(const PageWord& word, const PageWord& other) {
+  const Rect &a = word.box, &b = other.box;
+  const auto is_near = [&word](int32_t from, int32_t to) {
+    return 2 * std::abs(from - to) <= word.x_height;
+  };
+  return word.zone == other.zone && 4 * std::abs(word.x_height - other.x_height) <= word.x_height &&
+         (a.bottom < b.top || b.bottom < a.top) &&
+         (is_near(a.left, b.left) || is_near(a.right, b.right) ||
+          is_near(a.MiddleX(), b.MiddleX()));
+}
+
+// From the word on, up or down, to the first one of letters.
+void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers& peers) {
+  constexpr int kReach = 12;  // in heights of an x
+  const PageWord& asked = words[word];
+  for (size_t i = word + static_cast<size_t>(step); i < words.size();
+       i += static_cast<size_t>(step)) {
+    const PageWord& other = words[i];
+    if (std::abs(other.line.top - asked.line.top) > kReach * asked.x_height) return;
+    if (!SharesColumn(asked, other)) continue;
+    if (!MayBePeer(other.text)) return;
+    peers.push_back(other.text);
+  }
+}
+
+// --- Lines ---
+
+// The word before it in its line; empty without one.
+std::string_view TextBefore(const EngineVector<PageWord>& words, size_t word) {
+  const bool is_first = word == 0 || words[word - 1].line.top != words[word].line.top ||
+                        words[word - 1].line.left != words[word].line.left;
+  return is_first ? std::string_view() : words[word - 1].text;
+}
+
+// What stands behind the same word elsewhere, if it's mostly numbers.
+Peers PeersByWordBefore(const EngineVector<PageWord>& words, size_t word) {
+  Peers peers;
+  const std::string_view before = TextBefore(words, word);
+  if (!HasLetters(before)) return peers;
+  size_t others = 0;
+  for (size_t i = 0; i < words.size(); ++i) {
+    if (i == word || TextBefore(words, i) != before) continue;
+    if (MayBePeer(words[i].text)) {
+      peers.push_back(words[i].text);
+    } else {
+      ++others;
+    }
+  }
+  if (peers.size() < 3 * others) peers.clear();
+  return peers;
+}
+
+// Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
+bool IsDay(const EngineVector<PageWord>& words, size_t word) {
+  constexpr size_t kShortestMonth = 3, kYear = 4;
+  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
+  const std::string_view text = words[word].text, month = words[word + 1].text,
+                         year = words[word + 2].text;
+  if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
+  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
+  return look && look->family != kRounds && month.size() >= kShortestMonth && IsCapital(month[0]) &&
+         HasLetters(month) && year.size() >= kYear &&
+         std::ranges::all_of(year.substr(0, kYear), IsFigure);
+}
+
+}  // namespace
+
+std::string ExpectedKinds(const EngineVector<PageWord>& words, size_t word) {
+  const std::string_view text = words[word].text;
+  if (IsDay(words, word)) return "0";
+  if (text.size() == 1 || !HasLetters(text)) {
+    const std::string kinds = KindsOf(text, PeersByWordBefore(words, word));
+    if (kinds.find('0') != kinds.npos) return kinds;
+  }
+  Peers column;
+  if (text.size() == 1 || MayBePeer(text)) {
+    AddColumn(words, word, -1, column);
+    AddColumn(words, word, 1, column);
+  }
+  return KindsOf(text, column);
+}
+
+}  // namespace dorvane

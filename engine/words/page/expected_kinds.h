@@ -1,0 +1,20 @@
+// What the rest of the page says of a word: where "F8240" and "K8686" stand above "T919O", that
+// ends with a figure, too. Between numbers an I is a 1, and so it is in "Hall I" beside a "Hall 2",
+// and in "I September 2021".
+#ifndef DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
+#define DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
+
+#include <cstddef>
+#include <string>
+
+#include "engine/words/page/page_words.h"
+
+namespace dorvane {
+
+// One for each character of a word: 0 for a figure, A for a capital, and a blank where nothing is
+// expected. The words must be sorted.
+std::string ExpectedKinds(const EngineVector<PageWord>& words, size_t word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_

@@ -1,0 +1,66 @@
+#include "engine/words/page/expected_kinds.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// One word for each piece between blanks, with letters of one width.
+EngineVector<PageWord> WordsOf(std::string_view text) {
+  constexpr int kWidth = 20, kXHeight = 20, kHeight = 30, kLine = 50;
+  EngineVector<PageWord> words;
+  int x = 0, y = 0;
+  bool is_within_word = false;
+  for (const char character : text) {
+    const bool is_letter = character != ' ' && character != '\n';
+    if (is_letter && !is_within_word) {
+      const Rect line = {0, y, 1000, y + kHeight - 1};
+      words.push_back({.zone = 1,
+                       .line = line,
+                       .box = {x, y, x, line.bottom},
+                       .x_height = kXHeight,
+                       .is_typed = false,
+                       .is_italic = false});
+    }
+    if (is_letter) {
+      words.back().text += character;
+      words.back().box.right = x + kWidth - 1;
+    }
+    is_within_word = is_letter;
+    x = character == '\n' ? 0 : x + kWidth;
+    if (character == '\n') y += kLine;
+  }
+  return words;
+}
+
+TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"F8240 hooks\nK8686 lamps\nT919O", "A0000"},
+      {"F8240 hooks\nK8686 lamps\nT919", "    "},
+      {"3 hooks\n12 lamps\nI", "0"},
+      {"3 hooks\n12 lamps\nS", "0"},
+      {"3.50 hooks\n9.50 lamps\nS", " "},
+      {"3 hooks\nLamps\nI", " "},
+      {"a pond, Hall 5\nthe lamp, Hall 6\nsome birds, Hall I", "0"},
+      {"he and 5 men\nshe and 6 men\nyou and she\nthen and I", " "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words, words.size() - 1), kinds) << text;
+  }
+  EXPECT_EQ(ExpectedKinds(WordsOf("on I May 2021"), 1), "0");
+  EXPECT_EQ(ExpectedKinds(WordsOf("on O May 2021"), 1), " ");
+  EXPECT_EQ(ExpectedKinds(WordsOf("and I met 2021 men"), 1), " ");
+}
+
+}  // namespace
+}  // namespace dorvane

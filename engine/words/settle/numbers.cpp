@@ -1,0 +1,154 @@
+#include "engine/words/settle/numbers.h"
+
+#include <string>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/classify/code_page_table.h"
+#include "engine/classify/letter.h"
+#include "engine/runtime/status.h"
+#include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/old_style_ones.h"
+
+namespace dorvane {
+namespace {
+
+// --- What a letter is in a number ---
+
+struct LikeFigure {
+  char figure;
+  std::string_view letters, cyrillic;
+};
+constexpr LikeFigure kLikeFigures[] = {
+    {'0', "oO", "\xCE\xEE"}, {'1', "Iil|", "\xB2\xB3"}, {'2', "zZ", ""}, {'3', "", "\xC7\xE7"},
+    {'5', "sS", ""},         {'6', "", "\xE1"},         {'8', "B", ""},
+};
+
+// 0 for none.
+char FigureLike(const Letter& letter) {
+  if (letter.Text().size() != 1) return 0;
+  const char text = letter.Text()[0];
+  const bool is_cyrillic = StatusGet(StatusWord::kCodePage) == kCyrillicCodePage;
+  for (const LikeFigure& like : kLikeFigures) {
+    if (like.letters.find(text) != like.letters.npos) return like.figure;
+    if (is_cyrillic && like.cyrillic.find(text) != like.cyrillic.npos) return like.figure;
+  }
+  return 0;
+}
+
+// An old-style zero is round and smaller than other figures, but larger than a ring.
+bool IsSmallZero(const Letter* before, const Letter& letter) {
+  return letter.Text() == CodeText(kDegreeSign) && before != nullptr &&
+         (FirstReadingIs(before, kDigit) || FigureLike(*before) != 0) &&
+         5 * letter.box.Height() >= 3 * before->box.Height();
+}
+
+// What the letter looks like most among figures; 0 for none, and for letters that are clearly
+// others.
+char FigureMeantBy(const Letter& letter) {
+  constexpr int kClear = 300;
+  const char like = FigureLike(letter);
+  if (like == 0 && LetterTopConfidence(&letter) > kClear) return 0;
+  if (const Guess* guess = FindOfClass(letter, kDigit)) return guess->text[0];
+  return like == 0 && LetterFindGuess(letter, "I") != nullptr ? '1' : like;
+}
+
+struct Figures {
+  std::string text = {};
+  bool are_clear = false;  // by their own ink
+};
+
+// None for what can't stand in a number. Beside digits, more may be old-style ones.
+Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
+  if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
+  if (IsSmallZero(before, letter)) return {"0", true};
+  if (std::string ones = OldStyleOnesIn(letter, has_digits); !ones.empty()) return {ones, true};
+  if (const char figure = FigureMeantBy(letter)) return {{figure}};
+  return {};
+}
+
+// --- What a number is ---
+
+bool IsMarkWithinNumbers(const Letter& letter) {
+  constexpr std::string_view kMarks = ".,:/-";
+  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
+}
+
+bool IsSpeck(const Letter& letter) {
+  return letter.FirstCode() == kRejectedCode;
+}
+
+// "B12", "12S"
+bool MayBeOfCode(const Letter& letter) {
+  constexpr std::string_view kLetters = "SBOZ";
+  return letter.Text().size() == 1 && kLetters.find(letter.Text()) != kLetters.npos;
+}
+
+// The letters from the first figure to the last one, without the marks and the unit around them.
+struct Range {
+  Letter* first = nullptr;
+  const Letter* end = nullptr;
+};
+
+Range WithoutMarks(const WordChunk& word) {
+  Range range;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const bool is_ring = letter->Text() == CodeText(kDegreeSign);
+    if (!FirstReadingIs(letter, kLetterOrDigit) && letter->Text() != "|" && !is_ring) continue;
+    if (range.first == nullptr) range.first = letter;
+    const bool is_unit = letter->Text() == "p" && !FirstReadingIs(letter->next, kLetterOrDigit);
+    if (!is_unit) range.end = letter->next;
+  }
+  return range;
+}
+
+bool HasDigits(const Range& range) {
+  const Letter* letter = range.first;
+  while (letter != range.end && !FirstReadingIs(letter, kDigit)) letter = letter->next;
+  return letter != range.end;
+}
+
+// Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
+bool IsNumber(const Range& range, bool has_digits) {
+  size_t clear = 0, others = 0, marks = 0, behind_mark = 0;
+  bool has_mark = false;
+  const Letter* last = nullptr;
+  for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
+    if (IsSpeck(*letter)) continue;
+    if (IsMarkWithinNumbers(*letter)) {
+      has_mark = letter->Text() != "-";  // "1851-B" has two parts
+      behind_mark = 0;
+      ++marks;
+    } else {
+      const Figures figures = FiguresIn(last, *letter, has_digits);
+      if (figures.text.empty()) return false;
+      (figures.are_clear ? clear : others) += figures.text.size();
+      behind_mark += figures.text.size();
+    }
+    last = letter;
+  }
+  if (clear == 0 || (others > 0 && !has_digits) || MayBeOfCode(*range.first)) return false;
+  const bool has_unit = range.end != nullptr && range.end->Text() == "p";
+  if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
+  const bool has_cents = has_mark && behind_mark == 2;
+  const bool is_date = marks == 2 && clear >= 2;
+  return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
+}
+
+}  // namespace
+
+void ReadNumbers(WordChunk& word) {
+  const Range range = WithoutMarks(word);
+  const bool has_digits = HasDigits(range);
+  if (range.first == nullptr || !IsNumber(range, has_digits)) return;
+  const Letter* before = nullptr;
+  for (Letter* letter = range.first; letter != range.end; letter = letter->next) {
+    if (IsSpeck(*letter)) continue;
+    if (!IsMarkWithinNumbers(*letter) && !FirstReadingIs(letter, kDigit)) {
+      LetterReadAs(*letter, FiguresIn(before, *letter, has_digits).text, kFromVerification);
+    }
+    before = letter;
+  }
+}
+
+}  // namespace dorvane

@@ -1,0 +1,18 @@
+// Numbers some of whose figures read as letters: "6S,336" is 65,336, "i86o" 1860 and "20u" 2011.
+//
+// This is decided for a whole word, with its marks, when it's read. Whether a stroke or a ring in
+// other words is a figure, the page tells in the end (look_alike_judge.h).
+#ifndef DORVANE_ENGINE_WORDS_SETTLE_NUMBERS_H_
+#define DORVANE_ENGINE_WORDS_SETTLE_NUMBERS_H_
+
+#include "engine/classify/word.h"
+
+namespace dorvane {
+
+// Where the word is a number, all of its letters become figures, but for the p of "35p". Codes and
+// the like stay: "B12", "12S", "4a".
+void ReadNumbers(WordChunk& word);
+
+}  // namespace dorvane
+
+#endif  // DORVANE_ENGINE_WORDS_SETTLE_NUMBERS_H_

@@ -1,0 +1,42 @@
+#include "engine/words/settle/numbers.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "testkit/made_word.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+TEST(Numbers, AreReadAsFigures) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *read, *text;
+  } kCases[] = {
+      {"6S,336.", "65,336."}, {"3Sp", "35p"},       {"I3.oo", "13.00"},   {"152.op", "152.0p"},
+      {"188\xB0", "1880"},    {"B12", "B12"},       {"12S", "12S"},       {"185-B", "185-B"},
+      {"4a", "4a"},           {"2o", "2o"},         {"12.Sox", "12.Sox"}, {"So", "So"},
+      {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},
+  };
+  for (const auto& [read, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    ReadNumbers(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// A ring is smaller than a zero.
+TEST(Numbers, DegreesStay) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("188\xB0");
+  word.letter(3).box.bottom /= 2;
+  ReadNumbers(*word);
+  EXPECT_EQ(word.Text(), "188\xB0");
+}
+
+}  // namespace
+}  // namespace dorvane

@@ -1,0 +1,45 @@
+#include "engine/words/settle/old_style_ones.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/classify/character_codes.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
+#include "testkit/wear.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+// They look like an I, only lower.
+TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetFiguresAreOldStyle(true);
+  const struct {
+    const char32_t* drawn;
+    double tracking;
+    const char* read;
+    bool stands_in_number;
+    const char* ones;
+  } kCases[] = {
+      {U"II", 0, "n", false, "11"},   {U"II", 0, "u", true, "11"},   {U"III", 0, "m", false, "111"},
+      {U"II", -0.6, "n", true, "11"}, {U"II", -0.6, "n", false, ""}, {U"n", 0, "n", true, ""},
+      {U"u", 0, "u", true, ""},       {U"m", 0, "m", true, ""},
+  };
+  for (const auto& [drawn, tracking, read, stands_in_number, ones] : kCases) {
+    testkit::Font font(
+        {.font = testkit::InstalledFont("CMU Serif"), .points = 11, .tracking = tracking}, 300);
+    Letter letter;
+    letter.glyph = testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
+    GuessInsert(letter, read, nullptr, 500, kFromClassifier);
+    EXPECT_EQ(OldStyleOnesIn(letter, stands_in_number), ones) << read << ' ' << tracking;
+    LetterFreeContents(letter);
+  }
+  SetFiguresAreOldStyle(false);
+}
+
+}  // namespace
+}  // namespace dorvane
