@@ -211,7 +211,7 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (AreOfAddress(left, right) || AreOfNumber(left, right)) return true;
   const Letter& last = *LastLetter(left);
   double free = 0;
-  if (!HangsOver(last, *right.letters)) {  // an f hides much of a blank
+  if (last.Text() != "f") {  // it hides much of a blank
     free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
   }
   if (last.Text() != ".") free *= 2.0 / 3;  // the l before its word is known
