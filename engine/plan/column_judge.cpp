@@ -401,10 +401,15 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
+  const auto is_dirt = [&columns](const TextColumn& column) {
+    return column.length < 1 || IsSparse(column, columns);
+  };
   const std::span<const TextColumn> lefts = std::span(columns).first(middle);
   const std::span<const TextColumn> rights = std::span(columns).subspan(middle);
-  const bool are_cells = std::ranges::any_of(lefts, [&rights](const TextColumn& a) {
-    return std::ranges::any_of(rights, [&a](const TextColumn& b) { return AreCellsOfRows(a, b); });
+  const bool are_cells = std::ranges::any_of(lefts, [&](const TextColumn& a) {
+    return !is_dirt(a) && std::ranges::any_of(rights, [&](const TextColumn& b) {
+      return !is_dirt(b) && AreCellsOfRows(a, b);
+    });
   });
   if (are_cells) return Table("cells of several lines");
   const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
