@@ -22,11 +22,11 @@ class PageLettersOf : public testing::Test {
 
   // Each letter may read as the other one, too.
   void Read(std::string_view printed, std::string_view readings, int other = 0) {
-    testkit::Font font({.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = 9},
-                       300);
+    testkit::Font font(
+        {.font = testkit::InstalledFont("Liberation Serif", "Italic"), .points = points_}, 300);
     testkit::MadeWord word = testkit::MadeWord::Of(readings);
     word.line().references.is_known = true;
-    word.line().references.x_height = 17;
+    word.line().references.x_height = static_cast<int>(1.9 * points_);
     testkit::PrintLetters(word, printed, font, seed_);
     for (Letter* letter = word->letters; other != 0 && letter != nullptr; letter = letter->next) {
       GuessInsertCode(*letter, other, 300, kFromClassifier);
@@ -40,6 +40,7 @@ class PageLettersOf : public testing::Test {
   }
 
   testkit::WordReader reader_;
+  double points_ = 9;
   int seed_ = 0;
 };
 
@@ -60,6 +61,19 @@ TEST_F(PageLettersOf, LettersWithoutOthersOfTheirKindStay) {
     for (const char* word : {"civic", "minimum"}) Read(word, word);
   }
   Read("cillum", "cillum");
+  EXPECT_EQ(Settled(), "");
+}
+
+// However many letters small print before them shows.
+TEST_F(PageLettersOf, TypeOfEachSizeShowsItsLetters) {
+  for (int i = 0; i < 25; ++i) {
+    for (const char* word : {"where", "thing"}) Read(word, word);
+  }
+  points_ = 14;
+  for (const char* word :
+       {"where", "thing", "been", "table", "bread", "book", "able", "back", "he"}) {
+    Read(word, word);
+  }
   EXPECT_EQ(Settled(), "");
 }
 

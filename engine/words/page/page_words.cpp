@@ -1,6 +1,9 @@
 #include "engine/words/page/page_words.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdint>
 #include <string_view>
 #include <utility>
 
@@ -20,9 +23,18 @@ namespace {
 PageWords g_words;
 const ReadingState g_words_state(g_words);
 
-// How many known words show each character, upright and in italics.
-std::array<std::array<size_t, 256>, 2> g_shown;
+// How many known words show each character, upright and in italics, in type of each size: only
+// letters of about one size are compared.
+constexpr size_t kSizes = 32;
+std::array<std::array<std::array<uint16_t, 256>, kSizes>, 2> g_shown;
 const ReadingState g_shown_state(g_shown);
+
+// Each is a fifth larger than the one before.
+size_t SizeOf(const PageWord& word) {
+  constexpr float kSizesToDouble = 4;
+  const float size = kSizesToDouble * std::log2(static_cast<float>(std::max(word.x_height, 1)));
+  return std::min(static_cast<size_t>(size), kSizes - 1);
+}
 
 // What reads as nothing will be taken out of the text.
 bool IsSpeck(const Letter* letter) {
@@ -98,15 +110,16 @@ void FindRuns(PageWord& word) {
 // kind do.
 std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, size_t place,
                                    const Letter& letter) {
-  constexpr size_t kEnoughShown = 40;
+  constexpr uint16_t kEnoughShown = 40;
   const auto reading = static_cast<uint8_t>(noted.text[place]);
   if (letter.Text().size() != 1 || !letter.HasInk() || !CharClassTest(reading, kLetterClass) ||
       IsSpeck(letter.next)) {  // which is a part of it
     return std::nullopt;
   }
-  if (run.ProvesLetters() && ++g_shown[noted.is_italic][reading] > kEnoughShown &&
-      !noted.characters[place].IsDoubtful()) {
-    return std::nullopt;
+  if (run.ProvesLetters()) {
+    uint16_t& shown = g_shown[noted.is_italic][SizeOf(noted)][reading];
+    if (shown == kEnoughShown && !noted.characters[place].IsDoubtful()) return std::nullopt;
+    shown = std::min<uint16_t>(shown + 1, kEnoughShown);
   }
   ByteMap scratch;
   return LetterShade(LetterGlyph(letter, scratch), noted.CellSize());
