@@ -247,7 +247,7 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
     const Change change = ChangeOf(letter, proven);
     const bool is_often_meant =
         proven.MisreadAs(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));
-    if (is_proven && change.own_kind < kFewProven && !is_often_meant) continue;
+    if (run.is_known && change.own_kind < kFewProven && !is_often_meant) continue;
     // A dot that touches its letter tells no i from the word "I".
     const int other_case = CharAltCode(static_cast<uint8_t>(letter.Reading()));
     if (letters.size() == 1 && static_cast<uint8_t>(change.meant) == other_case) continue;
