@@ -4,9 +4,9 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/code_page_table.h"
+#include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
-#include "engine/runtime/status.h"
+#include "engine/classify/number_characters.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/settle/old_style_ones.h"
 
@@ -15,31 +15,9 @@ namespace {
 
 // --- What a letter is in a number ---
 
-struct LikeFigure {
-  char figure;
-  std::string_view letters, cyrillic;
-};
-constexpr LikeFigure kLikeFigures[] = {
-    {'0', "oO", "\xCE\xEE"}, {'1', "Iil|", "\xB2\xB3"}, {'2', "zZ", ""}, {'3', "", "\xC7\xE7"},
-    {'5', "sS", ""},         {'6', "", "\xE1"},         {'8', "B", ""},
-};
-
-// 0 for none.
-char FigureLike(const Letter& letter) {
-  if (letter.Text().size() != 1) return 0;
-  const char text = letter.Text()[0];
-  const bool is_cyrillic = StatusGet(StatusWord::kCodePage) == kCyrillicCodePage;
-  for (const LikeFigure& like : kLikeFigures) {
-    if (like.letters.find(text) != like.letters.npos) return like.figure;
-    if (is_cyrillic && like.cyrillic.find(text) != like.cyrillic.npos) return like.figure;
-  }
-  return 0;
-}
-
 // An old-style zero is round and smaller than other figures, but larger than a ring.
 bool IsSmallZero(const Letter* before, const Letter& letter) {
-  return letter.Text() == CodeText(kDegreeSign) && before != nullptr &&
-         (FirstReadingIs(before, kDigit) || FigureLike(*before) != 0) &&
+  return letter.Text() == CodeText(kDegreeSign) && before != nullptr && FigureLike(*before) != 0 &&
          5 * letter.box.Height() >= 3 * before->box.Height();
 }
 
@@ -68,11 +46,6 @@ Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
 }
 
 // --- What a number is ---
-
-bool IsMarkWithinNumbers(const Letter& letter) {
-  constexpr std::string_view kMarks = ".,:/-";
-  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
-}
 
 bool IsSpeck(const Letter& letter) {
   return letter.FirstCode() == kRejectedCode;
@@ -127,6 +100,7 @@ bool IsNumber(const Range& range, bool has_digits) {
     }
     last = letter;
   }
+  if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
   if (clear == 0 || (others > 0 && !has_digits) || MayBeOfCode(*range.first)) return false;
   const bool has_unit = range.end != nullptr && range.end->Text() == "p";
   if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
