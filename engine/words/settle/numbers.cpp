@@ -8,6 +8,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/number_characters.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/old_style_ones.h"
 
 namespace dorvane {
@@ -109,6 +110,30 @@ bool IsNumber(const Range& range, bool has_digits) {
   return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
 }
 
+// --- Brackets ---
+
+bool HasLetters(const WordChunk& word) {
+  const auto is_letter = [](const Letter& letter) {
+    return FirstReadingIs(&letter, kLetterClass) && FigureLike(letter) == 0;
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !is_letter(*letter)) letter = letter->next;
+  return letter != nullptr;
+}
+
+// Here or in the words before it.
+bool MayCloseBracket(const WordChunk& word) {
+  const WordChunk* other = &word;
+  while (other != nullptr && !HasOpeningBracket(*other)) other = other->previous;
+  return other != nullptr;
+}
+
+// A figure on the same rows. Brackets are higher.
+bool IsFigureAlongside(const Letter* figure, const Letter& letter) {
+  return FirstReadingIs(figure, kDigit) &&
+         StandAlike(figure->box, letter.box, figure->box.Height() / 12);
+}
+
 }  // namespace
 
 void ReadNumbers(WordChunk& word) {
@@ -122,6 +147,20 @@ void ReadNumbers(WordChunk& word) {
       LetterReadAs(*letter, FiguresIn(before, *letter, has_digits).text, kFromVerification);
     }
     before = letter;
+  }
+}
+
+void ReadBracketsInNumber(WordChunk& word) {
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    Guess* bracket = LetterFindGuess(*letter, "]");
+    if (bracket == nullptr) continue;
+    if (HasLetters(word) || MayCloseBracket(word)) return;
+    if (!IsFigureAlongside(before, *letter) && !IsFigureAlongside(letter->next, *letter)) continue;
+    if (LetterFindGuess(*letter, "1") == nullptr) {
+      GuessInsertCode(*letter, '1', bracket->confidence, kFromClassifier);
+    }
+    LetterRemoveGuess(*letter, bracket);
   }
 }
 

@@ -29,6 +29,19 @@ TEST(Numbers, AreReadAsFigures) {
   }
 }
 
+TEST(Numbers, HoldNoBracketThatNothingOpened) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *read, *text;
+  } kCases[] = {{"20]3", "2013"}, {"6]", "61"}, {"]8", "18"}, {"[6]", "[6]"}, {"a6]", "a6]"}};
+  for (const auto& [read, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    ReadBracketsInNumber(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // A ring is smaller than a zero.
 TEST(Numbers, DegreesStay) {
   const testkit::WordReader reader;
