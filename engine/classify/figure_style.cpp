@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <array>
-#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/number_characters.h"
 #include "engine/runtime/reading_state.h"
 
 namespace dorvane {
@@ -61,11 +61,10 @@ int DigitOf(const Letter& letter) {
 
 // In a number, an old-style 1 may still read as a small I, and a 0 as an o.
 int DigitMeantBy(const Letter& letter) {
-  constexpr std::string_view kLowZeros = "o\xEE";  // Latin and Cyrillic
   if (!FirstReadingIs(&letter, kLetterOrDigit)) return kNone;
   if (LetterFindGuess(letter, "I") != nullptr) return '1';
-  const bool is_zero = letter.Text().size() == 1 && kLowZeros.find(letter.Text()) != kLowZeros.npos;
-  return is_zero ? '0' : DigitOf(letter);
+  const bool is_low_zero = FirstReadingIs(&letter, kSmallLetter) && FigureLike(letter) == '0';
+  return is_low_zero ? '0' : DigitOf(letter);
 }
 
 bool IsNumber(const WordChunk& word) {

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/number_characters.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_path_table.h"
 
@@ -93,7 +94,7 @@ bool IsInnerMark(const Guess& reading) {
 }
 
 bool IsMoney(const Guess* reading) {
-  return reading != nullptr && IsOneOf(*reading, "$\xA3\x80");
+  return reading != nullptr && reading->IsSingleChar() && IsMoneySign(reading->text[0]);
 }
 
 bool IsMoney(const Letter* letter) {

@@ -9,6 +9,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
@@ -150,12 +151,11 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
-// Whether two figures stand behind it, and nothing but figures before it. A 1 may still be an l.
+// Whether two figures stand behind it, and nothing but figures before it, which may still be
+// letters.
 bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
   const Letter* other = word.letters;
-  while (other != &letter && (FirstReadingIs(other, kDigit) || ReadsAny(*other, "lI"))) {
-    other = other->next;
-  }
+  while (other != &letter && FigureLike(*other) != 0) other = other->next;
   if (other != &letter || other == word.letters) return false;
   const Letter* const cents = letter.next;
   return FirstReadingIs(cents, kDigit) && FirstReadingIs(cents->next, kDigit) &&
@@ -176,12 +176,11 @@ bool HasItsPointBehind(const Letter& letter) {
 // Whether it stands between the figures of an amount, where its foot may touch the decimal point,
 // so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
 bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
-  constexpr std::string_view kMarksOfAmounts = ".,%$\xA3\x80";
   if (!FirstReadingIs(&letter, kLetterOrDigit) || HasItsPointBehind(letter)) return false;
   if (StandsBeforeCents(word, letter)) return true;
   if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
   const Letter* mark = word.letters;
-  while (mark != nullptr && !ReadsAny(*mark, kMarksOfAmounts)) mark = mark->next;
+  while (mark != nullptr && !ReadsAny(*mark, ".,%") && !IsMoneySign(*mark)) mark = mark->next;
   return mark != nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/classify/number_characters.h"
 #include "engine/classify/text_characters.h"
 
 namespace dorvane {
@@ -9,8 +10,7 @@ namespace {
 
 // "Ll0.5O" is £10.50.
 bool MayBeFigure(char character) {
-  constexpr std::string_view kLikeFigures = "lI|OoSB";
-  return IsFigure(character) || kLikeFigures.find(character) != kLikeFigures.npos;
+  return FigureLike(character) != 0;
 }
 
 }  // namespace
@@ -31,8 +31,7 @@ bool IsUnitOfThousands(std::string_view word) {
 }
 
 bool LooksLikeAmount(std::string_view word) {
-  constexpr std::string_view kSigns = "$\xA3\x80";
-  if (!word.empty() && kSigns.find(word[0]) != kSigns.npos) word.remove_prefix(1);
+  if (!word.empty() && IsMoneySign(word[0])) word.remove_prefix(1);
   return EndsInCents(word) && std::ranges::all_of(word, [](char character) {
            return MayBeFigure(character) || character == '.' || character == ',';
          });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 #include <optional>
 #include <string_view>
 
@@ -108,24 +109,6 @@ std::string_view TextBefore(const EngineVector<PageWord>& words, size_t word) {
   return is_first ? std::string_view() : words[word - 1].text;
 }
 
-// What stands behind the same word elsewhere, if it's mostly numbers.
-Peers PeersByWordBefore(const EngineVector<PageWord>& words, size_t word) {
-  Peers peers;
-  const std::string_view before = TextBefore(words, word);
-  if (!HasLetters(before)) return peers;
-  size_t others = 0;
-  for (size_t i = 0; i < words.size(); ++i) {
-    if (i == word || TextBefore(words, i) != before) continue;
-    if (MayBePeer(words[i].text)) {
-      peers.push_back(words[i].text);
-    } else {
-      ++others;
-    }
-  }
-  if (peers.size() < 3 * others) peers.clear();
-  return peers;
-}
-
 // Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
@@ -141,17 +124,52 @@ bool IsDay(const EngineVector<PageWord>& words, size_t word) {
 
 }  // namespace
 
-std::string ExpectedKinds(const EngineVector<PageWord>& words, size_t word) {
-  const std::string_view text = words[word].text;
-  if (IsDay(words, word)) return "0";
+ExpectedKinds::ExpectedKinds(const EngineVector<PageWord>& words)
+    : words_(words), by_word_before_(words.size()), places_(words.size()) {
+  std::iota(by_word_before_.begin(), by_word_before_.end(), size_t{0});
+  std::ranges::stable_sort(by_word_before_, {},
+                           [&](size_t word) { return TextBefore(words, word); });
+  for (size_t place = 0; place < words.size(); ++place) places_[by_word_before_[place]] = place;
+}
+
+// What stands behind the same word elsewhere, if it's mostly numbers.
+Peers ExpectedKinds::PeersByWordBefore(size_t word) const {
+  constexpr size_t kMost = 50;  // on either side
+  Peers peers;
+  const std::string_view before = TextBefore(words_, word);
+  if (!HasLetters(before)) return peers;
+  size_t others = 0;
+  const auto add = [&](size_t place) {
+    const size_t other = by_word_before_[place];
+    if (TextBefore(words_, other) != before) return false;
+    if (const std::string_view text = words_[other].text; MayBePeer(text)) {
+      peers.push_back(text);
+    } else {
+      ++others;
+    }
+    return true;
+  };
+  const size_t first = places_[word] - std::min(places_[word], kMost);
+  const size_t end = std::min(places_[word] + kMost + 1, words_.size());
+  size_t place = places_[word];
+  while (place > first && add(place - 1)) --place;
+  place = places_[word] + 1;
+  while (place < end && add(place)) ++place;
+  if (peers.size() < 3 * others) peers.clear();
+  return peers;
+}
+
+std::string ExpectedKinds::Of(size_t word) const {
+  const std::string_view text = words_[word].text;
+  if (IsDay(words_, word)) return "0";
   if (text.size() == 1 || !HasLetters(text)) {
-    const std::string kinds = KindsOf(text, PeersByWordBefore(words, word));
+    const std::string kinds = KindsOf(text, PeersByWordBefore(word));
     if (kinds.find('0') != kinds.npos) return kinds;
   }
   Peers column;
   if (text.size() == 1 || MayBePeer(text)) {
-    AddColumn(words, word, -1, column);
-    AddColumn(words, word, 1, column);
+    AddColumn(words_, word, -1, column);
+    AddColumn(words_, word, 1, column);
   }
   return KindsOf(text, column);
 }

@@ -6,14 +6,29 @@
 
 #include <cstddef>
 #include <string>
+#include <string_view>
 
+#include "engine/runtime/engine_vector.h"
 #include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
-// One for each character of a word: 0 for a figure, A for a capital, and a blank where nothing is
-// expected. The words must be sorted.
-std::string ExpectedKinds(const EngineVector<PageWord>& words, size_t word);
+class ExpectedKinds {
+ public:
+  // The words must be sorted. What they read may change later.
+  explicit ExpectedKinds(const EngineVector<PageWord>& words);
+
+  // One for each character of a word: 0 for a figure, A for a capital, and a blank where nothing is
+  // expected.
+  std::string Of(size_t word) const;
+
+ private:
+  EngineVector<std::string_view> PeersByWordBefore(size_t word) const;
+
+  const EngineVector<PageWord>& words_;
+  EngineVector<size_t> by_word_before_;  // all words, sorted by the one before them
+  EngineVector<size_t> places_;          // where each of them stands there
+};
 
 }  // namespace dorvane
 

@@ -55,11 +55,20 @@ TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words, words.size() - 1), kinds) << text;
+    EXPECT_EQ(ExpectedKinds(words).Of(words.size() - 1), kinds) << text;
   }
-  EXPECT_EQ(ExpectedKinds(WordsOf("on I May 2021"), 1), "0");
-  EXPECT_EQ(ExpectedKinds(WordsOf("on O May 2021"), 1), " ");
-  EXPECT_EQ(ExpectedKinds(WordsOf("and I met 2021 men"), 1), " ");
+}
+
+TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {{"on I May 2021", "0"}, {"on O May 2021", " "}, {"and I met 2021 men", " "}};
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+  }
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 
 namespace dorvane {
 namespace {
@@ -26,11 +27,6 @@ bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Let
          letter.Text() != "%" && 8 * letter.box.Height() > 7 * word.box.Height();
 }
 
-// A dollar, a pound or a euro.
-bool IsCurrency(char character) {
-  return character == '$' || character == '\xA3' || character == '\x80';
-}
-
 bool MayBeFigure(const WordChunk& word, const Letter& letter) {
   // A word that the host has looked at comes again without its ink.
   if (letter.Text().size() != 1 || !letter.HasInk() ||
@@ -39,7 +35,7 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
   }
   const LetterCounts counts(word);
   return counts.digits >= counts.others &&
-         (FirstReadingIs(&letter, kDigit) || IsCurrency(letter.Text()[0]) ||
+         (FirstReadingIs(&letter, kDigit) || IsMoneySign(letter) ||
           MayBeLostDigit(word, counts, letter));
 }
 

@@ -46,7 +46,7 @@ float PriceOfFlag(const StrokeProfile& profile) {
   return std::clamp(kPrice * (profile[0] - profile[1] - kMostOfSerifs), 0.0f, kMost);
 }
 
-// One of ExpectedKinds.
+// As ExpectedKinds tells them.
 bool IsOfKind(char character, char kind) {
   return kind == '0' ? IsFigure(character) : kind == 'A' && IsCapital(character);
 }
@@ -403,12 +403,13 @@ void JudgeLookAlikes(PageWords& words) {
   Page page{ProvenForms(words.words), heights, HasMarkedZeros(words.words), blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
+  const ExpectedKinds expected_kinds(words.words);
   size_t begin = blanks.size();
   for (size_t i = 0; i < words.words.size(); ++i) {
     PageWord& word = words.words[i];
     if (HasLookAlike(word)) {
       SelectZoneLanguage(word.zone, word.box);
-      const std::string judged = Judged(word, begin, page, ExpectedKinds(words.words, i));
+      const std::string judged = Judged(word, begin, page, expected_kinds.Of(i));
       for (size_t place = word.text.size(); place-- > 0;) {
         if (judged[place] != word.text[place]) words.ReadAs(word, place, judged[place], "judge");
       }

@@ -28,6 +28,7 @@
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/settle/marks_by_place.h"
 #include "engine/words/settle/mended_words.h"
+#include "engine/words/settle/numbers.h"
 #include "engine/words/settle/punctuation.h"
 #include "engine/words/settle/settled_readings.h"
 #include "engine/words/verify/word_verification.h"
@@ -40,6 +41,7 @@ void RecognizeWord(WordChunk*& word, RunMode mode) {
   WordRecognizeStage(word, mode);
   if (word == nullptr) return;
   ReadLoneStroke(*word);
+  ReadBracketsInNumber(*word);
   ReadDotBetweenWords(*word);
   NoteFigureStyle(*word);
 }

@@ -100,6 +100,12 @@ bool EndsNote(const WordChunk& word, const Letter& last) {
 
 }  // namespace
 
+bool HasOpeningBracket(const WordChunk& word, const Letter* end) {
+  const Letter* letter = word.letters;
+  while (letter != end && letter->Text() != "[") letter = letter->next;
+  return letter != end;
+}
+
 void SettleBrackets(WordChunk& word) {
   Letter* first = word.letters;
   if (first == nullptr) return;

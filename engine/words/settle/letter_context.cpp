@@ -15,6 +15,7 @@
 #include "engine/words/measure/reference_bands.h"
 #include "engine/words/measure/type_slant.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/marks_by_place.h"
 
 namespace dorvane {
@@ -36,13 +37,6 @@ void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
     Promote(letter, kDigit, kNearAmongDigits);
     if (digits_before > 0 && base == 'o' && !FirstReadingIs(&letter, kDigit)) ReadAs(letter, '6');
   }
-}
-
-bool HasOpenBracket(const WordChunk& word, const Letter* end) {
-  for (const Letter* letter = word.letters; letter != end; letter = letter->next) {
-    if (letter->Text() == "[") return true;
-  }
-  return false;
 }
 
 // Letters that look like brackets stand on the baseline.
@@ -67,39 +61,27 @@ void ReadAsLetterIfOpen(const Letter* before, Letter& letter, const WordLines& l
   }
 }
 
-// Beside a figure of a number, on the same rows, as a bracket doesn't stand.
-bool StandsInNumber(const WordChunk& word, const Letter& letter, const Letter* before) {
-  const auto is_figure_alongside = [&letter](const Letter* other) {
-    return FirstReadingIs(other, kDigit) &&
-           StandAlike(other->box, letter.box, other->box.Height() / 12);
-  };
-  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
-    if (FirstReadingIs(other, kLetterClass)) return false;
-  }
-  return is_figure_alongside(before) || is_figure_alongside(letter.next);
-}
-
-// A worn l looks like a bracket, too, as in "e]]er" and "te].", and so does the 1 of thin type, as
-// in "6],50". Within a word none closes what it didn't open, nor at the end of a number, or of a
-// word that the lexicons know with an l.
+// A worn l looks like a bracket, too, as in "e]]er" and "te].". Within a word none closes what it
+// didn't open, nor at the end of one that the lexicons know with an l.
 void ReadAsStrokeIfNotOpened(const WordChunk& word, const Letter* before, Letter& letter,
                              const WordLines& lines) {
-  if (letter.Text() != "]" || ReachesBelow(letter, lines) || HasOpenBracket(word, &letter)) return;
+  if (letter.Text() != "]" || ReachesBelow(letter, lines) || HasOpeningBracket(word, &letter)) {
+    return;
+  }
   const Letter* next = &letter;
   while (next != nullptr && next->Text() == "]") next = next->next;
-  const bool is_figure = StandsInNumber(word, letter, before);
-  if (!is_figure && !FirstReadingIs(before, kLetterClass)) return;
-  if (!FirstReadingIs(next, is_figure ? kDigit : kLetterClass)) {
+  if (!FirstReadingIs(before, kLetterClass)) return;
+  if (!FirstReadingIs(next, kLetterClass)) {
     std::string text;
     for (const Letter* other = word.letters; other != next; other = other->next) {
       text += other->Text() == "]" ? "l" : other->Text();
     }
-    if (!is_figure && !(LexiconsLoaded() && LexiconsAcceptString(text))) return;
+    if (!LexiconsLoaded() || !LexiconsAcceptString(text)) return;
     for (const WordChunk* other = word.previous; other != nullptr; other = other->previous) {
-      if (HasOpenBracket(*other, nullptr)) return;
+      if (HasOpeningBracket(*other)) return;
     }
   }
-  ReadAs(letter, is_figure ? '1' : 'l');
+  ReadAs(letter, 'l');
 }
 
 // "fcn()" looks like "fcnO" where the brackets touch, but they reach below the line.

@@ -35,9 +35,6 @@ TEST_F(LetterContext, LookAlikesAreToldByTheirNeighbours) {
       {{"e 900", "] 800", "] 800", "e 900", "r 900"}, "eller"},
       {{"f 900", "e 900", "e 900", "] 800", ". 900"}, "feel."},
       {{"f 900", "e 900", "e 900", "t 900", "] 800"}, "feet]"},
-      {{"6 900", "] 800"}, "61"},
-      {{"] 800", "8 900"}, "18"},
-      {{"[ 900", "6 900", "] 800"}, "[6]"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);

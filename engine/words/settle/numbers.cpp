@@ -4,10 +4,11 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
-#include "engine/classify/code_page_table.h"
+#include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
-#include "engine/runtime/status.h"
+#include "engine/classify/number_characters.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/old_style_ones.h"
 
 namespace dorvane {
@@ -15,31 +16,9 @@ namespace {
 
 // --- What a letter is in a number ---
 
-struct LikeFigure {
-  char figure;
-  std::string_view letters, cyrillic;
-};
-constexpr LikeFigure kLikeFigures[] = {
-    {'0', "oO", "\xCE\xEE"}, {'1', "Iil|", "\xB2\xB3"}, {'2', "zZ", ""}, {'3', "", "\xC7\xE7"},
-    {'5', "sS", ""},         {'6', "", "\xE1"},         {'8', "B", ""},
-};
-
-// 0 for none.
-char FigureLike(const Letter& letter) {
-  if (letter.Text().size() != 1) return 0;
-  const char text = letter.Text()[0];
-  const bool is_cyrillic = StatusGet(StatusWord::kCodePage) == kCyrillicCodePage;
-  for (const LikeFigure& like : kLikeFigures) {
-    if (like.letters.find(text) != like.letters.npos) return like.figure;
-    if (is_cyrillic && like.cyrillic.find(text) != like.cyrillic.npos) return like.figure;
-  }
-  return 0;
-}
-
 // An old-style zero is round and smaller than other figures, but larger than a ring.
 bool IsSmallZero(const Letter* before, const Letter& letter) {
-  return letter.Text() == CodeText(kDegreeSign) && before != nullptr &&
-         (FirstReadingIs(before, kDigit) || FigureLike(*before) != 0) &&
+  return letter.Text() == CodeText(kDegreeSign) && before != nullptr && FigureLike(*before) != 0 &&
          5 * letter.box.Height() >= 3 * before->box.Height();
 }
 
@@ -68,11 +47,6 @@ Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
 }
 
 // --- What a number is ---
-
-bool IsMarkWithinNumbers(const Letter& letter) {
-  constexpr std::string_view kMarks = ".,:/-";
-  return letter.Text().size() == 1 && kMarks.find(letter.Text()) != kMarks.npos;
-}
 
 bool IsSpeck(const Letter& letter) {
   return letter.FirstCode() == kRejectedCode;
@@ -127,12 +101,37 @@ bool IsNumber(const Range& range, bool has_digits) {
     }
     last = letter;
   }
+  if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
   if (clear == 0 || (others > 0 && !has_digits) || MayBeOfCode(*range.first)) return false;
   const bool has_unit = range.end != nullptr && range.end->Text() == "p";
   if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;
   return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
+}
+
+// --- Brackets ---
+
+bool HasLetters(const WordChunk& word) {
+  const auto is_letter = [](const Letter& letter) {
+    return FirstReadingIs(&letter, kLetterClass) && FigureLike(letter) == 0;
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !is_letter(*letter)) letter = letter->next;
+  return letter != nullptr;
+}
+
+// Here or in the words before it.
+bool MayCloseBracket(const WordChunk& word) {
+  const WordChunk* other = &word;
+  while (other != nullptr && !HasOpeningBracket(*other)) other = other->previous;
+  return other != nullptr;
+}
+
+// A figure on the same rows. Brackets are higher.
+bool IsFigureAlongside(const Letter* figure, const Letter& letter) {
+  return FirstReadingIs(figure, kDigit) &&
+         StandAlike(figure->box, letter.box, figure->box.Height() / 12);
 }
 
 }  // namespace
@@ -148,6 +147,20 @@ void ReadNumbers(WordChunk& word) {
       LetterReadAs(*letter, FiguresIn(before, *letter, has_digits).text, kFromVerification);
     }
     before = letter;
+  }
+}
+
+void ReadBracketsInNumber(WordChunk& word) {
+  Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    Guess* bracket = LetterFindGuess(*letter, "]");
+    if (bracket == nullptr) continue;
+    if (HasLetters(word) || MayCloseBracket(word)) return;
+    if (!IsFigureAlongside(before, *letter) && !IsFigureAlongside(letter->next, *letter)) continue;
+    if (LetterFindGuess(*letter, "1") == nullptr) {
+      GuessInsertCode(*letter, '1', bracket->confidence, kFromClassifier);
+    }
+    LetterRemoveGuess(*letter, bracket);
   }
 }
 

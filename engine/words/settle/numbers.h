@@ -13,6 +13,9 @@ namespace dorvane {
 // the like stay: "B12", "12S", "4a".
 void ReadNumbers(WordChunk& word);
 
+// In thin type a 1 looks like a bracket: "6],50". That's told before the lexicons look at the word.
+void ReadBracketsInNumber(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_NUMBERS_H_

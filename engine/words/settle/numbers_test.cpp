@@ -19,11 +19,25 @@ TEST(Numbers, AreReadAsFigures) {
       {"6S,336.", "65,336."}, {"3Sp", "35p"},       {"I3.oo", "13.00"},   {"152.op", "152.0p"},
       {"188\xB0", "1880"},    {"B12", "B12"},       {"12S", "12S"},       {"185-B", "185-B"},
       {"4a", "4a"},           {"2o", "2o"},         {"12.Sox", "12.Sox"}, {"So", "So"},
-      {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},
+      {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},         {"io\xBD", "10\xBD"},
+      {"to\xBD", "to\xBD"},
   };
   for (const auto& [read, text] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     ReadNumbers(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(Numbers, HoldNoBracketThatNothingOpened) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *read, *text;
+  } kCases[] = {{"20]3", "2013"}, {"6]", "61"}, {"]8", "18"}, {"[6]", "[6]"}, {"a6]", "a6]"}};
+  for (const auto& [read, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    ReadBracketsInNumber(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }

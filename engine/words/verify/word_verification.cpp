@@ -180,20 +180,6 @@ void KeepBrackets(const WordChunk& word) {
   }
 }
 
-// "20]3" is no number: within one, a stroke that looks like a bracket is a 1, unless another
-// bracket was opened.
-void DropBracketsInNumber(const WordChunk& word) {
-  bool has_opening = false;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    has_opening |= Reads(*letter, '[');
-    Guess* const bracket = LetterFindGuess(*letter, "]");
-    const bool is_in_number = FirstReadingIs(letter->next, kDigit) && LetterFindGuess(*letter, "1");
-    if (bracket != nullptr && is_in_number && !has_opening) {
-      bracket->marks &= static_cast<uint16_t>(~kLexiconMayTry);
-    }
-  }
-}
-
 // "(jo@example.org)" has no "C": any name makes an address.
 void KeepBracketOfAddress(Letter& first) {
   if (Reads(first, '(')) TryOnlyFirst(first);
@@ -621,7 +607,6 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
     KeepSign(*letter);
   }
   KeepBrackets(word);
-  DropBracketsInNumber(word);
   if (has_at_sign) KeepBracketOfAddress(*word.letters);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);

@@ -225,13 +225,6 @@ TEST_F(WordVerification, AClearPairOfBracketsIsNoLetters) {
   EXPECT_EQ(single.Text(), "house");
 }
 
-// In some types a 1 is a plain stroke.
-TEST_F(WordVerification, NumbersHoldNoBracketThatNothingOpened) {
-  MadeWord year(Readings{"2 900", "0 900", "] 800 l 790 1 600", "3 900"});
-  VerifyWord(year.get(), kFinalRun);
-  EXPECT_EQ(year.Text(), "2013");
-}
-
 // "Salem. Oregon 97301", also when no lexicon knows the first word.
 TEST_F(WordVerification, APlaceEndsWithAComma) {
   for (const char* text : {"house.", "zqxj."}) {
