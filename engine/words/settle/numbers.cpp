@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/figure_style.h"
 #include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/number_characters.h"
@@ -58,6 +59,14 @@ bool MayBeOfCode(const Letter& letter) {
   return letter.Text().size() == 1 && kLetters.find(letter.Text()) != kLetters.npos;
 }
 
+// "35p", "12s", and the years of "the 1960s". A 5 is as high as the figures before it.
+bool IsUnit(const Letter* before, const Letter& letter) {
+  if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
+  return letter.Text() == "p" ||
+         (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
+          8 * letter.box.Height() < 7 * FigureHeight(*before));
+}
+
 // The letters from the first figure to the last one, without the marks and the unit around them.
 struct Range {
   Letter* first = nullptr;
@@ -66,12 +75,12 @@ struct Range {
 
 Range WithoutMarks(const WordChunk& word) {
   Range range;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const bool is_ring = letter->Text() == CodeText(kDegreeSign);
     if (!FirstReadingIs(letter, kLetterOrDigit) && letter->Text() != "|" && !is_ring) continue;
     if (range.first == nullptr) range.first = letter;
-    const bool is_unit = letter->Text() == "p" && !FirstReadingIs(letter->next, kLetterOrDigit);
-    if (!is_unit) range.end = letter->next;
+    if (!IsUnit(before, *letter)) range.end = letter->next;
   }
   return range;
 }
@@ -103,7 +112,7 @@ bool IsNumber(const Range& range, bool has_digits) {
   }
   if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
   if (clear == 0 || (others > 0 && !has_digits) || MayBeOfCode(*range.first)) return false;
-  const bool has_unit = range.end != nullptr && range.end->Text() == "p";
+  const bool has_unit = range.end != nullptr && FirstReadingIs(range.end, kLetterClass);
   if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;

@@ -42,14 +42,17 @@ TEST(Numbers, HoldNoBracketThatNothingOpened) {
   }
 }
 
-// A ring is smaller than a zero.
-TEST(Numbers, DegreesStay) {
+// A ring is smaller than a zero, and an s than a 5.
+TEST(Numbers, SmallSignsBehindThemStay) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  testkit::MadeWord word = testkit::MadeWord::Of("188\xB0");
-  word.letter(3).box.bottom /= 2;
-  ReadNumbers(*word);
-  EXPECT_EQ(word.Text(), "188\xB0");
+  for (const char* text : {"188\xB0", "196s"}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(text);
+    Rect& sign = word.letter(3).box;
+    sign.top += sign.Height() / 2;
+    ReadNumbers(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
 }
 
 }  // namespace
