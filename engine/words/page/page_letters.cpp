@@ -247,12 +247,13 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
     const Change change = ChangeOf(letter, proven);
     const bool is_often_meant =
         proven.MisreadAs(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));
-    if (run.is_known && change.own_kind < kFewProven && !is_often_meant) continue;
+    const bool is_shown = change.own_kind >= kFewProven || is_often_meant;
+    if (is_proven && !is_shown) continue;
     // A dot that touches its letter tells no i from the word "I".
     const int other_case = CharAltCode(static_cast<uint8_t>(letter.Reading()));
     if (letters.size() == 1 && static_cast<uint8_t>(change.meant) == other_case) continue;
     const bool is_likely = !run.is_known && (is_often_meant || letters.size() >= kLongWord);
-    const float least_odds = is_likely ? kPossible : kLikely;
+    const float least_odds = is_likely ? kPossible : run.is_known && !is_shown ? kSure : kLikely;
     if (change.meant != letter.Reading() && change.odds >= least_odds) changes.push_back(change);
   }
   std::ranges::sort(changes, std::greater<>(), &Change::odds);

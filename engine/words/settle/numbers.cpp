@@ -1,5 +1,6 @@
 #include "engine/words/settle/numbers.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -33,18 +34,30 @@ char FigureMeantBy(const Letter& letter) {
   return like == 0 && LetterFindGuess(letter, "I") != nullptr ? '1' : like;
 }
 
+// An o beside 12 is lower than a 0 unless the figures are old-style ones, and no 1 has a dot.
+bool StandsAsFigure(const Letter& letter, char figure, int figure_height) {
+  constexpr std::string_view kLowFigures = "012";
+  if (letter.Text() == "i" && letter.piece_count > 1) return false;
+  return 8 * letter.box.Height() >= 7 * figure_height ||
+         (FiguresAreOldStyle() && kLowFigures.find(figure) != kLowFigures.npos);
+}
+
 struct Figures {
   std::string text = {};
   bool are_clear = false;  // by their own ink
 };
 
-// None for what can't stand in a number. Beside digits, more may be old-style ones.
-Figures FiguresIn(const Letter* before, const Letter& letter, bool has_digits) {
+// None for what can't stand in a number. Beside digits, whose height is 0 where there are none,
+// more may be old-style ones.
+Figures FiguresIn(const Letter* before, const Letter& letter, int figure_height) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
-  if (std::string ones = OldStyleOnesIn(letter, has_digits); !ones.empty()) return {ones, true};
-  if (const char figure = FigureMeantBy(letter)) return {{figure}};
-  return {};
+  if (std::string ones = OldStyleOnesIn(letter, figure_height > 0); !ones.empty()) {
+    return {ones, true};
+  }
+  const char figure = FigureMeantBy(letter);
+  if (figure == 0 || !StandsAsFigure(letter, figure, figure_height)) return {};
+  return {{figure}};
 }
 
 // --- What a number is ---
@@ -59,10 +72,11 @@ bool MayBeOfCode(const Letter& letter) {
   return letter.Text().size() == 1 && kLetters.find(letter.Text()) != kLetters.npos;
 }
 
-// "35p", "12s", and the years of "the 1960s". A 5 is as high as the figures before it.
+// "35p", "12s", and the years of "the 1960s". A 5 is as high as the figures before it. Whether a
+// stroke counts litres or is a 1, only the page tells.
 bool IsUnit(const Letter* before, const Letter& letter) {
   if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
-  return letter.Text() == "p" ||
+  return letter.Text() == "p" || letter.Text() == "l" ||
          (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
           8 * letter.box.Height() < 7 * FigureHeight(*before));
 }
@@ -85,14 +99,17 @@ Range WithoutMarks(const WordChunk& word) {
   return range;
 }
 
-bool HasDigits(const Range& range) {
-  const Letter* letter = range.first;
-  while (letter != range.end && !FirstReadingIs(letter, kDigit)) letter = letter->next;
-  return letter != range.end;
+// 0 without digits.
+int HeightOfDigits(const Range& range) {
+  int height = 0;
+  for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
+  }
+  return height;
 }
 
 // Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
-bool IsNumber(const Range& range, bool has_digits) {
+bool IsNumber(const Range& range, int figure_height) {
   size_t clear = 0, others = 0, marks = 0, behind_mark = 0;
   bool has_mark = false;
   const Letter* last = nullptr;
@@ -103,7 +120,7 @@ bool IsNumber(const Range& range, bool has_digits) {
       behind_mark = 0;
       ++marks;
     } else {
-      const Figures figures = FiguresIn(last, *letter, has_digits);
+      const Figures figures = FiguresIn(last, *letter, figure_height);
       if (figures.text.empty()) return false;
       (figures.are_clear ? clear : others) += figures.text.size();
       behind_mark += figures.text.size();
@@ -111,8 +128,8 @@ bool IsNumber(const Range& range, bool has_digits) {
     last = letter;
   }
   if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
-  if (clear == 0 || (others > 0 && !has_digits) || MayBeOfCode(*range.first)) return false;
-  const bool has_unit = range.end != nullptr && FirstReadingIs(range.end, kLetterClass);
+  if (clear == 0 || (others > 0 && figure_height == 0) || MayBeOfCode(*range.first)) return false;
+  const bool has_unit = range.end != nullptr && range.end->Text() == "p";
   if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;
@@ -147,13 +164,13 @@ bool IsFigureAlongside(const Letter* figure, const Letter& letter) {
 
 void ReadNumbers(WordChunk& word) {
   const Range range = WithoutMarks(word);
-  const bool has_digits = HasDigits(range);
-  if (range.first == nullptr || !IsNumber(range, has_digits)) return;
+  const int figure_height = HeightOfDigits(range);
+  if (range.first == nullptr || !IsNumber(range, figure_height)) return;
   const Letter* before = nullptr;
   for (Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (IsSpeck(*letter)) continue;
     if (!IsMarkWithinNumbers(*letter) && !FirstReadingIs(letter, kDigit)) {
-      LetterReadAs(*letter, FiguresIn(before, *letter, has_digits).text, kFromVerification);
+      LetterReadAs(*letter, FiguresIn(before, *letter, figure_height).text, kFromVerification);
     }
     before = letter;
   }
