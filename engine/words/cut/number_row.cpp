@@ -188,7 +188,8 @@ class NumberCheck {
     if (part != kFigure) return;
     is_broken_ |= IsPair(*letter) || MayHoldPoint(*letter);
     figures_ += FirstReadingIs(letter, kDigit);
-    if (ReadsSingleStroke(letter)) return;
+    // With a point at its foot, a 2 may read so, too.
+    if (ReadsSingleStroke(letter) && 3 * letter->box.Width() < 2 * letter->box.Height()) return;
     ++broad_figures_;
     const int width = WidthOfFigure(*letter);
     next_width_ = std::max(next_width_, std::min(width, widest_));
