@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
+#include <optional>
 
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
@@ -88,8 +89,13 @@ Silhouette::Parts Silhouette::InkOfParts() const {
 }
 
 struct PageDigit {
+  static constexpr int kSure = 750;
+
   char Reading() const { return word->text[place]; }
   int Height() const { return word->characters[place].box.Height(); }
+  int Confidence() const { return word->characters[place].confidence; }
+  bool IsSure() const { return IsFigure(Reading()) && Confidence() >= kSure; }
+  bool IsDoubtful() const { return IsFigure(Reading()) && Confidence() < kSure; }
 
   PageWord* word;
   size_t place;
@@ -286,6 +292,44 @@ void BalanceVotes(PageDigits& digits) {
   }
 }
 
+// What a doubtful digit is, where it's unlike all that were surely read as it was, and like one of
+// another kind. Nothing for all others, and where none of its own kind is sure.
+std::optional<char> KindShownBySureOnes(const PageDigits& digits, const PageDigit& digit) {
+  constexpr int kAlike = 18;  // worn ones of one kind differ more
+  const NearbyPlaces places(digit.silhouette);
+  int from_own_kind = INT_MAX, from_others = kAlike + 1;
+  std::optional<char> shown;
+  for (const PageDigit& other : digits) {
+    if (!other.IsSure() || !AreOfOneType(digit, other)) continue;
+    const bool is_own_kind = other.Reading() == digit.Reading();
+    int& least = is_own_kind ? from_own_kind : from_others;
+    if (places.LeastDifference(other) >= least) continue;
+    const int difference = places.DifferenceFrom(other);
+    if (difference >= least) continue;
+    least = difference;
+    if (!is_own_kind) {
+      shown = other.Reading();
+    } else if (difference <= kAlike) {
+      return std::nullopt;  // as nearly always, and soon
+    }
+  }
+  const bool is_clear = from_own_kind != INT_MAX && 5 * from_others <= 4 * from_own_kind;
+  return is_clear ? shown : std::nullopt;
+}
+
+// Clean print is misread where its type has a digit that looks like another one of most types, as
+// some have a 6 much like a 5. The scan made this one a little thinner, and the others were read.
+void SettleDoubtfulDigits(PageWords& page, PageDigits& digits) {
+  if (std::ranges::none_of(digits, &PageDigit::IsDoubtful)) return;
+  DrawSilhouettes(digits);
+  for (const PageDigit& digit : digits) {
+    if (!digit.IsDoubtful()) continue;
+    if (const std::optional<char> shown = KindShownBySureOnes(digits, digit)) {
+      page.ReadAs(*digit.word, digit.place, *shown, "sure digits");
+    }
+  }
+}
+
 }  // namespace
 
 void SettlePageDigits(PageWords& page) {
@@ -302,8 +346,11 @@ void SettlePageDigits(PageWords& page) {
     own.push_back(best);
     ++counts[best];
   }
-  // Clean print needs no comparison, which takes long where there are thousands of digits.
-  if (100 * doubtful <= digits.size()) return;
+  // In clean print, comparing all with each other would take long, and mend nothing.
+  if (100 * doubtful <= digits.size()) {
+    SettleDoubtfulDigits(page, digits);
+    return;
+  }
   DrawSilhouettes(digits);
   SpreadVotes(digits);
   BalanceVotes(digits);

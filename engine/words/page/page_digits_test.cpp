@@ -96,6 +96,17 @@ TEST_F(PageDigits, ClearOnesStayAsTheyAre) {
   EXPECT_EQ(Settled(), "");
 }
 
+TEST_F(PageDigits, ADoubtfulOneOfACleanPageIsWhatSureOnesShow) {
+  wear_ = &testkit::kCleanScan;
+  confidence_ = 850;
+  for (int i = 0; i < 100; ++i) Read(U"56", "56");
+  confidence_ = 650;
+  Read(U"5", "5");
+  Read(U"6", "5");
+  Read(U"6", "8");  // the page shows no 8 to compare it with
+  EXPECT_EQ(Settled(), "202: 5 is 6\n");
+}
+
 TEST_F(PageDigits, SlantedOnesMayLookLikeUprightSevens) {
   is_italic_ = true;
   for (int i = 0; i < 20; ++i) Read(U"27", "21");
