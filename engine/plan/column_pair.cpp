@@ -242,12 +242,18 @@ class ColumnFinder {
     return is_left && is_right;
   }
 
+  // The longest line tells: there may be specks above it, or beside it.
+  static int32_t SizeOf(const TextCells& lines) {
+    const auto width = [](const TextCell& cell) { return cell.box.Width(); };
+    return std::ranges::max(lines, {}, width).size;
+  }
+
   // A few lines in smaller print, below all columns.
   bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
     if (rows.size() - first > kMostRows) return false;
-    const int32_t size = LetterSize(rows[first]);
-    return gap > size && 6 * size <= 5 * std::min(size_, LetterSize(rows[first - 1]));
+    const int32_t size = SizeOf(CellsOf(std::span(rows).subspan(first)));
+    return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.
@@ -319,13 +325,25 @@ class ColumnFinder {
   }
 
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
-  // may be within one of three columns, and further from these than lines of a column do.
+  // may be within one of three columns, and further from these than lines of a column do. A
+  // headline that's wider than a column needn't.
   size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
     const auto gap_below = [&rows](size_t row) {
       return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
     };
+    const auto is_headline = [&](size_t row) {
+      const Rect box = BoundsOf(rows[row]);
+      return std::ranges::all_of(rows[row], [this](const auto& cell) { return IsLarge(cell); }) &&
+             std::ranges::any_of(FindGutters(CellsOf(std::span(rows).subspan(row + 1, last - row))),
+                                 [&box](const Gutter& gap) {
+                                   return box.left < gap.left && box.right > gap.right;
+                                 });
+    };
     size_t next = first + 1;
-    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_) ++next;
+    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_ &&
+           !is_headline(next - 1)) {
+      ++next;
+    }
     if (next >= last) return 0;
     Rect title, columns;
     for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, BoundsOf(rows[i]));
@@ -357,7 +375,7 @@ class ColumnFinder {
       --last;
       found.gutter.below = "a row of its own";
     }
-    if (const size_t titles = CountTitles(rows, first, last); titles > 0) {
+    while (const size_t titles = CountTitles(rows, first, last)) {
       first += titles;
       found.gutter.above = "a title";
     }

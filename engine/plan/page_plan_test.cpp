@@ -372,6 +372,23 @@ TEST(PagePlan, ADashOfOnePixelBeginsNoArticle) {
   EXPECT_EQ(FindNextArticles(rows, 24, 0), 0u);
 }
 
+// Specks are smaller than the print at the foot of a page.
+TEST(PagePlan, ASpeckAboveALineMakesItNoFoot) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 120, .margin = 10, .dpi = 300},
+      {{.runs = {{kProse}}, .left = 10, .width = 200},
+       {.runs = {{"l", {.points = 7}}}, .top = 56},
+       {.runs = {{"The landing was sold in May."}}, .left = 10, .top = 60, .width = 200},
+       {.runs = {{"Tickets\nStalls\nBalcony"}}, .left = 260, .line_spacing = 1.5}});
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  EXPECT_EQ(PlanPage().parts.size(), 2u);
+  PagePlanFree();
+}
+
 // Justified words may stand as far apart as the parts of a menu.
 TEST(PagePlan, ALooseLineStaysInItsColumn) {
   const testkit::TextPage text = testkit::DrawPage(
