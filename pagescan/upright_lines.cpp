@@ -78,8 +78,8 @@ bool IsWithin(const ShapeBox& inner, const ShapeBox& outer) {
 }
 
 // Whether the letters within this box belong to words of the page: others stand close beside them,
-// with their heads or feet in common. Another upright line is farther away, and points and accents
-// are smaller.
+// with their heads or feet in common, or between those of a slash or a bracket. Another upright
+// line is farther away, and points and accents are smaller.
 bool StandInWords(const ShapeBox& line, const std::vector<ShapeBox>& letters) {
   int64_t count = 0, in_words = 0;
   for (const ShapeBox& letter : letters) {
@@ -91,7 +91,8 @@ bool StandInWords(const ShapeBox& line, const std::vector<ShapeBox>& letters) {
       return gap >= 0 && 3 * gap <= 2 * letter.width && 2 * other.width >= letter.width &&
              2 * other.height >= letter.height &&
              (std::abs(other.top - letter.top) <= little ||
-              std::abs(other.Bottom() - letter.Bottom()) <= little);
+              std::abs(other.Bottom() - letter.Bottom()) <= little ||
+              (other.top > letter.top && other.Bottom() < letter.Bottom()));
     });
   }
   return 3 * in_words >= count;

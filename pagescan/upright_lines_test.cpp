@@ -25,6 +25,21 @@ PixPointer Drawn(const std::string& text, double line_spacing = 1.2) {
   return ink;
 }
 
+// A column of dates, whose slashes are higher than their figures at both ends.
+PixPointer Dates() {
+  constexpr l_int32 kPitch = 33, kFigure = 17, kBeyond = 4;
+  PixPointer ink = Checked(pixCreate(kSide, kSide, 1));
+  const auto fill = [&ink](l_int32 left, l_int32 top, l_int32 height) {
+    pixRasterop(ink.get(), left, top, 11, height, PIX_SET, nullptr, 0, 0);
+  };
+  for (l_int32 top = 20; top < 20 + 9 * kPitch; top += kPitch) {
+    fill(100, top, kFigure);
+    fill(112, top - kBeyond, kFigure + 2 * kBeyond);
+    fill(124, top, kFigure);
+  }
+  return ink;
+}
+
 TEST(UprightLines, AreNoneOfThePageItself) {
   const PixPointer heading = Drawn("Fire drill");
   const struct {
@@ -35,6 +50,7 @@ TEST(UprightLines, AreNoneOfThePageItself) {
       {"upwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 3},
       {"downwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 1},
       {"close lines of capitals", Drawn("HILL\nHILL\nHILL\nHILL\nHILL\nHILL\nHILL", 0.9), 0},
+      {"the slashes of dates", Dates(), 0},
       {"a column of figures", Drawn("1\n8\n3\n0\n9\n2\n8\n6", 1), 0},
   };
   for (const auto& [name, page, turns] : kCases) {
