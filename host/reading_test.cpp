@@ -634,6 +634,50 @@ TEST(Reading, FormsKeepTheirBlanks) {
   DorvaneQuit();
 }
 
+// Whether the boxes touch or not. The figures of a table stay apart.
+TEST(Reading, LettersInBoxesMakeWords) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr double kBox = 18, kMargin = 20;  // points
+  constexpr int kDpi = 300;
+  const auto read = [](const std::vector<std::string>& rows, double across, double down) {
+    std::vector<testkit::TextBlock> letters;
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t i = 0; i < rows[row].size(); ++i) {
+        letters.push_back({.runs = {{std::string(1, rows[row][i])}},
+                           .left = across * static_cast<double>(i) + 5,
+                           .top = down * static_cast<double>(row) + 3,
+                           .width = kBox});
+      }
+    }
+    testkit::TextPage page =
+        testkit::DrawPage({.width = 320, .height = 160, .margin = kMargin}, letters);
+    const auto pixel = [](double points) {
+      return static_cast<int>((kMargin + points) * kDpi / 72);
+    };
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t i = 0; i < rows[row].size(); ++i) {
+        const int left = pixel(across * static_cast<double>(i)), size = pixel(kBox) - pixel(0);
+        const int top = pixel(down * static_cast<double>(row));
+        for (int at = 0; at <= size; ++at) {
+          for (const int side : {0, 1, 2, size - 2, size - 1, size}) {
+            page.image.Set(left + at, top + side, true);
+            page.image.Set(left + side, top + at, true);
+          }
+        }
+      }
+    }
+    std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, kDpi)).text;
+    std::erase(text, '\n');
+    const auto are_blanks = [](char a, char b) { return a == ' ' && b == ' '; };
+    text.erase(std::ranges::unique(text, are_blanks).begin(), text.end());
+    return text;
+  };
+  EXPECT_EQ(read({"WILLIAM   "}, kBox, 0), "WILLIAM");
+  EXPECT_EQ(read({"HG4 2AB   "}, kBox + 3, 0), "HG4 2AB");
+  EXPECT_EQ(read({"46207", "13850", "92746"}, kBox, kBox).find("46"), std::string::npos);
+  DorvaneQuit();
+}
+
 // Their 1 is as low as an x, their 0 is an o, and others reach below the line.
 TEST(Reading, OldStyleFiguresMakeNumbers) {
   SetHostDataFolder(testkit::SourcePath("data"));
