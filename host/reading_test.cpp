@@ -173,6 +173,29 @@ TEST(Reading, PagesMayLieAnyWay) {
   DorvaneQuit();
 }
 
+// What is taken for text in the pictures of a page may read better upside down.
+TEST(Reading, ACaptionTellsHowItsPicturesLie) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string caption = "The bridge seen from the tower in 1920";
+  const testkit::PageSetup size = {.width = 320, .height = 400, .margin = 10};
+  testkit::TextPage page = testkit::DrawPage(size, {{.runs = {{caption}}}});
+  std::vector<testkit::TextBlock> marks;
+  for (const char* const mark : {"h", "&", "R", "y", "F", "G"}) {
+    marks.push_back({.runs = {{mark, {.points = 16}}},
+                     .left = 60.0 + 110 * static_cast<double>(marks.size() % 2),
+                     .top = 40 + 50 * static_cast<double>(marks.size())});
+  }
+  const testkit::PageImage pictures = testkit::DrawPage(size, marks).image;
+  for (int y = 0; y < pictures.height; ++y) {
+    for (int x = 0; x < pictures.width; ++x) {
+      if (pictures.Get(x, y)) page.image.Set(pictures.width - 1 - x, pictures.height - 1 - y);
+    }
+  }
+  const std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, 300)).text;
+  EXPECT_TRUE(text.starts_with(caption)) << text;
+  DorvaneQuit();
+}
+
 // Figures stand in columns as straight as their lines, and upside down they read nearly as well.
 TEST(Reading, FiguresMayLieAnyWay) {
   SetHostDataFolder(testkit::SourcePath("data"));
