@@ -173,6 +173,29 @@ TEST(Reading, PagesMayLieAnyWay) {
   DorvaneQuit();
 }
 
+// What is taken for text in the pictures of a page may read better upside down.
+TEST(Reading, ACaptionTellsHowItsPicturesLie) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string caption = "The bridge seen from the tower in 1920";
+  const testkit::PageSetup size = {.width = 320, .height = 400, .margin = 10};
+  testkit::TextPage page = testkit::DrawPage(size, {{.runs = {{caption}}}});
+  std::vector<testkit::TextBlock> marks;
+  for (const char* const mark : {"h", "&", "R", "y", "F", "G"}) {
+    marks.push_back({.runs = {{mark, {.points = 16}}},
+                     .left = 60.0 + 110 * static_cast<double>(marks.size() % 2),
+                     .top = 40 + 50 * static_cast<double>(marks.size())});
+  }
+  const testkit::PageImage pictures = testkit::DrawPage(size, marks).image;
+  for (int y = 0; y < pictures.height; ++y) {
+    for (int x = 0; x < pictures.width; ++x) {
+      if (pictures.Get(x, y)) page.image.Set(pictures.width - 1 - x, pictures.height - 1 - y);
+    }
+  }
+  const std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, 300)).text;
+  EXPECT_TRUE(text.starts_with(caption)) << text;
+  DorvaneQuit();
+}
+
 // Figures stand in columns as straight as their lines, and upside down they read nearly as well.
 TEST(Reading, FiguresMayLieAnyWay) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -631,6 +654,50 @@ TEST(Reading, FormsKeepTheirBlanks) {
     }
     EXPECT_EQ(count, 6);
   }
+  DorvaneQuit();
+}
+
+// Whether the boxes touch or not. The figures of a table stay apart.
+TEST(Reading, LettersInBoxesMakeWords) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr double kBox = 18, kMargin = 20;  // points
+  constexpr int kDpi = 300;
+  const auto read = [](const std::vector<std::string>& rows, double across, double down) {
+    std::vector<testkit::TextBlock> letters;
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t i = 0; i < rows[row].size(); ++i) {
+        letters.push_back({.runs = {{std::string(1, rows[row][i])}},
+                           .left = across * static_cast<double>(i) + 5,
+                           .top = down * static_cast<double>(row) + 3,
+                           .width = kBox});
+      }
+    }
+    testkit::TextPage page =
+        testkit::DrawPage({.width = 320, .height = 160, .margin = kMargin}, letters);
+    const auto pixel = [](double points) {
+      return static_cast<int>((kMargin + points) * kDpi / 72);
+    };
+    for (size_t row = 0; row < rows.size(); ++row) {
+      for (size_t i = 0; i < rows[row].size(); ++i) {
+        const int left = pixel(across * static_cast<double>(i)), size = pixel(kBox) - pixel(0);
+        const int top = pixel(down * static_cast<double>(row));
+        for (int at = 0; at <= size; ++at) {
+          for (const int side : {0, 1, 2, size - 2, size - 1, size}) {
+            page.image.Set(left + at, top + side, true);
+            page.image.Set(left + side, top + at, true);
+          }
+        }
+      }
+    }
+    std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, kDpi)).text;
+    std::erase(text, '\n');
+    const auto are_blanks = [](char a, char b) { return a == ' ' && b == ' '; };
+    text.erase(std::ranges::unique(text, are_blanks).begin(), text.end());
+    return text;
+  };
+  EXPECT_EQ(read({"WILLIAM   "}, kBox, 0), "WILLIAM");
+  EXPECT_EQ(read({"HG4 2AB   "}, kBox + 3, 0), "HG4 2AB");
+  EXPECT_EQ(read({"46207", "13850", "92746"}, kBox, kBox).find("46"), std::string::npos);
   DorvaneQuit();
 }
 

@@ -19,7 +19,7 @@ int32_t InkOfRow(const l_uint32* row, int32_t from, int32_t to) {
 }
 
 // An upright with arms to its right that are longer than those of any letter: "├──" and "└──", or
-// many of them one below another.
+// many of them one below another. Boxes have an upright on their right, too.
 class Branches {
  public:
   Branches(int32_t text_height, Pix* ink)
@@ -35,9 +35,10 @@ class Branches {
       return false;
     }
     const int32_t right = shape.Right(), arms = shape.left + thickest_ + 1;
-    int32_t without_upright = 0, thickness = 0, count = 0;
+    int32_t without_upright = 0, at_right_end = 0, thickness = 0, count = 0;
     for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
       without_upright += InkOfRow(rows_[y], shape.left, arms) == 0;
+      at_right_end += InkOfRow(rows_[y], right - thickest_, right) > 0;
       const int32_t ink = InkOfRow(rows_[y], arms, right);
       const bool is_arm = 2 * ink >= right - arms;
       if (!is_arm && 5 * ink > right - arms) return false;
@@ -45,7 +46,7 @@ class Branches {
       thickness = is_arm ? thickness + 1 : 0;
       if (thickness > thickest_) return false;
     }
-    return count > 0 && 10 * without_upright <= shape.height;
+    return count > 0 && 10 * without_upright <= shape.height && 2 * at_right_end <= shape.height;
   }
 
  private:

@@ -68,6 +68,18 @@ TEST(LineArt, TreesOfFoldersLeaveTheirNames) {
     page->Fill(320, 45, kThin, 35);
   }
   ExpectLeft(frame, same, remove);
+
+  Page form, boxes;  // one letter in each
+  for (const Page* page : {&form, &boxes}) {
+    for (const int32_t left : {40, 100, 160, 220}) {
+      for (const int32_t side : {0, 48}) {
+        page->Fill(left, 40 + side, 50, kThin);
+        page->Fill(left + side, 40, kThin, 50);
+      }
+    }
+    page->Word(120, 55, 1);
+  }
+  ExpectLeft(form, boxes, remove);
 }
 
 TEST(LineArt, StavesArePictures) {

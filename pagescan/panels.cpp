@@ -169,6 +169,7 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   const int64_t rectangle = int64_t{pixGetWidth(even.mask.get())} * pixGetHeight(even.mask.get());
   panel.is_empty = CountPixels(gaps.mask.get()) == 0;
   if ((panel.is_empty && !PartsText(grey, even)) || 5 * area < 3 * rectangle) return {};
+  if (8 * int64_t{CountPixels(even.mask.get())} < area) return {};  // the rules around cells
 
   // Most even parts are paper between rules. What they hold may be the whole page. A panel at the
   // edge of a sheet has paper on one side, and on the others a table that may be as dark.

@@ -26,6 +26,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/run/word_stream.h"
+#include "engine/zones/letter_cells.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 
@@ -69,6 +70,7 @@ void StopModules() {
   LanguagesShutdown();
   ZonesRemoveAll();
   RuleLinesFree();
+  LetterCellsFree();
   SettingsDefaults();
   PageTextBufferFree();
   AcqImageBufferFree();

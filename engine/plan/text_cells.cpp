@@ -10,6 +10,7 @@
 
 #include "engine/lines/zone_lines.h"
 #include "engine/runtime/median.h"
+#include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
@@ -82,9 +83,10 @@ class CellMaker {
       const bool starts_word = word != line.word_starts.end() && *word == fragment;
       if (starts_word) ++word;
       const int32_t gap = letters_.empty() ? 0 : WhiteBefore(box);
-      const bool is_apart =
-          !letters_.empty() && (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
-                                IsAmong(starts, fragment->get()));
+      const bool is_apart = !letters_.empty() &&
+                            LetterCellsPart(letters_.back(), box).value_or(true) &&
+                            (gap > wide_gap || (starts_word && IsOtherType(gap, fragment)) ||
+                             IsAmong(starts, fragment->get()));
       if (letters_.empty() || is_apart) {
         cell_.ends_in_blank = is_apart && (!BlanksBefore(box).empty() || IsRuledBefore(box));
         Finish();

@@ -13,6 +13,7 @@
 #include "engine/prep/zone_joins.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/prep_abort.h"
+#include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
@@ -345,6 +346,7 @@ void ZonesTypeSettle() {
 void ZonesAfterRotate180(OldZones zones) {
   ZonesRotate180();
   RuleLinesRotate180();
+  LetterCellsRotate180();
   if (zones == OldZones::kStay) RezoneByZoneStats();
   if (!ZonesHaveBoxes()) SmallTextZonesJoinNeighbour();
   ZoningLabelsMarkValid();

@@ -16,6 +16,7 @@
 #include "engine/prep/mask_steps.h"
 #include "engine/prep/page_changes.h"
 #include "engine/prep/page_strips.h"
+#include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
@@ -140,12 +141,12 @@ PageFrame FrameOf(const RunShape& shape, Bitmap ink, int32_t x_inch, int32_t y_i
 }
 
 // The white rectangles that a component encloses, within its box. Corners may be round.
-EngineVector<Rect> RectanglesIn(const Bitmap& ink, int32_t x_inch, int32_t y_inch) {
+EngineVector<Rect> RectanglesIn(const Bitmap& ink, int32_t least_width, int32_t y_inch) {
   const Rect inner = {1, 1, ink.width() - 2, ink.height() - 2};
   EngineVector<Rect> boxes;
   for (const CcrObject& hole : CcrExtract(ink, {.connectivity = IpConnectivity::kFour,
                                                .white = true,
-                                               .least_width = x_inch / 6,
+                                               .least_width = least_width,
                                                .least_height = y_inch / 14})) {
     const bool is_full = 10 * int64_t{hole.pixel_count} >= 9 * RectArea(hole.box);
     if (is_full && RectIntersection(hole.box, inner) == hole.box) boxes.push_back(hole.box);
@@ -274,6 +275,11 @@ bool IsTickBox(const Bitmap& ink) {
          HasStrokeAtEachSide(ink, {0, 0, width - 1, height - 1});
 }
 
+// Those that hold the day of a date, or its month.
+bool IsPairOfCells(const EngineVector<Rect>& boxes) {
+  return boxes.size() == 2 && StandAlike(boxes[0], boxes[1], kRoughness);
+}
+
 // That of the thinnest side of a frame; letters or the next frame may touch the others.
 int32_t ThicknessAround(const Rect& inside, const Bitmap& ink, int32_t most) {
   const auto& [left, top, right, bottom] = inside;
@@ -387,6 +393,20 @@ bool IsBetweenBoxes(const PageFrame& frame) {
   return !frame.slanted.IsEmpty() || RunShapeHoleCount(frame.ink) == 0;
 }
 
+// Tells the building of words which of them hold single letters. `rest` is the page without them.
+void FindLetterCells(const PageFrames& frames, const Bitmap& rest) {
+  const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
+  EngineVector<Rect> insides;
+  for (const PageFrame& frame : frames) {
+    const Rect& place = frame.ink.box;
+    for (const Rect& box : RectanglesIn(Drawn(frame.ink), x_inch / 10, y_inch)) {
+      insides.push_back({place.left + box.left, place.top + box.top, place.left + box.right,
+                         place.top + box.bottom});
+    }
+  }
+  LetterCellsFind(insides, rest);
+}
+
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.
 void TreatBoxesAsText(const PageFrames& frames) {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
@@ -426,10 +446,21 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
   const Sizes sizes{x_inch, y_inch};
   PageFrames frames;
-  // A tick box, or one around a figure or a short word, which holds more than its own ink.
+  const auto is_box_of_row = [&](const Rect& box) {
+    return HasStrokeAtEachSide(page, box) &&
+           std::ranges::any_of(pieces, [&](const CcrObject& piece) {
+             const Rect& other = piece.box;
+             const int32_t white = std::max(other.left - box.right, box.left - other.right);
+             return StandAlike(box, other, kRoughness) && white > 0 && 2 * white <= box.Width() &&
+                    std::abs(box.Width() - other.Width()) <= kRoughness;
+           });
+  };
+  // A tick box, or one around a figure or a short word, which holds more than its own ink, or is
+  // one of a row.
   const auto may_be_small_box = [&](const Rect& box, int64_t ink) {
-    return sizes.MayBeTickBox(box) || (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
-                                       5 * RectCountInk(box, page) > 6 * ink);
+    return sizes.MayBeTickBox(box) ||
+           (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
+            (5 * RectCountInk(box, page) > 6 * ink || is_box_of_row(box)));
   };
   const auto may_be_frame = [&](const Rect& box, int64_t ink, int32_t runs) {
     if (!sizes.MayHaveSides(box, runs)) return false;
@@ -452,11 +483,16 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
     }
     if (2 * int64_t{object.pixel_count} >= RectArea(object.box)) continue;
     if (may_be_small_box(object.box, object.pixel_count)) {
-      if (IsTickBox(ink) && !IsSquareLetter(ink)) frames.push_back({std::move(shape), {}, {}});
+      if (IsTickBox(ink) && !IsSquareLetter(ink)) {
+        frames.push_back({std::move(shape), {}, {}});
+      } else if (IsPairOfCells(RectanglesIn(ink, x_inch / 10, y_inch))) {
+        PageFrame frame = FrameOf(shape, BitmapClone(ink), x_inch, y_inch);
+        if (!frame.ink.IsEmpty()) frames.push_back({std::move(frame.ink), {}, {}});
+      }
       continue;
     }
     if (!sizes.MayBeFrame(object.box, object.pixel_count)) continue;
-    const EngineVector<Rect> boxes = RectanglesIn(ink, x_inch, y_inch);
+    const EngineVector<Rect> boxes = RectanglesIn(ink, x_inch / 6, y_inch);
     if (!StandApart(boxes, y_inch)) {
       PageFrame frame = FrameOf(shape, BitmapClone(ink), x_inch, y_inch);
       if (!frame.uprights.IsEmpty()) {
@@ -486,12 +522,13 @@ Bitmap WithoutFrames(const PageFrames& frames, const Bitmap& page) {
 }
 
 void ErasePageFrames(const PageFrames& frames) {
-  if (frames.empty()) return;
+  if (frames.empty()) return LetterCellsFree();
   for (const PageFrame& frame : frames) {
     if (IsInPicture(frame.ink.box)) continue;
     PageErase(frame.ink);
     if (frame.rows.IsEmpty() && !IsBetweenBoxes(frame)) AddSides(frame);
   }
+  FindLetterCells(frames, PageView(CurrentPage()));
   TreatBoxesAsText(frames);
   ZoneLinesResetAll();
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
@@ -501,10 +538,12 @@ void ErasePageFrames(const PageFrames& frames) {
 
 void HideFramesFromHostZones() {
   const PageFrames frames = FindPageFrames();
+  LetterCellsFree();
   if (frames.empty()) return PageLinesDropHostImage();
   EngineVector<uint32_t> memory;
   const PageRecord image = PageCopy(CurrentPage(), memory);
   for (const PageFrame& frame : frames) PageErase(frame.ink, image);
+  FindLetterCells(frames, PageView(image));
   PageLinesSetHostImage(image, std::move(memory));
 }
 

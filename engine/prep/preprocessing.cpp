@@ -20,6 +20,7 @@
 #include "engine/runtime/row_band.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
@@ -274,6 +275,7 @@ void PrepPageDataFree() {
   Layout().free_plan();
   ZoningLabelTableFree();
   RuleLinesFree();
+  LetterCellsFree();
   ZoningMaskFree();
 }
 

@@ -5,6 +5,8 @@
 #include <span>
 #include <utility>
 
+#include "engine/zones/letter_cells.h"
+
 // Here a gap runs from a right edge to the next left one, and widths and heights are measured
 // likewise, one short of a count of pixels.
 
@@ -141,6 +143,8 @@ bool WordGaps::IsBlankOfDate(size_t previous, size_t next) const {
 
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
   constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
+  const std::optional<bool> is_parted = LetterCellsPart(blobs_[previous]->box, blobs_[next]->box);
+  if (is_parted) return *is_parted;
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
   const int right = type.HasPlaces() ? places_[previous].Right() : blobs_[previous]->box.right;
   const int left = next_type.HasPlaces() ? places_[next].Left() : LeftAboveBaseline(*blobs_[next]);

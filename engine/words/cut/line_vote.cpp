@@ -38,6 +38,7 @@ struct Score {
 struct Vote {
   Score sum;  // upright, less upside down
   int32_t lines = 0;
+  int32_t known_in_margins = 0;  // words of headers and footers
 };
 Vote g_vote;
 const ReadingState g_vote_state(g_vote);
@@ -167,16 +168,19 @@ Score VoteOf(WordChunk& word, RunMode mode) {
 // a picture leaves may do so, too, but makes no words.
 void Decide(bool is_last) {
   constexpr int kClear = 5, kSurelyUpsideDown = 10, kMuchBetter = 100, kManyLines = 20;
-  const auto& [sum, lines] = g_vote;
+  constexpr int kFewWords = 3;
+  const auto& [sum, lines, known_in_margins] = g_vote;
+  // Below its only line of text, a page may have nothing but pictures.
+  const bool is_text_in_margins = !sum.has_known_words && known_in_margins >= kFewWords;
   const bool is_of_text =
       is_last || sum.has_known_words || lines >= kManyLines || !LexiconsKnowLanguage();
   const bool is_upright = is_of_text && sum.characters >= kClear;
-  const bool is_upside_down =
-      is_of_text && sum.characters <= (is_last ? -kClear : -kSurelyUpsideDown);
+  const bool is_upside_down = is_of_text && !is_text_in_margins &&
+                              sum.characters <= (is_last ? -kClear : -kSurelyUpsideDown);
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_reads_better_upside_down = !is_upright && sum.confidence <= -kMuchBetter;
+  g_reads_better_upside_down = !is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter;
 }
 
 }  // namespace
@@ -193,7 +197,12 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   if (StatusGet(StatusWord::kLineVote) != 0) return;
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
-  if (!IsTrial() && IsHeaderOrFooter(word->box)) return;
+  if (!IsTrial() && IsHeaderOrFooter(word->box)) {
+    for (const WordChunk* other = line->first_word; other != nullptr; other = other->next) {
+      g_vote.known_in_margins += WordReadingScore(*other).has_known_words ? 1 : 0;
+    }
+    return;
+  }
   ++g_vote.lines;
   for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     g_vote.sum += VoteOf(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
