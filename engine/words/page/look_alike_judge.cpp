@@ -394,6 +394,15 @@ void SetSizes(PageWord& word, const TypeHeights& heights) {
   }
 }
 
+// What was read as an l and is a figure may be a 7, if the classifiers prefer that to a 1.
+char FigureSeen(const PageCharacter& character, char judged) {
+  const auto seen =
+      std::ranges::find_if(character.guesses, IsFigure, &PageCharacter::Guess::reading);
+  const bool is_preferred =
+      seen != character.guesses.end() && seen->behind < character.LeadOver(judged);
+  return is_preferred ? seen->reading : judged;
+}
+
 }  // namespace
 
 void JudgeLookAlikes(PageWords& words) {
@@ -409,9 +418,13 @@ void JudgeLookAlikes(PageWords& words) {
     PageWord& word = words.words[i];
     if (HasLookAlike(word)) {
       SelectZoneLanguage(word.zone, word.box);
-      const std::string judged = Judged(word, begin, page, expected_kinds.Of(i));
+      std::string judged = Judged(word, begin, page, expected_kinds.Of(i));
       for (size_t place = word.text.size(); place-- > 0;) {
-        if (judged[place] != word.text[place]) words.ReadAs(word, place, judged[place], "judge");
+        if (judged[place] == word.text[place]) continue;
+        if (IsFigure(judged[place])) {
+          judged[place] = FigureSeen(word.characters[place], judged[place]);
+        }
+        words.ReadAs(word, place, judged[place], "judge");
       }
       page.text.replace(begin, judged.size(), judged);  // for the next words
     }
