@@ -176,29 +176,6 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
          (left.holds_entries || right.holds_entries);
 }
 
-// Whether these are dates or other figures, each level with a line of the text. Headings among them
-// have nothing beside them. Dates with names of months stand beside entries, which are no prose.
-bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
-  constexpr ptrdiff_t kFewestDates = 4;
-  const bool are_entries = 2 * text.CountLinesOfProse() <= text.size();
-  ptrdiff_t level = 0;
-  for (const TextCell& date : dates.lines) {
-    const auto is_beside = [&date](const TextCell& line) {
-      return line.box.top < date.box.bottom && line.box.bottom > date.box.top;
-    };
-    const auto is_level = [&date](const TextCell& line) {
-      return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
-    };
-    if ((date.is_figure || date.is_date || are_entries) &&
-        std::ranges::any_of(text.lines, is_level)) {
-      ++level;
-    } else if (std::ranges::any_of(text.lines, is_beside)) {
-      return false;
-    }
-  }
-  return level >= kFewestDates;
-}
-
 // Whether these are ticks, squares and the like, each before an entry. They stand higher or lower
 // than its letters.
 bool AreListMarks(const TextColumn& marks, const TextColumn& entries) {
@@ -215,18 +192,6 @@ bool AreListMarks(const TextColumn& marks, const TextColumn& entries) {
 bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
   return text.size() >= kFewestRows && !text.runs_on && AreWholeRows(entries, text);
-}
-
-// Whether each of the heads has a cell in a further column, as the speakers of a programme have
-// with the times of their talks.
-bool AreInRows(const TextColumn& heads, const TextColumn& text,
-               const EngineVector<TextColumn>& columns) {
-  constexpr ptrdiff_t kFewestRows = 5;
-  return heads.size() >= kFewestRows && heads.size() == text.size() &&
-         std::ranges::any_of(columns, [&](const TextColumn& other) {
-           return &other != &heads && &other != &text && other.size() == heads.size() &&
-                  other.CountRowsWith(heads) == other.size();
-         });
 }
 
 // Whether lines begin, end or have their middles at a place or two, as those of a column do: some
@@ -270,13 +235,6 @@ bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
   return ShareRows(labels, texts) &&
          AreMost(std::min(labels.size(), texts.size()), std::max(labels.size(), texts.size())) &&
          4 * StrokeOf(labels) > 5 * StrokeOf(texts);
-}
-
-// In large type, between two columns. Labels in brackets are as high.
-bool IsQuotationBeside(const TextColumn& quotation, const TextColumn& text) {
-  constexpr double kLongestLabel = 3;
-  return quotation.length > kLongestLabel && 5 * quotation.letter_size > 7 * text.letter_size &&
-         quotation.size() < text.size();
 }
 
 // An address beside what an invoice tells of itself, names and numbers: these stand far closer to
@@ -355,7 +313,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                               : Columns("lines that don't agree");
   }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
-  if (IsQuotationBeside(a, b) || IsQuotationBeside(b, a)) return Columns("a quotation");
   if (a.is_flush_right || b.is_flush_right) return Table("flush right");
   if (a.is_running && b.is_running) return Columns("running text");
   if (a.holds_labels) return Table("labels");
@@ -363,11 +320,10 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
-    if (AreDatesOf(heads, text)) return Table("dates beside their entries");
-    const bool are_heads = heads.CountRowsWith(text) == heads.size() &&
-                           (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
-                            (heads.holds_figures && heads.size() == text.size()) ||
-                            HasRemarks(heads, text) || AreInRows(heads, text, columns));
+    const bool are_heads =
+        heads.CountRowsWith(text) == heads.size() &&
+        (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
+         (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
     return are_heads ? Table("heads beside their text") : Columns("text beside a list");
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
@@ -380,7 +336,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
-  if (a.holds_blanks) return Table("blanks to be filled in");
   if (!IsAligned(b)) return Table("lines that go on");
   if (AreBoldLabels(a, b)) return Table("labels in bold");
   const ReadingOrder order = OrderOfShortLines(columns);

@@ -519,6 +519,16 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
        {"2011", "Ferryman at night\nHe kept the timetable.", 30},
        {"2013", "Boatman, Northquay\nHe mended all the ropes.", 54},
        {"2016", "School of seamen\nHe learnt two languages.", 84}},
+      // No white at all: their last years tell where they end.
+      {{"May 1996-Aug\n1997", "Lock keeper, Ilkley. He trained four young\nmen and their dogs.", 0},
+       {"Feb 1999-Apr\n2000",
+        "Village constable, Bridport. He kept the\ntimetable of the upper river, and mended "
+        "all\nof "
+        "the ropes.",
+        24},
+       {"Nov 2002-Mar\n2003", "Lock keeper, Carlisle. He had both of the\nlandings repaired.", 60},
+       {"Learning\nJan 2004-May\n2005", "\nSchool of seamen. He learnt two of the\nlanguages.",
+        84}},
       // A panel at the side is read as a whole.
       {{"Skills\nRopes and knots\nTwo languages\nCooking\nRowing\n\nProfile\nA ferryman\nall his "
         "life",

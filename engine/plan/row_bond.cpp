@@ -19,16 +19,6 @@ int32_t DistanceBetween(const TextCell& upper, const TextCell& lower) {
   return lower.baseline - upper.baseline;
 }
 
-// How close the text's lines are set.
-int32_t PitchOf(const TextColumn& text) {
-  int32_t pitch = INT32_MAX;
-  for (ptrdiff_t i = 1; i < text.size(); ++i) {
-    const int32_t distance = DistanceBetween(text.lines[i - 1], text.lines[i]);
-    if (distance >= text.letter_size) pitch = std::min(pitch, distance);
-  }
-  return pitch;
-}
-
 // The text's line beside each head. Others stand beside lines but are level with none, or beside
 // white in the midst of the text, as headings do.
 struct Steps {
@@ -100,7 +90,7 @@ double WeighBeginnings(const Steps& steps, const TextColumn& text, int32_t pitch
 }
 
 double WeighRows(const Steps& steps, const TextColumn& heads, const TextColumn& text) {
-  const int32_t pitch = PitchOf(text);
+  const int32_t pitch = ClosestPitch(text);
   EngineVector<int32_t> distances;
   for (ptrdiff_t i = 1; i < heads.size(); ++i) {
     distances.push_back(DistanceBetween(heads.lines[i - 1], heads.lines[i]));
@@ -160,7 +150,7 @@ EngineVector<Cell> CellsIn(const TextColumn& column, int32_t pitch) {
 
 bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
   constexpr double kLevelTo = 0.125;  // in letter sizes
-  const int32_t pitch = std::min(PitchOf(a), PitchOf(b));
+  const int32_t pitch = std::min(ClosestPitch(a), ClosestPitch(b));
   const double size = a.letter_size;
   const auto weigh = [size](double distance) {
     return std::abs(distance) <= kLevelTo * size ? kLevel : -kUneven;
@@ -185,7 +175,8 @@ bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
   constexpr double kShortestLine = 8;  // of prose: dates may fill their column, too
   const auto is_prose = [](const TextColumn& column) {
-    return column.is_running || (column.runs_on && column.length >= kShortestLine);
+    return column.is_running ||
+           (column.runs_on && !column.holds_figures && column.length >= kShortestLine);
   };
   const auto is_one_column = [](const TextColumn& column) {
     return column.size() == 1 || column.pitch >= 1;

@@ -11,21 +11,6 @@ struct Note {
   ptrdiff_t first, last;  // of the notes' lines
 };
 
-// How close the lines of its paragraphs are set. There may be more white between these, and a dash
-// that's alone in its line stands above the baseline.
-int32_t ClosestPitch(const TextColumn& text) {
-  int32_t closest = INT32_MAX;
-  const auto is_dash = [&text](const TextCell& line) { return 2 * line.size < text.letter_size; };
-  for (ptrdiff_t i = 1; i < text.size(); ++i) {
-    const TextCell &above = text.lines[i - 1], &line = text.lines[i];
-    const int32_t pitch = line.baseline - above.baseline;
-    if (pitch >= text.letter_size && !is_dash(above) && !is_dash(line)) {
-      closest = std::min(closest, pitch);
-    }
-  }
-  return closest;
-}
-
 bool GoesOn(const TextColumn& column, ptrdiff_t line, int32_t pitch) {
   return line > 0 && 4 * int64_t{column.lines[line].baseline - column.lines[line - 1].baseline} <=
                          5 * int64_t{pitch};
@@ -164,14 +149,22 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     single += !may_go_on && (i + 1 == notes.size() || !goes_on(notes.lines[i + 1]));
   }
   const bool may_lack_dashes = after_gap > single && most_in_a_row == 1;
-  const auto note_goes_on = [&](const TextCell& line) {
+  // Words may have letters of one height, too, but these are low, or few.
+  const auto is_year = [&notes](const TextCell& line) {
+    return line.is_figure && !line.ends_in_colon && 5 * line.size >= 4 * notes.letter_size &&
+           2 * line.box.Width() >= 3 * notes.letter_size;
+  };
+  // A date may go on in a second line, and ends with its last year.
+  const auto note_goes_on = [&](ptrdiff_t i) {
+    const TextCell& line = notes.lines[i];
+    if (is_year(notes.lines[i - 1]) && !line.is_figure) return false;
     return may_lack_dashes ? goes_on(line) : is_close_below(line, notes);
   };
   NotedEntries found = {.starts = {}, .are_rows = true};
   ptrdiff_t entries = 0, others = 0, headings = 0;
   for (ptrdiff_t first = 0, next = 0; first < notes.size(); first = next) {
     const TextCell& note = notes.lines[first];
-    for (next = first + 1; next < notes.size() && note_goes_on(notes.lines[next]);) ++next;
+    for (next = first + 1; next < notes.size() && note_goes_on(next);) ++next;
     if (next - first > kLongestNote) return {};  // a column of its own
     if (first > 0) found.starts.push_back(note);
     found.are_rows &= next == first + 1;

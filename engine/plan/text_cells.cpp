@@ -705,4 +705,21 @@ ptrdiff_t TextColumn::CountRowsWith(const TextColumn& other) const {
   return std::ranges::count_if(lines, [&](const TextCell& line) { return other.HasRowWith(line); });
 }
 
+int32_t ClosestPitch(const TextColumn& column) {
+  EngineVector<int32_t> pitches;
+  // A dash that's alone in its line stands above the baseline.
+  const auto is_dash = [&column](const TextCell& line) {
+    return 2 * line.size < column.letter_size;
+  };
+  for (ptrdiff_t i = 1; i < column.size(); ++i) {
+    const TextCell &above = column.lines[i - 1], &line = column.lines[i];
+    const int32_t pitch = line.baseline - above.baseline;
+    if (pitch >= column.letter_size && !is_dash(above) && !is_dash(line)) pitches.push_back(pitch);
+  }
+  if (pitches.empty()) return INT32_MAX;
+  const auto closest = pitches.begin() + std::ssize(pitches) / 5;
+  std::ranges::nth_element(pitches, closest);
+  return *closest;
+}
+
 }  // namespace dorvane

@@ -111,6 +111,10 @@ struct TextColumn {
   bool IsFlushRight() const;
 };
 
+// How close the lines of its paragraphs are set: there may be more white between these. A few lines
+// may be closer, where nothing reaches below the baseline of a paragraph.
+int32_t ClosestPitch(const TextColumn& column);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PLAN_TEXT_CELLS_H_
