@@ -446,21 +446,23 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
   const Sizes sizes{x_inch, y_inch};
   PageFrames frames;
-  const auto is_box_of_row = [&](const Rect& box) {
-    return HasStrokeAtEachSide(page, box) &&
-           std::ranges::any_of(pieces, [&](const CcrObject& piece) {
-             const Rect& other = piece.box;
-             const int32_t white = std::max(other.left - box.right, box.left - other.right);
-             return StandAlike(box, other, kRoughness) && white > 0 && 2 * white <= box.Width() &&
-                    std::abs(box.Width() - other.Width()) <= kRoughness;
-           });
+  // Few letters have straight strokes at all sides, and fewer stand in line with their like.
+  const auto is_one_of_many = [&](const Rect& box) {
+    const auto is_like = [&box](const CcrObject& piece) {
+      const Rect& other = piece.box;
+      return other != box && std::abs(box.Width() - other.Width()) <= kRoughness &&
+             std::abs(box.Height() - other.Height()) <= kRoughness &&
+             (std::abs(box.top - other.top) <= kRoughness ||
+              std::abs(box.left - other.left) <= kRoughness);
+    };
+    return HasStrokeAtEachSide(page, box) && std::ranges::any_of(pieces, is_like);
   };
   // A tick box, or one around a figure or a short word, which holds more than its own ink, or is
-  // one of a row.
+  // one of many.
   const auto may_be_small_box = [&](const Rect& box, int64_t ink) {
     return sizes.MayBeTickBox(box) ||
            (!sizes.MayBeBox(box) && box.Height() <= y_inch / 2 &&
-            (5 * RectCountInk(box, page) > 6 * ink || is_box_of_row(box)));
+            (5 * RectCountInk(box, page) > 6 * ink || is_one_of_many(box)));
   };
   const auto may_be_frame = [&](const Rect& box, int64_t ink, int32_t runs) {
     if (!sizes.MayHaveSides(box, runs)) return false;

@@ -93,6 +93,20 @@ TEST(PageFrames, LettersWithFourSidesAreNone) {
   EXPECT_TRUE(FindPageFrames().empty());
 }
 
+// An empty box that is wider than high may be a letter, unless there are more.
+TEST(PageFrames, EmptyBoxesStandInLine) {
+  for (const auto& [across, down] : {std::pair(80, 0), {0, 75}}) {
+    Bitmap drawn(400, 400);
+    for (int32_t i = 0; i < 3; ++i) {
+      const Rect box = {100 + i * across, 100 + i * down, 149 + i * across, 136 + i * down};
+      RowsFillBox(drawn, box);
+      RowsClearBox(drawn, {box.left + 3, box.top + 3, box.right - 3, box.bottom - 3});
+    }
+    const testkit::ZonedPage page(std::move(drawn));
+    EXPECT_EQ(FindPageFrames().size(), 3) << across;
+  }
+}
+
 // Touching boxes in a row, with words that leave much white on their right.
 Bitmap BoxesInARow() {
   Bitmap drawn(900, 300);
