@@ -166,6 +166,7 @@ class NumberCheck {
     is_broken_ |= IsPair(*letter) || LooksLikeL(*letter);
     figures_ += FirstReadingIs(letter, kDigit);
     if (ReadsSingleStroke(letter)) return;
+    has_clear_ |= FigureLike(*letter) != '0';
     ++broad_figures_;
     const int width = WidthOfFigure(*letter);
     next_width_ = std::max(next_width_, std::min(width, widest_));
@@ -176,7 +177,8 @@ class NumberCheck {
     if (figures_ <= std::max(others_, 1)) return NumberKind::kNone;
     if (is_broken_ || widest_ > MostWidth()) return NumberKind::kBroken;
     if (others_ > 0) return NumberKind::kNone;
-    return is_money_ || form_.HasPoint() ? NumberKind::kSound : NumberKind::kFigures;
+    if (is_money_ || form_.HasPoint()) return NumberKind::kSound;
+    return has_clear_ ? NumberKind::kFigures : NumberKind::kNone;
   }
 
   // With a point that touches it, a figure is wider.
@@ -191,6 +193,7 @@ class NumberCheck {
   NumberForm form_;
   bool is_money_ = false;
   bool is_broken_ = false;
+  bool has_clear_ = false;  // an "On" whose n is broken reads as 011
   int figures_ = 0, others_ = 0;
   int broad_figures_ = 0;
   int widest_ = 0, next_width_ = 0;  // of those
@@ -313,10 +316,10 @@ NumberKind NumberKindOf(const ResegContext& context, const ResegRow& row) {
   return CheckOf(context, row).Kind();
 }
 
-bool IsBrokenNumber(const Letter* letters) {
+NumberKind NumberKindOf(const Letter* letters) {
   NumberCheck check;
   for (const Letter* letter = letters; letter != nullptr; letter = letter->next) check.Add(letter);
-  return check.Kind() == NumberKind::kBroken;
+  return check.Kind();
 }
 
 EngineVector<ResegChunk*> ChunksThatBreakNumber(const ResegContext& context, const ResegRow& row) {
