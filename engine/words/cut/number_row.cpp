@@ -134,10 +134,34 @@ char PartOf(const Letter* letter) {
   return ReadsSingleStroke(letter) ? kFigure : PartOf(first);
 }
 
-// A 1 does so with a point at its foot.
-bool LooksLikeL(const Letter& letter) {
-  const Guess* l = ReadsSingleStroke(&letter) ? LetterFindGuess(letter, "L") : nullptr;
-  return l != nullptr && 3 * l->confidence >= letter.guesses->confidence;
+// A 1 looks like an L with a point behind its foot, and like a J with one before it. So do clear
+// ones of some types.
+bool IsOneWithPoint(const Letter& letter) {
+  constexpr int kClear = 600;
+  if (!ReadsSingleStroke(&letter)) return false;
+  const int confidence = letter.guesses->confidence;
+  const auto may_be = [&](std::string_view text) {
+    const Guess* other = LetterFindGuess(letter, text);
+    return other != nullptr && 3 * other->confidence >= confidence;
+  };
+  return may_be("L") || (confidence < kClear && may_be("J"));
+}
+
+// A small piece at the left, as the point before a tightly set figure is, or a dot of the colon.
+bool StartsWithPoint(const Letter& letter) {
+  const Rect& box = letter.box;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    const Rect& piece = comb->blob->box;
+    if (piece.left == box.left && 3 * piece.Height() < box.Height() &&
+        3 * piece.Width() < box.Width()) {
+      return true;
+    }
+  }
+  return false;
+}
+
+bool MayHoldPoint(const Letter& letter) {
+  return IsOneWithPoint(letter) || StartsWithPoint(letter);
 }
 
 // Figures that touch look like others: 21 like 11.
@@ -163,10 +187,11 @@ class NumberCheck {
     is_money_ |= is_money;
     others_ += part == kStrange || (part == kOther && !is_money);
     if (part != kFigure) return;
-    is_broken_ |= IsPair(*letter) || LooksLikeL(*letter);
+    is_broken_ |= IsPair(*letter) || MayHoldPoint(*letter);
     figures_ += FirstReadingIs(letter, kDigit);
-    if (ReadsSingleStroke(letter)) return;
-    has_clear_ |= FigureLike(*letter) != '0';
+    has_clear_ |= !ReadsSingleStroke(letter) && FigureLike(*letter) != '0';
+    // With a point at its foot, a 2 may read so, too.
+    if (ReadsSingleStroke(letter) && 3 * letter->box.Width() < 2 * letter->box.Height()) return;
     ++broad_figures_;
     const int width = WidthOfFigure(*letter);
     next_width_ = std::max(next_width_, std::min(width, widest_));
@@ -185,7 +210,7 @@ class NumberCheck {
   int MostWidth() const { return broad_figures_ > 2 ? 5 * next_width_ / 4 : kAnyWidth; }
 
   bool MayBeWrong(const Letter* letter) const {
-    return PartOf(letter) != kFigure || IsPair(*letter) || LooksLikeL(*letter) ||
+    return PartOf(letter) != kFigure || IsPair(*letter) || MayHoldPoint(*letter) ||
            WidthOfFigure(*letter) > MostWidth();
   }
 
@@ -277,10 +302,11 @@ class NumberSearch {
 
   void FollowAs(ResegChunk& chunk, Guess& reading, char part) {
     const bool is_figure = WidthOfFigure(*chunk.letter) <= most_width_ &&
-                           reading.confidence >= kFairFigure && !LooksLikeL(*chunk.letter);
+                           reading.confidence >= kFairFigure && !MayHoldPoint(*chunk.letter);
     if (part == kFigure && !is_figure) return;
     const bool is_cut_out = chunk.letter->HasFlags(kCutLeft | kCutRight);
-    if (is_cut_out && (part == ':' || part == '-')) return;  // pieces of a figure
+    const bool is_colon = part == ':' && chunk.letter->piece_count > 1;
+    if (is_cut_out && !is_colon && (part == ':' || part == '-')) return;  // pieces of a figure
     Guess* const first = std::exchange(chunk.letter->guesses, &reading);
     const ChunkValue worth = ValueOf(context_, chunk, WordKind::kNumber);
     chunk.letter->guesses = first;

@@ -250,6 +250,20 @@ bool IsDotOfLetter(const ResegContext& context, const Rect& piece) {
          });
 }
 
+// A figure reads with its own foot, too, but not with a point that touches it.
+bool IsPointBehindFigure(const ResegContext& context, const ResegChunk& chunk) {
+  constexpr int kFair = 400;
+  bool is_behind_figure = false;
+  for (const ResegChunk* before : context.Cut(chunk.first_cut).ending) {
+    if (before == nullptr || !FirstReadingIs(before->letter, kDigit)) continue;
+    const ResegChunk* whole = FindChunk(context, before->first_cut, chunk.last_cut);
+    if (whole == nullptr || !whole->is_read) continue;
+    if (LetterTopConfidence(whole->letter) >= kFair) return false;
+    is_behind_figure = true;
+  }
+  return is_behind_figure;
+}
+
 }  // namespace
 
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
@@ -260,8 +274,9 @@ bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk) {
   switch (chunk.letter->guesses->FirstCode()) {
     case '.':
     case ',':
-      return chunk.first_cut == 0 || (std::min(box.Width(), box.Height()) < context.stroke_width &&
-                                      !IsEndMark(context, chunk));
+      return chunk.first_cut == 0 ||
+             (std::min(box.Width(), box.Height()) < context.stroke_width &&
+              !IsEndMark(context, chunk) && !IsPointBehindFigure(context, chunk));
     case '\'':
     case '`':
       return (is_cut_left && is_cut_right) || box.Height() < 2 * context.stroke_width;

@@ -79,13 +79,20 @@ bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
-// Nor a point, as in ".5". But what broke off a worn figure leaves none that reads as well.
+// Nor a point, as in ".5". But what broke off a worn figure leaves none that reads as well, and
+// isn't a clear point beside a whole that hardly reads.
 bool HoldsPoint(const ResegContext& context, const ResegChunk& chunk) {
-  const auto are_point_and_figure = [&chunk](const ResegChunk* point, const ResegChunk* figure) {
-    return point != nullptr && figure != nullptr && LetterTopConfidence(point->letter) > 0 &&
-           LetterFindGuess(*point->letter, ".") != nullptr &&
-           FirstReadingIs(figure->letter, kDigit) &&
-           LetterTopConfidence(figure->letter) >= LetterTopConfidence(chunk.letter);
+  const int whole = LetterTopConfidence(chunk.letter);
+  const auto are_point_and_figure = [whole](const ResegChunk* point, const ResegChunk* figure) {
+    constexpr int kClearPoint = 900;
+    if (point == nullptr || figure == nullptr || LetterTopConfidence(point->letter) == 0) {
+      return false;
+    }
+    const Guess* as_point = LetterFindGuess(*point->letter, ".");
+    return as_point != nullptr &&
+           ((FirstReadingIs(figure->letter, kDigit) &&
+             LetterTopConfidence(figure->letter) >= whole) ||
+            (as_point->confidence >= kClearPoint && as_point->confidence > 2 * whole));
   };
   for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
     if (context.Cut(cut).ink_rows > 0) continue;

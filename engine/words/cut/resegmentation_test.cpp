@@ -286,6 +286,7 @@ TEST(Resegmentation, KeepsTheFiguresOfAmounts) {
     std::string text;
   } kCases[] = {{"Caladea", 8, -0.45, "$65,982.04 $58,447.10 $61,895.14\n"},
                 {"Caladea", 8.5, -0.3, "$17,811.66 $80,468.07\n"},
+                {"Caladea", 9, -0.6, "01:55 11:23 43.66\n"},
                 {"Liberation Sans", 9, -0.2, "code B9948, type 2N3904, 12th\n"}};
   for (const auto& [font, points, tracking, text] : kCases) {
     testkit::WordReader reader;

@@ -224,15 +224,6 @@ bool ConsistsOf(const WordChunk& word, uint32_t char_class, uint32_t except) {
   return word.letters != nullptr;
 }
 
-bool IsMostlyNumber(const WordChunk& word) {
-  int letters = 0, digits = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    ++letters;
-    if (CharClassTest(letter->FirstCode(), kDigit | kNumbering)) ++digits;
-  }
-  return digits > letters / 2;
-}
-
 // Alone, a comma and a bar look like an apostrophe, but reach below the middle of their neighbour.
 bool IsNoApostrophe(const WordChunk& mark, const WordChunk& neighbour) {
   constexpr std::string_view kRaised = "'\x91\x92";
@@ -275,6 +266,15 @@ void AttachMarks(const WordChunk& word, GapLimits& limits) {
 }
 
 }  // namespace
+
+bool IsMostlyNumber(const WordChunk& word) {
+  int letters = 0, digits = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ++letters;
+    if (CharClassTest(letter->FirstCode(), kDigit | kNumbering)) ++digits;
+  }
+  return digits > letters / 2;
+}
 
 bool WordIsItalic(const WordChunk& word) {
   if (word.italic < 0) return false;

@@ -16,6 +16,9 @@ namespace dorvane {
 // At least half of its letters lean to the right.
 bool WordIsItalic(const WordChunk& word);
 
+// More than half of its letters are figures or marks of numbers.
+bool IsMostlyNumber(const WordChunk& word);
+
 // Whether the letter on the left hides a part of the white behind it, as T does in "To".
 bool HangsOver(const Letter& left, const Letter& right);
 

@@ -8,6 +8,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/letter_gaps.h"
 #include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
@@ -32,6 +33,7 @@ bool AnyHasShape(std::string_view text, uint32_t mask) {
 struct MarkState {
   WordLines lines;
   int32_t tolerance = 0;
+  bool is_number = false;
   bool previous_is_marked = false;
 };
 
@@ -62,7 +64,10 @@ void RaisedLoweredMark(const MarkState& state, const WordChunk& word, int kinds,
   const int limit = height / 16 + height / 2;
   const int below = (kinds & kReachesBottomLine) != 0 ? lines.baseline - letter.box.bottom : 0;
   const int above = (kinds & kReachesTopLine) != 0 ? lines.mean_line - letter.box.top : 0;
-  if (above + below > limit && letter.box.top - word.box.top < state.tolerance) {
+  // The figures of "152.9p" are taller than its p, but stand on the same line.
+  const bool stands_on_line =
+      state.is_number && CharClassTest(guess.FirstCode(), kDigit) && 4 * below < height;
+  if (above + below > limit && !stands_on_line && letter.box.top - word.box.top < state.tolerance) {
     guess.marks |= kRaisedReading;
   } else if (-(above + below) > limit &&
              (word.box.bottom < letter.box.bottom || below < state.tolerance)) {
@@ -104,9 +109,16 @@ struct LetterSurvey {
   bool is_complete = true;  // every letter was counted
 };
 
+// The p of "132.8p" has the shape of a P, but hangs below its figures.
+bool IsHangingP(const Letter& letter, const Letter* previous) {
+  return letter.Text() == "P" && FirstReadingIs(previous, kDigit) &&
+         6 * (letter.box.bottom - previous->box.bottom) > letter.box.Height();
+}
+
 // All kinds that the letter's readings have.
 int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& letter,
                     const Letter* previous) {
+  if (IsHangingP(letter, previous)) return KindsOf('p');
   Guess& first = *letter.guesses;
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
@@ -546,6 +558,7 @@ bool WordReferenceBands(WordChunk& word, BandsFor purpose, ReferenceBands& bands
   // The p of "167.5p" may be a P, so that its figures would stand raised.
   if (!state.lines.are_told) state.lines = LinesOfTallest(word);
   state.tolerance = (state.lines.baseline - state.lines.mean_line) / 5;
+  state.is_number = IsMostlyNumber(word);
   LetterSurvey survey;
   survey.is_complete = purpose == BandsFor::kWordItself;
   const Letter* previous = nullptr;

@@ -235,7 +235,9 @@ class WordMerger {
         return is_number_ = *is_number;
       }
     }
-    if (last_gap_ <= limits_.join || IsAttached()) return true;
+    // In a table, the limit may be as wide as the white between its columns.
+    const int widest = 3 * SpacingOf(word_).letter_width / 2;
+    if (last_gap_ <= std::min(limits_.join, widest) || IsAttached()) return true;
     if (last_gap_ <= limits_.outer &&
         FillerNeighbourTest(word_, &neighbour, side_, filler_count_)) {
       return true;

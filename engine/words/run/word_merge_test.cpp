@@ -71,6 +71,20 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   }
 }
 
+// Its widest blanks tell nothing, and what begins the next number may read as an l so far.
+TEST(WordMerge, ColumnsOfATableStayApart) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("34");
+  testkit::MadeWord next({"l 910 1 900", "6 900", "/ 800", "0 900", "2 900"});
+  PutBehind(word, next, 40);
+  GapLimits limits = {.tight = 60, .join = 160};
+  MergeWithNext(*word, limits, kLaterRun);
+  EXPECT_EQ(word.Text(), "34");
+  if (word->next == nullptr) next.get() = nullptr;
+}
+
 // "(pl. )": hardly nearer to its word than to the next.
 TEST(WordMerge, ABracketBelongsToTheWordWithTheOneThatItCloses) {
   testkit::WordReader reader;

@@ -614,7 +614,8 @@ bool IsFigure(const Letter& letter) {
 // begins with figures and goes on with a capital: "2001 Night editor".
 bool SplitBesideNumber(WordChunk& word, RunMode mode) {
   constexpr int kFewestFigures = 2, kFewestBefore = 2, kFewestBehind = 3;  // letters; "12th"
-  constexpr double kNarrowest = 0.36, kNarrowestBeforeOne = 0.45;          // of the height
+  // Of the height. A 1 leaves more white free, but an f reaches over some of it.
+  constexpr double kNarrowest = 0.36, kNarrowestBeforeOne = 0.45, kNarrowestFromFToOne = 0.4;
   const auto is_letter = [](const Letter& letter) {
     return FirstReadingIs(&letter, kLetterClass) && !IsFigure(letter);
   };
@@ -637,7 +638,9 @@ bool SplitBesideNumber(WordChunk& word, RunMode mode) {
   if (figures < kFewestFigures || letters < (is_behind ? kFewestBehind : kFewestBefore)) {
     return false;
   }
-  const double narrowest = next.Text() == "1" ? kNarrowestBeforeOne : kNarrowest;
+  const double narrowest = next.Text() != "1"       ? kNarrowest
+                           : cut->LastCode() == 'f' ? kNarrowestFromFToOne
+                                                    : kNarrowestBeforeOne;
   const bool begins_name =
       is_behind && FirstReadingIs(&next, kCapital) && FirstReadingIs(next.next, kSmallLetter);
   if (!begins_name && WhiteBetween(*cut, next, TallestLetter(word)) < narrowest) return false;

@@ -60,6 +60,9 @@ TEST(WordSplit, FiguresAndWordsPart) {
   testkit::WordReader reader;
   const testkit::TextStyle plain = {.points = 10};
   const testkit::TextStyle before_blank = {.points = 10, .tracking = 0.6};
+  const testkit::TextStyle serif = {.font = testkit::InstalledFont("Charis SIL"), .points = 10};
+  testkit::TextStyle serif_before_blank = serif;
+  serif_before_blank.tracking = 1.2;
   const struct {
     testkit::TextBlock line;
     const char* text;
@@ -68,6 +71,8 @@ TEST(WordSplit, FiguresAndWordsPart) {
        "at Orchard Way 76 in\n"},
       {{.runs = {{"since 2001Night editor", plain}}}, "since 2001 Night editor\n"},
       {{.runs = {{"on the 12th of log10", plain}}}, "on the 12th of log10\n"},
+      {{.runs = {{"a village o", serif}, {"f", serif_before_blank}, {"1738", serif}}},
+       "a village of 1738\n"},
   };
   for (const auto& [line, text] : kCases) {
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({}, {line})), text);

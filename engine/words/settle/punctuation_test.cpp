@@ -80,6 +80,13 @@ TEST_F(Punctuation, FiguresBeforeAnOpenLetterStandOnTheirLine) {
   }
 }
 
+// Nor does it in small print, where its foot soon counts as their baseline.
+TEST_F(Punctuation, TheLetterOfAPriceLeavesItsFiguresAsTheyAre) {
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Liberation Serif"),
+                                    .points = 8.5};
+  EXPECT_EQ(reader_.ReadTrueLines(DrawText("168.6p\n", small, 200)), "168.6p\n");
+}
+
 // "1" beside the small figures of a price, where it's as high as a bar.
 TEST_F(Punctuation, SmallerNeighboursDoNotTell) {
   const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
