@@ -10,7 +10,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/lines/line_measures.h"
 #include "engine/runtime/status.h"
-#include "engine/words/cut/low_ones.h"
+#include "engine/words/cut/number_row.h"
 
 namespace dorvane {
 namespace {
@@ -119,13 +119,14 @@ class Mending {
  public:
   Mending(WordChunk& word, const LetterLimits& limits)
       : word_(word), line_(word.line->references), limits_(limits) {
-    const bool may_have_low_ones = MayHaveLowOnes(word.letters);
+    // There a low bar is the 1 of old-style figures.
+    const bool is_number = NumberKindOf(word.letters) != NumberKind::kNone;
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
       const bool may_be_drop =
           !places_.empty() && MayBeDropOf(*places_.back().letter, *letter, line_);
       places_.push_back({.letter = letter,
-                         .is_part = is_piece || (!may_have_low_ones && IsPart(*letter, *word.line)),
+                         .is_part = is_piece || (!is_number && IsPart(*letter, *word.line)),
                          .is_piece = is_piece,
                          .may_be_drop = may_be_drop});
     }

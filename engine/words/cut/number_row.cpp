@@ -189,6 +189,7 @@ class NumberCheck {
     if (part != kFigure) return;
     is_broken_ |= IsPair(*letter) || MayHoldPoint(*letter);
     figures_ += FirstReadingIs(letter, kDigit);
+    has_clear_ |= !ReadsSingleStroke(letter) && FigureLike(*letter) != '0';
     // With a point at its foot, a 2 may read so, too.
     if (ReadsSingleStroke(letter) && 3 * letter->box.Width() < 2 * letter->box.Height()) return;
     ++broad_figures_;
@@ -201,7 +202,8 @@ class NumberCheck {
     if (figures_ <= std::max(others_, 1)) return NumberKind::kNone;
     if (is_broken_ || widest_ > MostWidth()) return NumberKind::kBroken;
     if (others_ > 0) return NumberKind::kNone;
-    return is_money_ || form_.HasPoint() ? NumberKind::kSound : NumberKind::kFigures;
+    if (is_money_ || form_.HasPoint()) return NumberKind::kSound;
+    return has_clear_ ? NumberKind::kFigures : NumberKind::kNone;
   }
 
   // With a point that touches it, a figure is wider.
@@ -216,6 +218,7 @@ class NumberCheck {
   NumberForm form_;
   bool is_money_ = false;
   bool is_broken_ = false;
+  bool has_clear_ = false;  // an "On" whose n is broken reads as 011
   int figures_ = 0, others_ = 0;
   int broad_figures_ = 0;
   int widest_ = 0, next_width_ = 0;  // of those
@@ -339,10 +342,10 @@ NumberKind NumberKindOf(const ResegContext& context, const ResegRow& row) {
   return CheckOf(context, row).Kind();
 }
 
-bool IsBrokenNumber(const Letter* letters) {
+NumberKind NumberKindOf(const Letter* letters) {
   NumberCheck check;
   for (const Letter* letter = letters; letter != nullptr; letter = letter->next) check.Add(letter);
-  return check.Kind() == NumberKind::kBroken;
+  return check.Kind();
 }
 
 EngineVector<ResegChunk*> ChunksThatBreakNumber(const ResegContext& context, const ResegRow& row) {

@@ -18,7 +18,7 @@ enum class NumberKind {
   kBroken,   // mostly figures, but with what no number has, or has there
 };
 NumberKind NumberKindOf(const ResegContext& context, const ResegRow& row);
-bool IsBrokenNumber(const Letter* letters);
+NumberKind NumberKindOf(const Letter* letters);
 
 // The chunks of a broken number that may be cut wrongly.
 EngineVector<ResegChunk*> ChunksThatBreakNumber(const ResegContext& context, const ResegRow& row);

@@ -128,8 +128,8 @@ struct ResegContext {
   int stroke_width = 0;
   double width_factor = 2.6;  // a letter is at most so many letter widths wide
   bool is_italic = false;
-  int lean = 0;  // of italics: so many rows down, a stroke is a column further left
-  bool may_have_low_ones = false;
+  int lean = 0;            // of italics: so many rows down, a stroke is a column further left
+  bool is_number = false;  // by its letters so far
   bool is_light = false;
   bool is_very_light = false;
   TypedPlaces places;  // of a typewritten word: it is cut where they meet, and nowhere else

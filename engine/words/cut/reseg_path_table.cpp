@@ -28,7 +28,7 @@ bool IsBetweenText(const ResegContext& context, const ResegCut& first, const Res
 // cut off and has none is the half of an n.
 bool IsLowBar(const ResegContext& context, const Letter& letter) {
   const bool is_half = letter.HasFlags(kCutLeft | kCutRight) && letter.Text() == "i";
-  if (context.may_have_low_ones && !is_half) return false;
+  if (context.is_number && !is_half) return false;
   if (!context.HasLines() || !(is_half || ReadsSingleStroke(&letter))) return false;
   const int mean_line = context.bands.x.value;
   const int top = context.bands.cap.count > 0 && context.bands.cap.value < mean_line

@@ -9,7 +9,6 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/classify/number_characters.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
@@ -151,46 +150,11 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
-// Whether two figures stand behind it, and nothing but figures before it, which may still be
-// letters.
-bool StandsBeforeCents(const WordChunk& word, const Letter& letter) {
-  const Letter* other = word.letters;
-  while (other != &letter && FigureLike(*other) != 0) other = other->next;
-  if (other != &letter || other == word.letters) return false;
-  const Letter* const cents = letter.next;
-  return FirstReadingIs(cents, kDigit) && FirstReadingIs(cents->next, kDigit) &&
-         cents->next->next == nullptr;
-}
-
-// Whether the amount has its point further on, and no thousand ends here. What touches the next
-// figure, too, is the foot of one of them then: "12.00" is no "1.2.00".
-bool HasItsPointBehind(const Letter& letter) {
-  constexpr int kThousands = 3;
-  const Letter* other = letter.next;
-  int figures = 0;
-  for (; FirstReadingIs(other, kDigit); other = other->next) ++figures;
-  return letter.HasFlags(kCutRight) && figures != kThousands && other != nullptr &&
-         ReadsAny(*other, ".,") && FirstReadingIs(other->next, kDigit);
-}
-
-// Whether it stands between the figures of an amount, where its foot may touch the decimal point,
-// so that a 1 looks like an L: "$4L66" is "$41.66". A code may have a letter there.
-bool StandsInAmount(const WordChunk& word, const Letter& letter, const Letter* before) {
-  if (!FirstReadingIs(&letter, kLetterOrDigit) || HasItsPointBehind(letter)) return false;
-  if (StandsBeforeCents(word, letter)) return true;
-  if (!FirstReadingIs(letter.next, kDigit) || FirstReadingIs(before, kLetterClass)) return false;
-  const Letter* mark = word.letters;
-  while (mark != nullptr && !ReadsAny(*mark, ".,%") && !IsMoneySign(*mark)) mark = mark->next;
-  return mark != nullptr;
-}
-
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
-  const bool is_letter = FirstReadingIs(&letter, kLetterClass);
-  const bool is_strange = (is_letter && StandsInAmount(word, letter, before)) ||
-                          (FirstReadingIs(&letter, kCapital) && before != nullptr &&
+  const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
   return is_strange ? std::min(confidence, kStrange) : confidence;
@@ -246,7 +210,7 @@ void RejoinCurledFeet(WordChunk& word) {
 }
 
 void PartTouchingMarks(WordChunk& word, RunMode mode) {
-  constexpr int kSure = 700, kSureFigure = 950;  // a 1 reads well with a point at its foot
+  constexpr int kSure = 700;
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
@@ -255,16 +219,10 @@ void PartTouchingMarks(WordChunk& word, RunMode mode) {
     const Letter* next = whole->next;
     const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
                          next->box.bottom < line.baseline - line.x_height / 2;
-    const bool is_in_amount = StandsInAmount(word, *whole, before);
     const int confidence = WorthOf(word, *whole, before);
-    const int sure = is_in_amount && FirstReadingIs(whole, kDigit) ? kSureFigure : kSure;
-    if (!(is_last || is_in_amount) || confidence >= sure) continue;
+    if (!is_last || confidence >= kSure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
     if (parted == nullptr) continue;
-    if (is_in_amount && !FirstReadingIs(parted, kDigit)) {
-      LetterFreeChain(parted);
-      continue;
-    }
     parted->next->next = std::exchange(whole->next, nullptr);
     *link = parted;
     LetterFree(whole);

@@ -83,25 +83,6 @@ TEST(TouchingMarks, AFullStopUnderAnArmIsNoPartOfTheLetter) {
   EXPECT_EQ(word.Text(), "cf.)");
 }
 
-// The foot of the 1 runs into that of the 2, but the amount has its point already.
-TEST(TouchingMarks, AnAmountHasOnePoint) {
-  SetRecognitionResolution(300, 300);
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  testkit::Font font(
-      {.font = testkit::InstalledFont("Caladea"), .points = 8, .weight = 0.15, .tracking = -0.3},
-      300);
-  testkit::MadeWord word({"1 600", "2 900", ". 900", "0 900", "0 900"});
-  Letter& one = word.letter(0);
-  one.glyph = testkit::GlyphFromImage(Worn(font.Draw(U"1.", 0).ink, testkit::kCleanScan, 1));
-  one.box.right = one.box.left + one.glyph.width - 1;
-  one.box.bottom = one.box.top + one.glyph.height - 1;
-  one.flags |= kCutRight;
-  word.line().references = {.is_known = true, .baseline = one.box.bottom, .x_height = 17};
-  PartTouchingMarks(*word, kFinalRun);
-  EXPECT_EQ(word.Text(), "12.00");
-}
-
 TEST(TouchingMarks, AFootIsNoMark) {
   const testkit::WordReader reader;
   reader.SelectEnglish();

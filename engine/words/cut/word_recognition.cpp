@@ -502,8 +502,8 @@ void WordRecognizeStage(WordChunk*& word, RunMode mode) {
       if (IsNotTyped(*word)) word->places = {};
       if (HasDoubtfulPair(*word) || !FillsPlaces(*word)) {
         if (!HasSoughtText(*word)) WordResegment(*word, mode);
-      } else if (IsBrokenNumber(word->letters) && !NeedsOtherCuts(*word) && !HasSoughtText(*word) &&
-                 !WordResegmentAsNumber(*word, mode)) {
+      } else if (NumberKindOf(word->letters) == NumberKind::kBroken && !NeedsOtherCuts(*word) &&
+                 !HasSoughtText(*word) && !WordResegmentAsNumber(*word, mode)) {
         SegmentWord(*word, mode);
       }
       break;
