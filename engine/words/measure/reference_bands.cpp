@@ -118,7 +118,7 @@ bool IsHangingP(const Letter& letter, const Letter* previous) {
 // All kinds that the letter's readings have.
 int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& letter,
                     const Letter* previous) {
-  if (IsHangingP(letter, previous)) return KindsOf('p');
+  if (state.is_number && IsHangingP(letter, previous)) return KindsOf('p');
   Guess& first = *letter.guesses;
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
