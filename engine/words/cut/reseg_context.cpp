@@ -12,7 +12,6 @@
 #include "engine/classify/languages.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
-#include "engine/words/cut/number_row.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
 #include "engine/zones/page_record.h"
@@ -444,7 +443,6 @@ std::unique_ptr<ResegContext> ResegContextBuild(WordChunk& word, RunMode mode) {
   context->is_italic = IsItalic(word, context->image);
   if (context->is_italic) context->lean = LeanOf(context->image);
   context->dots = FindHangingDots(word);
-  context->is_number = NumberKindOf(word.letters) != NumberKind::kNone;
   TakeLetters(*context);
   if (context->letters.empty()) return nullptr;
   SetStrokeWidth(*context);

@@ -600,8 +600,10 @@ bool Resegment(WordChunk& word, RunMode mode, bool wants_number) {
   if (word.blobs == nullptr || word.box.Width() < CurrentResolution().min_char_width) return false;
   if (word.letters != nullptr && g_page_cuts.HasNoText()) return false;
   const bool is_half = IsCutByLineEnd(word);  // as its letters tell
+  const bool is_number = NumberKindOf(word.letters) != NumberKind::kNone;
   std::unique_ptr<ResegContext> context = ResegContextBuild(word, mode);
   if (context == nullptr) return false;
+  context->is_number = is_number;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
   context->overhangs = FindOverhangs(*context);
   RefineBrokenInk(*context);
