@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -77,18 +78,6 @@ std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t tex
     if (beside == 1) single.push_back(column);
   }
   return single;
-}
-
-// Dashes fill their boxes, or half of them where a grey rule was printed in dots. The slashes of
-// dates, which stand below one another, fill less.
-bool FillBoxes(const Marks& column, Pix* ink) {
-  constexpr double kLeastInk = 0.45;
-  int64_t pixels = 0, area = 0;
-  for (const auto& [left, top, width, height] : column) {
-    pixels += CountPixels(Clipped(ink, left, top, width, height).get());
-    area += int64_t{width} * height;
-  }
-  return static_cast<double>(pixels) > kLeastInk * static_cast<double>(area);
 }
 
 // With the gaps, and the corners at both ends.
@@ -163,9 +152,13 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
                          .fewest = 8};
   std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
-    return upright.back().Bottom() - upright.front().top < kLines * text_height ||
-           !FillBoxes(upright, ink);
+    return upright.back().Bottom() - upright.front().top < kLines * text_height;
   });
+  if (uprights.empty()) return;
+  Marks letters = LetterBoxes(shapes);  // but no dashes, as those of two uprights may be level
+  std::erase_if(letters, [&](const ShapeBox& letter) { return letter.width <= dashes.widest; });
+  std::erase_if(uprights,
+                [&](const Marks& upright) { return StandInLinesOfText(upright, letters); });
   if (uprights.empty()) return;
   const auto is_at_upright = [&](int32_t x, int32_t y) {
     return std::ranges::any_of(uprights, [=](const Marks& upright) {

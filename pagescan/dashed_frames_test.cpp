@@ -107,6 +107,21 @@ TEST(DashedFrames, DecimalPointsAboveADashedLineAreNoSide) {
   EXPECT_TRUE(is_same != 0);
 }
 
+TEST(DashedFrames, ThinLettersThatLinesBeginWithAreNoSide) {
+  const PixPointer ink(pixCreate(300, 200, 1));
+  for (int32_t top = 20; top < 170; top += 14) {
+    Fill(25, top, 2, kTextHeight, ink.get());
+    for (int32_t x = 30; x < 90; x += 10) Fill(x, top + 3, 7, kTextHeight - 3, ink.get());
+    Fill(90, top, 2, 2, ink.get());  // an i
+    Fill(90, top + 3, 2, kTextHeight - 3, ink.get());
+  }
+  const PixPointer before(pixCopy(nullptr, ink.get()));
+  RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), nullptr);
+  l_int32 is_same = 0;
+  pixEqual(ink.get(), before.get(), &is_same);
+  EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(before.get());
+}
+
 void AddDashedBorder(const Rect& frame, testkit::PageImage* page) {
   constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
   for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {

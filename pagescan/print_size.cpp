@@ -133,6 +133,33 @@ std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters) 
   return rows;
 }
 
+bool StandInLinesOfText(const std::vector<ShapeBox>& column, const std::vector<ShapeBox>& letters) {
+  constexpr int32_t kFarthest = 8;  // heights from a mark to a letter beside it
+  const int32_t highest = std::ranges::max(column, {}, &ShapeBox::height).height;
+  int64_t marks = 0, heads = 0, feet = 0, middles = 0;
+  for (const ShapeBox& mark : column) {
+    if (2 * mark.height < highest) continue;  // the point of an i
+    ++marks;
+    const int32_t little = 1 + mark.height / 10;
+    bool has_head = false, has_foot = false, has_middle = false;
+    for (const ShapeBox& letter : letters) {
+      const int32_t gap = std::max(letter.left - mark.Right(), mark.left - letter.Right());
+      if (gap < 0 || gap > kFarthest * mark.height || 2 * letter.height < mark.height ||
+          2 * mark.height < letter.height) {
+        continue;
+      }
+      const int32_t head = letter.top - mark.top, foot = letter.Bottom() - mark.Bottom();
+      has_head |= std::abs(head) <= little;
+      has_foot |= std::abs(foot) <= little;
+      has_middle |= std::abs(head + foot) <= little;
+    }
+    heads += has_head;
+    feet += has_foot;
+    middles += has_middle;
+  }
+  return 4 * std::max({heads, feet, middles}) >= 3 * marks;
+}
+
 int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
   const auto are_in_line = [](const ShapeBox& a, const ShapeBox& b) {

@@ -34,6 +34,11 @@ inline constexpr size_t kMostLetters = 20'000;
 // The letters of each row from left to right. A row may be a single letter.
 std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters);
 
+// Marks below one another may be letters of as many lines of text, or dashes or letters of a line
+// that runs down the page. Those of text have their heads, feet or middles in common with letters
+// beside them.
+bool StandInLinesOfText(const std::vector<ShapeBox>& column, const std::vector<ShapeBox>& letters);
+
 // How many letters stand in rows of so many or more. They may slope a little.
 int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest = 6);
 

@@ -77,41 +77,21 @@ bool IsWithin(const ShapeBox& inner, const ShapeBox& outer) {
          inner.Bottom() <= outer.Bottom();
 }
 
-// Whether the letters within this box belong to words of the page: others stand close beside them,
-// with their heads or feet in common, or between those of a slash or a bracket. Another upright
-// line is farther away, and points and accents are smaller.
-bool StandInWords(const ShapeBox& line, const std::vector<ShapeBox>& letters) {
-  int64_t count = 0, in_words = 0;
-  for (const ShapeBox& letter : letters) {
-    if (!IsWithin(letter, line)) continue;
-    const int32_t little = 1 + letter.height / 10;
-    ++count;
-    in_words += std::ranges::any_of(letters, [&](const ShapeBox& other) {
-      const int32_t gap = std::max(other.left - letter.Right(), letter.left - other.Right());
-      return gap >= 0 && 3 * gap <= 2 * letter.width && 2 * other.width >= letter.width &&
-             2 * other.height >= letter.height &&
-             (std::abs(other.top - letter.top) <= little ||
-              std::abs(other.Bottom() - letter.Bottom()) <= little ||
-              (other.top > letter.top && other.Bottom() < letter.Bottom()));
-    });
-  }
-  return 3 * in_words >= count;
-}
-
 }  // namespace
 
 void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
   if (shapes.size() > kMostLetters) return;
+  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   std::vector<ShapeBox> lines;  // with their accents and points
-  for (const Row& row : RowsOnSide(shapes)) {
+  for (Row& row : RowsOnSide(shapes)) {
     if (!IsLine(row)) continue;
     const auto [left, top, width, height] = OnSide(BoxAround(row));
+    std::ranges::transform(row, row.begin(), OnSide);
+    if (StandInLinesOfText(row, letters)) continue;
     const int32_t edge = width / 3;
     lines.push_back({left - edge, top - edge, width + 2 * edge, height + 2 * edge});
   }
   if (lines.empty()) return;
-  const std::vector<ShapeBox> letters = LetterBoxes(shapes);
-  std::erase_if(lines, [&](const ShapeBox& line) { return StandInWords(line, letters); });
   constexpr int32_t kEdge = 2;  // pixels that ink has blurred
   for (const ShapeBox& shape : shapes) {
     const auto has_shape = [&](const ShapeBox& line) { return IsWithin(shape, line); };

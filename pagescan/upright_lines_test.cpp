@@ -50,6 +50,9 @@ TEST(UprightLines, AreNoneOfThePageItself) {
       {"upwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 3},
       {"downwards", Drawn("Jill Oakes\nOllie Hill\nZara Quill"), 1},
       {"close lines of capitals", Drawn("HILL\nHILL\nHILL\nHILL\nHILL\nHILL\nHILL", 0.9), 0},
+      {"close lines that end alike",
+       Drawn("a lilly 1\na lilly 3\na lilly 9\na lilly 2\na lilly 4\na lilly 7\na lilly 8", 0.9),
+       0},
       {"the slashes of dates", Dates(), 0},
       {"a column of figures", Drawn("1\n8\n3\n0\n9\n2\n8\n6", 1), 0},
   };
