@@ -20,6 +20,7 @@ namespace dorvane {
 namespace {
 
 constexpr l_int32 kRim = 5;         // pixels; the even part of a ground ends so far from its edge
+constexpr l_int32 kBand = 3;        // times as wide as high, as no letter is
 constexpr l_float32 kSame = 0.95f;  // for one of what is around; a ground as light needs no change
 
 // Those pixels that growing adds.
@@ -101,13 +102,20 @@ struct Panel {
   bool is_empty = false;
 };
 
-// The pixels in the gaps of a panel's ground that are nearer to its print than to its ground.
+// The pixels in the gaps of a panel's ground that are nearer to its print than to its ground. What
+// is open to the paper around is no print: heavy letters leave that out. Only in a band, which is
+// no letter, print may reach the edge.
 PixPointer LightPrint(Pix* grey, const PixPart& gaps, const Panel& panel) {
-  const PixPointer clipped = Clipped(grey, gaps.left, gaps.top, pixGetWidth(gaps.mask.get()),
-                                     pixGetHeight(gaps.mask.get()));
+  const l_int32 width = pixGetWidth(gaps.mask.get()), height = pixGetHeight(gaps.mask.get());
+  const l_int32 left = std::max(gaps.left - kRim, 0), top = std::max(gaps.top - kRim, 0);
+  const PixPointer clipped =
+      Clipped(grey, left, top, gaps.left + width + kRim - left, gaps.top + height + kRim - top);
   const auto middle = static_cast<l_int32>((panel.ground + panel.print) / 2);
-  const PixPointer dark = DarkerThan(clipped.get(), middle);
-  return Checked(pixSubtract(nullptr, gaps.mask.get(), dark.get()));
+  PixPointer light = DarkerThan(clipped.get(), middle);
+  pixInvert(light.get(), light.get());
+  if (width < kBand * height) light = Checked(pixRemoveBorderConnComps(light.get(), 4));
+  return Within({Checked(pixClone(gaps.mask.get())), gaps.left - left, gaps.top - top},
+                light.get());
 }
 
 // Whether it has straight edges above and below, but for a few tails of letters.
@@ -136,7 +144,6 @@ void FillRows(Pix* pixels) {
 // between two pixels of a row or a column, unlike what is beside a box that lies askew. In a narrow
 // band, all that stands between two pixels of a row belongs to it.
 PixPointer WithGapsFilled(Pix* even) {
-  constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
   if (IsBox(even)) {
     PixPointer filled = Checked(pixRotateOrth(even, 1));
     FillRows(filled.get());
@@ -152,7 +159,7 @@ PixPointer WithGapsFilled(Pix* even) {
 
 // Whether an empty ground is a band between lines of text. Taken for a picture, it would hide them.
 bool PartsText(Pix* grey, const PixPart& even) {
-  constexpr l_int32 kBand = 3, kShareOfPage = 4;
+  constexpr l_int32 kShareOfPage = 4;
   const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
   return width >= kBand * height && kShareOfPage * width >= pixGetWidth(grey);
 }
@@ -211,7 +218,6 @@ l_int32 RimOf(const Panel& panel, Pix* grey) {
 // At its edge, what is around a panel looks like light print. The left and right of a band may be
 // blurred further than its long sides, which tell how wide the rim is.
 PixPart BlurredRim(const Panel& panel, Pix* grey) {
-  constexpr l_int32 kBand = 3;  // times as wide as high
   const l_int32 rim = RimOf(panel, grey);
   if (pixGetWidth(panel.area.mask.get()) < kBand * pixGetHeight(panel.area.mask.get())) {
     return RingAround(panel.area, rim);

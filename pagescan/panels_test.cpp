@@ -67,11 +67,14 @@ TEST(Panels, AllElseStays) {
                           .parts = {{.text = "B8Og&%EZ", .size = 6, .style = "Bold"}}};
   const Document eight = {
       .width = 300, .font = "Roboto", .parts = {{.text = "8", .size = 4, .style = "Bold"}}};
+  const Document serifs = {.width = 300,
+                           .font = "Nimbus Mono PS",
+                           .parts = {{.text = "E H K R", .size = 4, .style = "Bold"}}};
   const Document sheet = {
       .width = 300,
       .paper = kGrey,
       .parts = {{.text = "A sheet\non a table", .ground = kWhite, .padding = 20}}};
-  for (const Document* document : {&heavy, &eight, &sheet}) {
+  for (const Document* document : {&heavy, &eight, &serifs, &sheet}) {
     SCOPED_TRACE(document->parts[0].text);
     const PixPointer drawn = Grey(*document);
     l_int32 is_same = 0;
