@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
@@ -169,6 +170,20 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
       EXPECT_TRUE(is_same);
     }
   }
+}
+
+// Of a book that lies a little askew. What stands beside it is no part of a photograph.
+TEST(PagePhotographs, ShadowOfSpineIsNone) {
+  constexpr double kSlope = 0.12, kReach = 90;  // pixels on each side
+  const PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const double far = std::min(std::abs(x - 30 - kSlope * y) / kReach, 1.0);
+      pixSetPixel(page.get(), x, y, static_cast<l_uint32>(60 + 180 * far));
+    }
+  }
+  const PixPointer even = Checked(pixCopy(nullptr, page.get()));
+  EXPECT_TRUE(PagePhotographs(page.get()).LeavePrintAlone(even.get()).empty());
 }
 
 }  // namespace

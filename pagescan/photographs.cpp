@@ -56,8 +56,25 @@ bool HasManyGreys(Pix* grey, int fewest) {
              counts, [=](int32_t count) { return count > kShare * width * height; }) >= fewest;
 }
 
+// How far to the right the darkest place of a row is at the foot, beside that at the head.
+int32_t SlantOf(const PixRows& rows, int32_t width, int32_t height) {
+  const auto darkest_from = [&](int32_t first) {
+    std::vector<int32_t> darkest;
+    for (int32_t y = first; y < first + (height + 3) / 4; ++y) {
+      int32_t place = 0;
+      for (int32_t x = 1; x < width; ++x) {
+        if (GET_DATA_BYTE(rows[y], x) < GET_DATA_BYTE(rows[y], place)) place = x;
+      }
+      darkest.push_back(place);
+    }
+    return Median(darkest);
+  };
+  return (darkest_from(height - (height + 3) / 4) - darkest_from(0)) * 4 / 3;
+}
+
 // The shadow at the spine of a book runs along the whole page, and gets darker from one side, or
-// from both, as evenly at its head as at its foot. `page` and `part` have a pixel a place.
+// from both, as evenly at its head as at its foot. The book may lie a little askew. `page` and
+// `part` have a pixel a place.
 bool IsShadowOfSpine(Pix* page, Pix* part) {
   constexpr int32_t kWhole = 90, kAlike = 75;  // percent
   constexpr int32_t kGrain = 12;               // greys
@@ -67,15 +84,22 @@ bool IsShadowOfSpine(Pix* page, Pix* part) {
   const int32_t width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
   if (100 * height < kWhole * length) return false;
   const PixRows rows(upright.get());
-  std::vector<int32_t> greys, column(static_cast<size_t>(height));
-  int64_t alike = 0;
-  for (int32_t x = 0; x < width; ++x) {
-    for (int32_t y = 0; y < height; ++y) column[static_cast<size_t>(y)] = GET_DATA_BYTE(rows[y], x);
+  const int32_t slant = SlantOf(rows, width, height);
+  std::vector<int32_t> greys, column;
+  int64_t alike = 0, places = 0;
+  for (int32_t first = -std::abs(slant); first < width + std::abs(slant); ++first) {
+    column.clear();
+    for (int32_t y = 0; y < height; ++y) {
+      const int32_t x = first + slant * y / height;
+      if (x >= 0 && x < width) column.push_back(GET_DATA_BYTE(rows[y], x));
+    }
+    if (2 * std::ssize(column) < height) continue;
     const int32_t usual = greys.emplace_back(Median(column));
+    places += std::ssize(column);
     alike += std::ranges::count_if(
         column, [usual](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
   }
-  if (100 * alike < kAlike * int64_t{width} * height) return false;
+  if (100 * alike < kAlike * places) return false;
   const auto darkest = std::ranges::min_element(greys);
   const auto gets_lighter = [](int32_t a, int32_t b) { return b > a + kGrain / 4; };
   const auto gets_darker = [=](int32_t a, int32_t b) { return gets_lighter(b, a); };

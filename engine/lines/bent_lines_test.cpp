@@ -77,6 +77,22 @@ TEST(OrientationVote, FollowsLinesThatBend) {
   }
 }
 
+// As on a sheet that is photographed from aside: the lines at its foot slope more than those at its
+// head.
+TEST(OrientationVote, FindsLinesThatFanOut) {
+  constexpr double kAtHead = 0.02, kMoreAtFoot = 0.12;  // rows for a column
+  const testkit::PageImage level = SomeText(450, 40).image;
+  testkit::PageImage page(level.width, level.height + level.width / 4);
+  for (int y = 0; y < page.height; ++y) {
+    const double slope = kAtHead + kMoreAtFoot * y / page.height;
+    for (int x = 0; x < page.width; ++x)
+      page.Set(x, y, level.Get(x, y - static_cast<int>(slope * x)));
+  }
+  Ballot ballot(testkit::BitmapFromPage(page));
+  ASSERT_TRUE(OrientationVoteBuildLines(ballot.vote));
+  EXPECT_GE(ballot.lines.size(), 35U);
+}
+
 TEST(OrientationVote, CutsLettersThatReachIntoTheNextLine) {
   const TextPage page = Worn(SomeText(400, 12, 0.8), {.curve = 25, .spread = 0.3}, 1);
   Ballot ballot(testkit::BitmapFromPage(page.image));

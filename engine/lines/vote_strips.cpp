@@ -213,20 +213,28 @@ int64_t PeaksOf(const EngineVector<ProfileBand>& bands) {
   return sums.peaks;
 }
 
+// How far the lines of a strip go on further down in the next one, in rows.
+struct StepDown {
+  int32_t at_head = 0, at_foot = 0;
+};
+
 // The peaks that are left when two neighbouring strips become one, of those that they had.
-float SharedPeaks(const VoteStrip& left, const VoteStrip& right, ptrdiff_t rows_down) {
+float SharedPeaks(const VoteStrip& left, const VoteStrip& right, StepDown down) {
   EngineVector<uint32_t> both = left.profile;
   const ptrdiff_t rows = std::ssize(both);
-  for (ptrdiff_t row = std::max<ptrdiff_t>(rows_down, 0);
-       row < rows + std::min<ptrdiff_t>(rows_down, 0); ++row) {
-    both[static_cast<size_t>(row)] += right.profile[static_cast<size_t>(row - rows_down)];
+  for (ptrdiff_t row = 0; row < rows; ++row) {
+    const ptrdiff_t from = row + down.at_head + (down.at_foot - down.at_head) * row / rows;
+    if (from >= 0 && from < rows) {
+      both[static_cast<size_t>(row)] += right.profile[static_cast<size_t>(from)];
+    }
   }
   return static_cast<float>(PeaksOf(ProfileBands(both, 0))) /
          static_cast<float>(PeaksOf(left.bands) + PeaksOf(right.bands));
 }
 
-// All of them, where lines go on from strip to strip, if some rows further up or down. Columns
-// needn't go on in the next one, so what counts is the middle of all pairs.
+// All of them, where lines go on from strip to strip, if some rows further up or down. On a
+// photographed page these may be more at its foot than at its head. Columns needn't go on in the
+// next one, so what counts is the middle of all pairs.
 float Continuity(const OrientationVote& vote) {
   constexpr int32_t kSteepest = 6;  // columns for a row
   EngineVector<float> pairs;
@@ -236,8 +244,16 @@ float Continuity(const OrientationVote& vote) {
     const int32_t reach = (left.last_column - left.first_column) / kSteepest;
     const int32_t step = std::max(vote.median_height / 4, 1);
     float most = 0;
-    for (int32_t rows_down = -reach; rows_down <= reach; rows_down += step) {
-      most = std::max(most, SharedPeaks(left, right, rows_down));
+    StepDown best;
+    const auto try_step = [&](StepDown down) {
+      const float shared = SharedPeaks(left, right, down);
+      if (shared > most) best = down;
+      most = std::max(most, shared);
+    };
+    for (int32_t down = -reach; down <= reach; down += step) try_step({down, down});
+    const int32_t middle = best.at_head;
+    for (int32_t more = -reach / 2; more <= reach / 2; more += step) {
+      try_step({middle - more, middle + more});
     }
     pairs.push_back(most);
   }
