@@ -44,6 +44,15 @@ bool ReadsHigh(const Letter& letter) {
   return (top & kTopAtCapitalLine) != 0 && (top & kTopAtXLine) == 0;
 }
 
+// Clear small letters whose capitals have the same shape, as a c, may read as those.
+bool IsClearSmallLetter(const Letter& letter) {
+  constexpr int kClear = 600;
+  if (!FirstReadingIs(&letter, kCapital)) return false;
+  const char small = static_cast<char>(CharAltCode(letter.FirstCode()));
+  const Guess* guess = LetterFindGuess(letter, {&small, 1});
+  return guess != nullptr && guess->confidence >= kClear;
+}
+
 // An m whose last stem broke off looks like "rn". But a part is there to make one letter.
 void RemovePairsAndHighReadings(Letter& letter, const LineReferences& line) {
   const bool is_low = IsOfXHeight(letter.box, line);
@@ -65,8 +74,8 @@ bool IsPart(const Letter& letter, const TextLineRec& line) {
   constexpr int kBadReading = 400;
   return !IsDotlessI(letter) && IsOfXHeight(letter.box, line.references) &&
          3 * letter.box.Width() <= 2 * letter.box.Height() + 3 &&
-         (ReadsSingleStroke(&letter) || ReadsHigh(letter) || letter.Text() == "," ||
-          LetterTopConfidence(&letter) < kBadReading) &&
+         (ReadsSingleStroke(&letter) || (ReadsHigh(letter) && !IsClearSmallLetter(letter)) ||
+          letter.Text() == "," || LetterTopConfidence(&letter) < kBadReading) &&
          !IsHigherThanLowLetters(letter.box.Height(), line);
 }
 

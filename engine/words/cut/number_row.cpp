@@ -165,8 +165,8 @@ bool MayHoldPoint(const Letter& letter) {
 }
 
 // Figures that touch look like others: 21 like 11.
-bool IsPair(const Letter& letter) {
-  return !letter.guesses->IsSingleChar();
+bool IsPair(const Letter* letter) {
+  return LetterTopConfidence(letter) > 0 && !letter->guesses->IsSingleChar();
 }
 
 // Figures are all about as wide, but for the 1. In some types a 4 is wider, too.
@@ -183,11 +183,12 @@ class NumberCheck {
   void Add(const Letter* letter) {
     const char part = PartOf(letter);
     is_broken_ |= !form_.Add(part, is_money_);
+    AddToSyllable(letter, part);
     const bool is_money = IsMoney(letter);
     is_money_ |= is_money;
     others_ += part == kStrange || (part == kOther && !is_money);
     if (part != kFigure) return;
-    is_broken_ |= IsPair(*letter) || MayHoldPoint(*letter);
+    is_broken_ |= IsPair(letter) || MayHoldPoint(*letter);
     figures_ += FirstReadingIs(letter, kDigit);
     has_clear_ |= !ReadsSingleStroke(letter) && FigureLike(*letter) != '0';
     // With a point at its foot, a 2 may read so, too.
@@ -199,7 +200,7 @@ class NumberCheck {
   }
 
   NumberKind Kind() const {
-    if (figures_ <= std::max(others_, 1)) return NumberKind::kNone;
+    if (figures_ <= std::max(others_, 1) || is_code_) return NumberKind::kNone;
     if (is_broken_ || widest_ > MostWidth()) return NumberKind::kBroken;
     if (others_ > 0) return NumberKind::kNone;
     if (is_money_ || form_.HasPoint()) return NumberKind::kSound;
@@ -209,16 +210,35 @@ class NumberCheck {
   // With a point that touches it, a figure is wider.
   int MostWidth() const { return broad_figures_ > 2 ? 5 * next_width_ / 4 : kAnyWidth; }
 
-  bool MayBeWrong(const Letter* letter) const {
-    return PartOf(letter) != kFigure || IsPair(*letter) || MayHoldPoint(*letter) ||
-           WidthOfFigure(*letter) > MostWidth();
+  // Whether it breaks the number wherever it stands. Marks do so only by their places.
+  bool IsStrange(const Letter* letter) const {
+    const char part = PartOf(letter);
+    if (part != kFigure) return part == kStrange || (part == kOther && !IsMoney(letter));
+    return IsPair(letter) || MayHoldPoint(*letter) || WidthOfFigure(*letter) > MostWidth();
   }
 
  private:
+  // Clear letters between two marks make a code: "13-cv-899".
+  void AddToSyllable(const Letter* letter, char part) {
+    constexpr int kClear = 600;
+    if (part == kOther) {
+      const bool is_clear = FirstReadingIs(letter, kLetterClass) && !IsPair(letter) &&
+                            LetterTopConfidence(letter) >= kClear;
+      syllable_ = is_clear && syllable_ >= 0 ? syllable_ + 1 : kNoSyllable;
+      return;
+    }
+    const bool is_mark = part != kFigure && part != kStrange;
+    is_code_ |= is_mark && syllable_ > 1;
+    syllable_ = is_mark ? 0 : kNoSyllable;
+  }
+
+  static constexpr int kNoSyllable = -1;
   NumberForm form_;
   bool is_money_ = false;
   bool is_broken_ = false;
-  bool has_clear_ = false;  // an "On" whose n is broken reads as 011
+  bool is_code_ = false;
+  int syllable_ = kNoSyllable;  // its clear letters since the last mark
+  bool has_clear_ = false;      // an "On" whose n is broken reads as 011
   int figures_ = 0, others_ = 0;
   int broad_figures_ = 0;
   int widest_ = 0, next_width_ = 0;  // of those
@@ -350,11 +370,19 @@ NumberKind NumberKindOf(const Letter* letters) {
 
 EngineVector<ResegChunk*> ChunksThatBreakNumber(const ResegContext& context, const ResegRow& row) {
   const NumberCheck check = CheckOf(context, row);
+  const auto is_strange = [&check](const ResegChunk* chunk) {
+    return check.IsStrange(chunk->letter);
+  };
+  const bool has_strange = std::ranges::any_of(row.chunks, is_strange);
   EngineVector<ResegChunk*> open;
   for (size_t i = 0; i < row.chunks.size(); ++i) {
-    if (!check.MayBeWrong(row.chunks[i]->letter)) continue;
-    const size_t end = std::min(i + 2, row.chunks.size());  // with its neighbours
-    open.insert(open.end(), row.chunks.begin() + static_cast<ptrdiff_t>(i > 0 ? i - 1 : 0),
+    const ResegChunk* chunk = row.chunks[i];
+    if (has_strange ? !is_strange(chunk) : PartOf(chunk->letter) == kFigure) continue;
+    // What isn't a letter of its own has ink of its neighbours, but for figures that touch.
+    const size_t beside = IsPair(chunk->letter) ? 0 : 1;
+    const size_t first = i - std::min(i, beside);
+    const size_t end = std::min(i + beside + 1, row.chunks.size());
+    open.insert(open.end(), row.chunks.begin() + static_cast<ptrdiff_t>(first),
                 row.chunks.begin() + static_cast<ptrdiff_t>(end));
   }
   return open;

@@ -422,6 +422,18 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
 
 // --- Small pieces ---
 
+namespace {
+
+// The blob that the piece is all of. Null for what a cut left of one, whose rest is in other
+// chunks.
+Blob* WholeBlobOf(const ResegContext& context, const ResegPiece& piece) {
+  if (piece.label > context.blobs.size()) return nullptr;
+  Blob* blob = context.blobs[piece.label - 1u];
+  return int64_t{blob->pixel_count} == piece.pixel_count ? blob : nullptr;
+}
+
+}  // namespace
+
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
   Letter* letter = chunk.letter;
   if (letter == nullptr || letter->piece_count < 2 ||
@@ -473,9 +485,8 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     std::replace(letter.glyph.pixels.begin(), letter.glyph.pixels.end(), piece.label, uint8_t{0});
     piece.is_removed = true;
     has_removed = true;
-    if (piece.label > context.blobs.size()) continue;
-    Blob* blob = context.blobs[piece.label - 1u];
-    if (int64_t{blob->pixel_count} != piece.pixel_count) continue;
+    Blob* blob = WholeBlobOf(context, piece);
+    if (blob == nullptr) continue;
     blob->flags |= kBlobRemoved;
     std::replace(context.image.pixels.begin(), context.image.pixels.end(), piece.label, uint8_t{0});
     for (LetterComb** link = &letter.combs; *link != nullptr;) {
@@ -511,15 +522,17 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
            !RectsOverlap(piece.box, body) && !IsDotOfLetter(context, piece.box);
   };
+  if (std::ranges::none_of(chunk.pieces, is_speck)) return false;
+
   ByteMap image = context.image;
-  bool has_specks = false;
+  ByteMap clean = image;  // still has the letters that only reach into this one
   for (const ResegPiece& piece : chunk.pieces) {
     if (!is_speck(piece)) continue;
-    has_specks = true;
-    std::replace(context.image.pixels.begin(), context.image.pixels.end(), piece.label, uint8_t{0});
+    std::ranges::replace(context.image.pixels, piece.label, uint8_t{0});
+    if (WholeBlobOf(context, piece) != nullptr) {
+      std::ranges::replace(clean.pixels, piece.label, uint8_t{0});
+    }
   }
-  if (!has_specks) return false;
-
   Letter* whole = std::exchange(chunk.letter, nullptr);
   EngineVector<ResegPiece> pieces = chunk.pieces;
   const int confidence = ReadChunk(context, chunk, mode).confidence;
@@ -528,8 +541,8 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   if (!is_better) {
     std::swap(whole, chunk.letter);
     chunk.pieces = std::move(pieces);
-    context.image = std::move(image);
   }
+  context.image = std::move(is_better ? clean : image);
   const bool is_incoming =
       std::find(context.letters.begin(), context.letters.end(), whole) != context.letters.end();
   if (whole != nullptr && !is_incoming) LetterFree(whole);

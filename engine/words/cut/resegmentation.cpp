@@ -77,7 +77,8 @@ class Search {
   void ReadInside(const ResegChunk& chunk);
   void ReadAround(const ResegChunk& chunk);
   bool ReadSpan(int first_cut, int last_cut);
-  void ReadAll(const EngineVector<ResegChunk*>& open);
+  enum class Ink { kOfThese, kAlsoOfOthers };
+  void ReadAll(const EngineVector<ResegChunk*>& open, Ink ink);
   int LeastWidth() const;
   void RemoveDirt(ResegChunk& chunk);
   void Split(int first_cut);
@@ -442,8 +443,8 @@ void Search::Split(int first_cut) {
   }
 }
 
-// Whatever may be a letter and has ink of these chunks.
-void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
+// Whatever may be a letter and has ink of these chunks, and perhaps of others beside them.
+void Search::ReadAll(const EngineVector<ResegChunk*>& open, Ink ink) {
   const auto is_open = [&open](int cut) {
     return std::ranges::any_of(open, [cut](const ResegChunk* chunk) {
       return chunk->first_cut <= cut && cut < chunk->last_cut;
@@ -457,6 +458,7 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open) {
     bool has_open = false;
     for (int last = first + 1; last <= context_.LastCut(); ++last) {
       if (context_.Columns(first, last) > context_.MostColumns()) break;
+      if (ink == Ink::kOfThese && !is_open(last - 1)) break;
       has_open |= is_open(last - 1);
       if (has_open) ReadSpan(first, last);
     }
@@ -497,7 +499,7 @@ bool Search::TakeNumber(bool is_wanted) {
     taken.push_back(letter);
   }
   context_.word.letters = nullptr;
-  ReadAll(ChunksThatBreakNumber(context_, best));
+  ReadAll(ChunksThatBreakNumber(context_, best), Ink::kOfThese);
   const ReadRow number = FindNumberRow(context_, best);
   if (number.chunks.empty()) {
     Link(taken);
@@ -517,7 +519,7 @@ bool Search::TakeKnownRow(const ResegRow& best) {
   }
   const EngineVector<ResegChunk*> open = OpenChunks(context_, best);
   if (open.empty()) return false;
-  ReadAll(open);
+  ReadAll(open, Ink::kAlsoOfOthers);
   const bool may_be_name = MayBeName(context_.word, best);
   const int least_average = LeastAverage(context_.word, best, kLeastPercent);
   const ReadRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
