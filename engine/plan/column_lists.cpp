@@ -110,6 +110,25 @@ bool AreOfOtherKinds(const TextColumn& names, const TextColumn& figures) {
          (!names.is_flush_right && figures.is_flush_right);
 }
 
+// Codes and years do, amounts of several lengths don't.
+bool BeginBelowOneAnother(const TextColumn& column) {
+  ptrdiff_t level = 0;
+  for (ptrdiff_t i = 1; i < column.size(); ++i) {
+    level +=
+        4 * std::abs(column.lines[i].box.left - column.lines[i - 1].box.left) <= column.letter_size;
+  }
+  return 4 * level >= 3 * (column.size() - 1);
+}
+
+// Whether all parts of the table may begin with numbers of one kind.
+bool BeginAlike(std::span<const TextColumn> table, size_t period) {
+  if (!table.front().holds_figures || !BeginBelowOneAnother(table.front())) return true;
+  for (size_t i = period; i < table.size(); i += period) {
+    if (!BeginBelowOneAnother(table[i])) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 size_t PeriodOf(std::span<const TextColumn> table) {
@@ -123,6 +142,7 @@ size_t PeriodOf(std::span<const TextColumn> table) {
     const auto first = table.first(period), rest = table.subspan(period, whole - period);
     if (AreOfOtherKinds(first.front(), first.back()) &&
         std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+        BeginAlike(table.first(whole), period) &&
         (whole == table.size() || RepeatAtOneDistance(table, period))) {
       return period;
     }

@@ -304,11 +304,18 @@ class ColumnFinder {
       return "a line in the gutter";
     }
     if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
-    // Headings within columns have more space above them. A line by itself needs less to be apart.
+    // Headings within columns have more space above them. A line by itself needs less to be apart,
+    // but the right column may go on a little above the left one.
+    const auto is_right = [&gutter](const TextCells& row) {
+      return row[0].box.left >= gutter.right;
+    };
+    const bool goes_on_first =
+        upper + 2 < rows.size() && is_right(rows[upper + 1]) && !is_right(rows[upper + 2]);
+    const bool is_alone = rows[upper + 1].size() == 1 && !goes_on_first;
     const bool is_heading =
         upper + 2 < rows.size() &&
         BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
-    const int32_t blank_band = rows[upper + 1].size() == 1 ? 2 : is_heading ? 4 : 3;
+    const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
     if (gap - PictureIn(end, next, gutter) > blank_band * size_) {
       return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
@@ -354,15 +361,20 @@ class ColumnFinder {
   // Rows at the ends that aren't the columns' own.
   void LeaveOthersOut(const TextRows& rows, const Gutter& gutter, ColumnPair& found) const {
     size_t &first = found.first_row, &last = found.last_row;
-    // The name of the newspaper may stand above its date.
+    // The name of the newspaper may stand above its date, and a rule between them.
+    constexpr size_t kMostRowsOfName = 4;
     const auto is_large = [this](const TextCell& cell) { return IsLarge(cell); };
-    for (size_t row = first; row < last; ++row) {
+    const size_t top = first;
+    bool is_name = true;  // so far
+    for (size_t row = top; row < last && (is_name || row <= top + kMostRowsOfName); ++row) {
       const auto below_name = std::span(rows).subspan(row, last - row + 1);
-      if (IsHead(below_name, Leaning(gutter, rows[row]))) {
+      const bool is_below_name = is_name || IsRuleAcross(rows, row - 1);
+      if (is_below_name && IsHead(below_name, Leaning(gutter, rows[row]))) {
         first = row + 1;
         found.gutter.above = "a row of its own";
-      } else if (!std::ranges::all_of(rows[row], is_large)) {
-        break;
+        if (!is_name) break;
+      } else {
+        is_name = is_name && std::ranges::all_of(rows[row], is_large);
       }
     }
     while (first < last &&

@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
+#include "engine/zones/rule_lines.h"
 #include "testkit/font.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -97,6 +98,13 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
+       0},
+      {"what the meters of a house say, and what it costs",
+       {"E83\nW83\nW79\nW81\nE34\nW75", "39862\n  9665\n80390\n48901\n  9429\n45286",
+        "41566\n  9830\n80413\n49984\n  9760\n45644", "1704\n1465\n    23\n1083\n  331\n1358",
+        "49.09\n47.34\n21.03\n49.20\n48.03\n16.71",
+        "836.49\n693.53\n    4.83\n532.83\n639.27\n  59.82"},
+       80,
        0},
       {"facts beside their names",
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
@@ -407,6 +415,32 @@ TEST(PagePlan, ALooseLineStaysInItsColumn) {
   ASSERT_EQ(parts.size(), blocks.size());
   for (size_t i = 0; i < blocks.size(); ++i) EXPECT_EQ(BoundsOf(parts[i].cells), blocks[i]) << i;
   PagePlanFree();
+}
+
+// What stands beside the name of a newspaper is smaller, but a rule parts it from the date.
+TEST(PagePlan, ANameWithASloganStandsAboveTheDateLine) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 400, .height = 150, .margin = 10, .dpi = 300},
+                        {{.runs = {{"All the news"}}, .left = 20, .top = 8},
+                         {.runs = {{"Heron Mail", {.points = 20}}}, .left = 230},
+                         {.runs = {{"Monday, 14 June 1931"}}, .top = 32},
+                         {.runs = {{"Price 2d"}}, .left = 343, .top = 32},
+                         {.runs = {{kProse}}, .top = 50, .width = 180},
+                         {.runs = {{kProse}}, .left = 200, .top = 50, .width = 180}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const int32_t row = blocks[2].top - 5;
+  RuleLinesHorizontal() = {{blocks[4].left, row, blocks[5].right, row, 2}};
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), 3U);
+  EXPECT_EQ(BoundsOf(parts[1].cells), blocks[4]);
+  EXPECT_EQ(BoundsOf(parts[2].cells), blocks[5]);
+  PagePlanFree();
+  RuleLinesFree();
 }
 
 // It stands no further above the columns than their own headings do.
