@@ -270,6 +270,13 @@ TEST_F(LineLeftovers, CutsInkThatJoinsTwoLines) {
   EXPECT_TRUE(builder_.working.empty());
 }
 
+// A comma may be as high as the smallest letters, and hang out of its line.
+TEST_F(LineLeftovers, TakesTheSmallestLetters) {
+  Add({691, 119, 695, 118 + builder_.params.min_text_height});
+  LineAssignLeftovers(builder_);
+  EXPECT_EQ(MainCounts(), (Counts{21, 20}));
+}
+
 TEST_F(LineLeftovers, KnowsWhatIsNoText) {
   struct Case {
     FragmentBox box;
