@@ -349,7 +349,8 @@ TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
 
 // --- Words ---
 
-// "11,00" stands beside two lines, and so do the letters before a comma and an accent of the lower.
+// The comma of "11,00" comes back. A quotation mark and an accent of the lower line stand as close
+// behind letters of the upper one.
 TEST(LineBuilderTakeCommasBack, LeavesTheLowerLineItsOwnMarks) {
   const LineBuildParams params = LineBuildParamsFor(300, 300);
   FragmentVector source;
