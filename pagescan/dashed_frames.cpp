@@ -1,7 +1,5 @@
 #include "pagescan/dashed_frames.h"
 
-#include <leptonica/allheaders.h>
-
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>

@@ -270,6 +270,13 @@ TEST_F(LineLeftovers, CutsInkThatJoinsTwoLines) {
   EXPECT_TRUE(builder_.working.empty());
 }
 
+// A comma may be as high as the smallest letters, and hang out of its line.
+TEST_F(LineLeftovers, TakesTheSmallestLetters) {
+  Add({691, 119, 695, 118 + builder_.params.min_text_height});
+  LineAssignLeftovers(builder_);
+  EXPECT_EQ(MainCounts(), (Counts{21, 20}));
+}
+
 TEST_F(LineLeftovers, KnowsWhatIsNoText) {
   struct Case {
     FragmentBox box;
@@ -342,7 +349,8 @@ TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
 
 // --- Words ---
 
-// "11,00" stands beside two lines, and so do the letters before a comma and an accent of the lower.
+// The comma of "11,00" comes back. A quotation mark and an accent of the lower line stand as close
+// behind letters of the upper one.
 TEST(LineBuilderTakeCommasBack, LeavesTheLowerLineItsOwnMarks) {
   const LineBuildParams params = LineBuildParamsFor(300, 300);
   FragmentVector source;

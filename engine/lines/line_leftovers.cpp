@@ -78,7 +78,7 @@ void LineAssignLeftovers(LineBuilder& builder) {
   FragmentList& leftovers = builder.working;
   for (auto next = leftovers.begin(); next != leftovers.end();) {
     const auto fragment = next;
-    if ((*fragment)->box.Height() <= builder.params.min_text_height) {
+    if ((*fragment)->box.Height() < builder.params.min_text_height) {
       ++next;
       continue;
     }
