@@ -32,6 +32,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"DejaVu Sans", "07/02/1988\n"},
       {"Lato", "The HAProxy server\n"},
       {"Caladea", "65 471 may 18 11 281 come +1 413 367 8119 5:44\n"},
+      {"Caladea", "Thursday April 21 1913 was cold\n"},
       {"Caladea", "drives the van 14 61 101 -10.2\n"},
       {"Lato", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},
       {"Caladea", "the name [ CASCADE ] or [ IF EXISTS ] goes here\n"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -172,12 +173,18 @@ class NumberWhite {
       if (!FirstReadingIs(left, kDigit) || !FirstReadingIs(&right, kDigit)) continue;
       std::optional<double>& widest = widest_[OnesOf(*left, right)];
       widest = std::max(widest.value_or(0), Between(*left, right));
+      int& step = widest_steps_[OnesOf(*left, right)];
+      step = std::max(step, StepOf(*left, right));
     }
   }
 
-  // Whether there is clearly more between these two.
+  // Whether there is clearly more between these two. A 1 takes no more room than other figures.
   bool IsExceededBetween(const Letter& left, const Letter& right) const {
-    constexpr double kClearly = 0.17;
+    constexpr double kClearly = 0.17, kFarther = 0.125;
+    const std::span steps = std::span(widest_steps_).first(OnesOf(left, right) + 1);
+    const int widest_step = std::ranges::max(steps);
+    const double little = kFarther * FigureHeight(left, right);
+    if (widest_step > 0 && StepOf(left, right) > widest_step + little) return true;
     const auto& [of_others, beside_one, of_ones] = widest_;
     std::optional<double> widest = widest_[OnesOf(left, right)];
     if (!widest && beside_one && of_others) widest = 2 * *beside_one - *of_others;
@@ -190,11 +197,16 @@ class NumberWhite {
     return WhiteBetween(left, right, FigureHeight(left, right));
   }
 
+  static int StepOf(const Letter& left, const Letter& right) {
+    return right.box.MiddleX() - left.box.MiddleX();
+  }
+
   static size_t OnesOf(const Letter& left, const Letter& right) {
     return size_t{ReadsAsStroke(&left)} + size_t{ReadsAsStroke(&right)};
   }
 
   std::array<std::optional<double>, 3> widest_;  // by how many of the two are a 1
+  std::array<int, 3> widest_steps_{};            // from middle to middle, too
 };
 
 // Alone, a 1 may read as an I, but so may bars and slashes. Joined with a finished word, letters
