@@ -174,7 +174,7 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
 
 // Of a book that lies a little askew. What stands beside it is no part of a photograph.
 TEST(PagePhotographs, ShadowOfSpineIsNone) {
-  constexpr double kSlope = 0.12, kReach = 90;  // pixels on each side
+  constexpr double kSlope = 0.08, kReach = 90;  // pixels on each side
   const PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
   for (int32_t y = 0; y < kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {

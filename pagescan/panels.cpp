@@ -72,10 +72,11 @@ PixPointer EvenPixels(Pix* grey) {
   return even;
 }
 
+constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels of a ground
+
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
 // first, as smaller ones may lie on them.
 std::vector<PixPart> EvenParts(Pix* grey) {
-  constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels
   constexpr int64_t kMuch = 10'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
   const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
@@ -245,6 +246,35 @@ void Level(const Panel& panel, const PixPart& part, Pix* grey) {
   }
 }
 
+// The head of a box may have the colour of the frame that runs on around the rest. What is thicker
+// than that frame, and as wide as the box.
+std::vector<PixPart> HeadsInFrame(const PixPart& even) {
+  constexpr l_int32 kThicker = 6;  // pixels
+  const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
+  if (2 * int64_t{CountPixels(even.mask.get())} > int64_t{width} * height) return {};
+  const PixPointer thick = Checked(pixOpenBrick(nullptr, even.mask.get(), kThicker, kThicker));
+  std::vector<PixPart> heads =
+      ConnectedShapes(thick.get(), 4, std::max(width - kThicker, kLeastWidth), kLeastHeight);
+  std::erase_if(heads,
+                [=](const PixPart& head) { return 2 * pixGetHeight(head.mask.get()) > height; });
+  for (PixPart& head : heads) {
+    head.left += even.left;
+    head.top += even.top;
+  }
+  return heads;
+}
+
+void LayOnPaper(const Panel& panel, Pix* grey) {
+  if (panel.print < panel.ground) {
+    const l_int32 rim = panel.is_empty ? RimOf(panel, grey) : kRim;
+    Level(panel, Grown(panel.area, rim), grey);  // a frame stays
+    return;
+  }
+  const PixPart rim = BlurredRim(panel, grey);
+  Level(panel, panel.area, grey);
+  pixSetMaskedGeneral(grey, rim.mask.get(), static_cast<l_uint32>(panel.around), rim.left, rim.top);
+}
+
 // Whether there may be any. Where a ground ends, places without a light pixel lie beside others
 // with some. Most scans have none, as ordinary letters leave some paper everywhere. On a screen,
 // which is soon searched, a ground may be too low to fill a place.
@@ -279,21 +309,17 @@ bool MayHavePanels(Pix* grey) {
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
   if (!MayHavePanels(grey.get())) return grey;
   bool is_changed = false;
-  for (const PixPart& even : EvenParts(grey.get())) {
-    if (IsPaper(grey.get(), even)) continue;
+  const auto remove = [&](const PixPart& even) {
     const std::optional<Panel> panel = PanelOf(grey.get(), even);
-    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) continue;
+    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) return false;
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
-    if (panel->print < panel->ground) {
-      const l_int32 rim = panel->is_empty ? RimOf(*panel, grey.get()) : kRim;
-      Level(*panel, Grown(panel->area, rim), grey.get());  // a frame stays
-      continue;
-    }
-    const PixPart rim = BlurredRim(*panel, grey.get());
-    Level(*panel, panel->area, grey.get());
-    pixSetMaskedGeneral(grey.get(), rim.mask.get(), static_cast<l_uint32>(panel->around), rim.left,
-                        rim.top);
+    LayOnPaper(*panel, grey.get());
+    return true;
+  };
+  for (const PixPart& even : EvenParts(grey.get())) {
+    if (IsPaper(grey.get(), even) || remove(even)) continue;
+    std::ranges::for_each(HeadsInFrame(even), remove);
   }
   return grey;
 }

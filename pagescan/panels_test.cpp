@@ -62,6 +62,25 @@ TEST(Panels, PrintStandsOnPaper) {
   EXPECT_LT(DifferentPixels(WithoutPanels(Checked(pixClone(drawn.get()))).get(), plain.get()), 20);
 }
 
+// Whose colour goes on around the rest of it, as a frame.
+TEST(Panels, HeadOfABoxStandsOnPaper) {
+  const auto box_with_head = [](Colour ink, Colour ground) {
+    return Grey(
+        {.width = 300,
+         .parts = {{.text = "\n\n\n\n", .ground = kBlue, .padding = 6},
+                   {.text = "Boarding pass", .ink = ink, .ground = ground, .padding = 6, .top = 0},
+                   {.text = "Gate 12\nSeat 11F",
+                    .ground = kWhite,
+                    .padding = 8,
+                    .left = 3,
+                    .width = 222,
+                    .top = 24.4}}});
+  };
+  const PixPointer drawn = box_with_head(kWhite, kBlue), plain = box_with_head(kBlack, kWhite);
+  ASSERT_GT(DifferentPixels(drawn.get(), plain.get()), 10'000);
+  EXPECT_LT(DifferentPixels(WithoutPanels(Checked(pixClone(drawn.get()))).get(), plain.get()), 100);
+}
+
 TEST(Panels, AllElseStays) {
   const Document heavy = {.width = 300,
                           .parts = {{.text = "B8Og&%EZ", .size = 6, .style = "Bold"}}};

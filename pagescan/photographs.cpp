@@ -56,20 +56,31 @@ bool HasManyGreys(Pix* grey, int fewest) {
              counts, [=](int32_t count) { return count > kShare * width * height; }) >= fewest;
 }
 
-// How far to the right the darkest place of a row is at the foot, beside that at the head.
-int32_t SlantOf(const PixRows& rows, int32_t width, int32_t height) {
-  const auto darkest_from = [&](int32_t first) {
-    std::vector<int32_t> darkest;
-    for (int32_t y = first; y < first + (height + 3) / 4; ++y) {
-      int32_t place = 0;
-      for (int32_t x = 1; x < width; ++x) {
-        if (GET_DATA_BYTE(rows[y], x) < GET_DATA_BYTE(rows[y], place)) place = x;
-      }
-      darkest.push_back(place);
+// The usual greys of a picture's columns, which lie so many pixels further right at its foot than
+// at its head, and how many percent of their pixels are much the same.
+struct Columns {
+  std::vector<int32_t> greys;
+  int64_t alike = 0;
+};
+Columns ColumnsOf(const PixRows& rows, int32_t width, int32_t height, int32_t slant) {
+  constexpr int32_t kGrain = 12;  // greys
+  Columns columns;
+  int64_t alike = 0, pixels = 0;
+  std::vector<int32_t> column;
+  for (int32_t first = -std::abs(slant); first < width + std::abs(slant); ++first) {
+    column.clear();
+    for (int32_t y = 0; y < height; ++y) {
+      const int32_t x = first + slant * y / height;
+      if (x >= 0 && x < width) column.push_back(GET_DATA_BYTE(rows[y], x));
     }
-    return Median(darkest);
-  };
-  return (darkest_from(height - (height + 3) / 4) - darkest_from(0)) * 4 / 3;
+    if (2 * std::ssize(column) < height) continue;  // it leaves the picture
+    const int32_t usual = columns.greys.emplace_back(Median(column));
+    pixels += std::ssize(column);
+    alike += std::ranges::count_if(
+        column, [usual](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
+  }
+  columns.alike = 100 * alike / std::max<int64_t>(pixels, 1);
+  return columns;
 }
 
 // The shadow at the spine of a book runs along the whole page, and gets darker from one side, or
@@ -77,31 +88,24 @@ int32_t SlantOf(const PixRows& rows, int32_t width, int32_t height) {
 // `part` have a pixel a place.
 bool IsShadowOfSpine(Pix* page, Pix* part) {
   constexpr int32_t kWhole = 90, kAlike = 75;  // percent
-  constexpr int32_t kGrain = 12;               // greys
+  constexpr int32_t kSteepest = 12;            // rows for a column
+  constexpr int32_t kBrighter = 3;             // greys; less is grain
   const bool is_upright = pixGetWidth(part) < pixGetHeight(part);
   const int32_t length = is_upright ? pixGetHeight(page) : pixGetWidth(page);
   const PixPointer upright = Checked(pixRotateOrth(part, is_upright ? 0 : 1));
   const int32_t width = pixGetWidth(upright.get()), height = pixGetHeight(upright.get());
   if (100 * height < kWhole * length) return false;
   const PixRows rows(upright.get());
-  const int32_t slant = SlantOf(rows, width, height);
-  std::vector<int32_t> greys, column;
-  int64_t alike = 0, places = 0;
-  for (int32_t first = -std::abs(slant); first < width + std::abs(slant); ++first) {
-    column.clear();
-    for (int32_t y = 0; y < height; ++y) {
-      const int32_t x = first + slant * y / height;
-      if (x >= 0 && x < width) column.push_back(GET_DATA_BYTE(rows[y], x));
-    }
-    if (2 * std::ssize(column) < height) continue;
-    const int32_t usual = greys.emplace_back(Median(column));
-    places += std::ssize(column);
-    alike += std::ranges::count_if(
-        column, [usual](int32_t grey) { return std::abs(grey - usual) <= kGrain; });
+  Columns best;
+  const int32_t most = std::min(height / kSteepest, width);
+  for (int32_t slant = -most; slant <= most; ++slant) {
+    Columns columns = ColumnsOf(rows, width, height, slant);
+    if (columns.alike > best.alike) best = std::move(columns);
   }
-  if (100 * alike < kAlike * places) return false;
+  if (best.alike < kAlike) return false;
+  const std::vector<int32_t>& greys = best.greys;
   const auto darkest = std::ranges::min_element(greys);
-  const auto gets_lighter = [](int32_t a, int32_t b) { return b > a + kGrain / 4; };
+  const auto gets_lighter = [](int32_t a, int32_t b) { return b > a + kBrighter; };
   const auto gets_darker = [=](int32_t a, int32_t b) { return gets_lighter(b, a); };
   return std::adjacent_find(greys.begin(), darkest, gets_lighter) == darkest &&
          std::adjacent_find(darkest, greys.end(), gets_darker) == greys.end();

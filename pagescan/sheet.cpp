@@ -228,16 +228,19 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
   Pix* const contrast = small.contrast.get();
   const PixPointer light_print = LightPrint(small);
   double left = 0, right = 1, top = 0, bottom = 1;
-  const auto reach = [](double place, double& first, double& last) {
-    if (place < -kMargin) first = std::min(first, place - kMargin);
-    if (place > 1 + kMargin) last = std::max(last, place + kMargin);
+  // What is left out within the edge mustn't reach the print.
+  const double aside = kMargin + kWithinEdge / Distance(corners[0], corners[1]);
+  const double above = kMargin + kWithinEdge / Distance(corners[0], corners[3]);
+  const auto reach = [](double place, double margin, double& first, double& last) {
+    if (place < -kMargin) first = std::min(first, place - margin);
+    if (place > 1 + kMargin) last = std::max(last, place + margin);
   };
   int32_t print = 0;
   const int32_t outside = ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
     const auto [across, down] = place;
     ++print;
-    if (down > 0 && down < 1) reach(across, left, right);
-    if (across > 0 && across < 1) reach(down, top, bottom);
+    if (down > 0 && down < 1) reach(across, aside, left, right);
+    if (across > 0 && across < 1) reach(down, above, top, bottom);
   });
   if (kLeast * print < outside) left = top = 0, right = bottom = 1;
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;

@@ -180,6 +180,10 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
   const double dark =
       ink(kPanelHeight, static_cast<int32_t>(kSquareCorner.y)) / (kLines - kPanelLines);
   EXPECT_NEAR(light / dark, 1, 0.2);
+
+  constexpr double kClear = 7;  // pixels of the photograph above the first line
+  const auto first_ink = std::ranges::find_if(scan.bits, [](uint8_t byte) { return byte != 0; });
+  EXPECT_GE((first_ink - scan.bits.begin()) / scan.row_bytes, kClear * scan.y_scale);
 }
 
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
