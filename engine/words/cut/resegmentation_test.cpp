@@ -264,6 +264,16 @@ TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
   EXPECT_EQ(reader.ReadTrueLines(page), "v\n");
 }
 
+// A clear c reads as a C, too, and with the l behind it as a d.
+TEST(Resegmentation, KeepsLettersApartThatDoNotTouch) {
+  const std::string text = "close the clock and clear the class\n";
+  for (const double points : {7, 10}) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("Carlito"), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
+}
+
 // In small print a comma is as small as dirt.
 TEST(Resegmentation, KeepsTheCommasOfNumbers) {
   testkit::WordReader reader;
