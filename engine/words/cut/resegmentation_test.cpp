@@ -3,12 +3,15 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <memory>
 #include <random>
 #include <string>
 #include <utility>
 
 #include "engine/classify/reading_listener.h"
+#include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
+#include "engine/words/cut/word_recognition.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -208,6 +211,32 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// What looks like dirt beside a letter may be the arm of the next one, which is cut off there.
+TEST(Resegmentation, KeepsTheLetterWhoseArmLooksLikeDirt) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  testkit::TextPage page = testkit::DrawText("nt", {.points = 11});
+  const Rect n = page.chars[0].box, t = page.chars[1].box;
+  page.image.Fill({n.right - 1, n.top - 5, t.MiddleX(), n.top - 3});
+  testkit::DrawnLine line(page);
+  WordChunk& word = *line.word(0);
+  SegmentWord(word, kFirstRun);
+  const std::unique_ptr<ResegContext> context = ResegContextBuild(word, kFinalRun);
+  context->cuts.resize(3);
+  ResegCut& behind_n = context->cuts[1];
+  behind_n.ink_rows = 3;
+  behind_n.left_x = behind_n.right_x = behind_n.position = n.right + 1 - word.box.left;
+  behind_n.path.assign(static_cast<size_t>(context->image.height),
+                       static_cast<uint16_t>(behind_n.position));
+  const int ink = ByteMapInkCount(context->image);
+
+  ResegChunk& chunk = AddChunk(*context, 0, 1, nullptr, n.Width());
+  ReadChunk(*context, chunk, kFinalRun);
+  EXPECT_TRUE(ReadWithoutSpecks(*context, chunk, kFinalRun));
+  EXPECT_EQ(ByteMapInkCount(context->image), ink);
+}
+
 // Ink that worn letters have lost or gained: parts of a letter's box, in percent.
 TEST(Resegmentation, ReadsWornLetters) {
   const struct {
@@ -262,6 +291,16 @@ TEST(Resegmentation, ReadsALoneLetterThatFellApart) {
   const int gap = box.top + 35 * box.Height() / 100;
   page.image.Fill({box.MiddleX(), gap, box.right, gap + 1}, false);
   EXPECT_EQ(reader.ReadTrueLines(page), "v\n");
+}
+
+// A clear c reads as a C, too, and with the l behind it as a d.
+TEST(Resegmentation, KeepsLettersApartThatDoNotTouch) {
+  const std::string text = "close the clock and clear the class\n";
+  for (const double points : {7, 10}) {
+    testkit::WordReader reader;
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("Carlito"), .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
 }
 
 // In small print a comma is as small as dirt.
