@@ -657,6 +657,34 @@ TEST(Reading, FormsKeepTheirBlanks) {
   DorvaneQuit();
 }
 
+// At the foot of a contract. One zone holds them and the text above.
+TEST(Reading, SignaturesSideBySideKeepTheirBlanks) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 11};
+  std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{"The parties have read this agreement, and each has been given a copy.", style}}}};
+  for (const auto& [name, left] :
+       {std::pair("M. E. Pike (Landlord)", 0), {"J. Virtanen (Tenant)", 240}}) {
+    blocks.push_back({.runs = {{"Signed: ______________________\n" + std::string(name) +
+                                    "\nDate: ____ / ____ / 20____",
+                                style}},
+                      .left = static_cast<double>(left),
+                      .top = 34,
+                      .line_spacing = 1.5});
+  }
+  const testkit::TextPage page =
+      testkit::DrawPage({.width = 480, .height = 140, .margin = 30, .dpi = 300}, blocks);
+  std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, 300)).text;
+  text = text.substr(text.find("Signed"));
+  std::erase(text, '\n');
+  text.erase(std::ranges::unique(text, [](char a, char b) { return a == b && a == '_'; }).begin(),
+             text.end());
+  EXPECT_TRUE(text.starts_with("Signed: _M. E. Pike (Landlord)Date: _")) << text;
+  EXPECT_NE(text.find("Signed: _J. Virtanen (Tenant)Date: _"), std::string::npos) << text;
+  DorvaneQuit();
+}
+
 // Whether the boxes touch or not. The figures of a table stay apart.
 TEST(Reading, LettersInBoxesMakeWords) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -176,6 +176,29 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
          (left.holds_entries || right.holds_entries);
 }
 
+// Whether these are dates or other figures, each level with a line of the text. Headings among them
+// have nothing beside them. Dates with names of months stand beside entries, which are no prose.
+bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestDates = 4;
+  const bool are_entries = 2 * text.CountLinesOfProse() <= text.size();
+  ptrdiff_t level = 0;
+  for (const TextCell& date : dates.lines) {
+    const auto is_beside = [&date](const TextCell& line) {
+      return line.box.top < date.box.bottom && line.box.bottom > date.box.top;
+    };
+    const auto is_level = [&date](const TextCell& line) {
+      return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
+    };
+    if ((date.is_figure || date.is_date || are_entries) &&
+        std::ranges::any_of(text.lines, is_level)) {
+      ++level;
+    } else if (std::ranges::any_of(text.lines, is_beside)) {
+      return false;
+    }
+  }
+  return level >= kFewestDates;
+}
+
 // Whether these are ticks, squares and the like, each before an entry. They stand higher or lower
 // than its letters.
 bool AreListMarks(const TextColumn& marks, const TextColumn& entries) {
@@ -320,6 +343,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
+    if (AreDatesOf(heads, text)) return Table("dates beside their entries");
     const bool are_heads =
         heads.CountRowsWith(text) == heads.size() &&
         (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||

@@ -9,6 +9,7 @@
 #include "engine/lines/zone_lines.h"
 #include "engine/plan/page_plan.h"
 #include "engine/prep/box_zones.h"
+#include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -30,11 +31,27 @@ ZoneSet ZonesIn(const TextCells& part) {
   return zones;
 }
 
+// With what is to be filled in behind it, as behind "Signed:".
+Rect WithBlank(const TextCell& cell) {
+  constexpr int32_t kFarthest = 2;  // letters
+  Rect box = cell.box;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    const Rect blank = {std::min(rule.x0, rule.x1), std::min(rule.y0, rule.y1),
+                        std::max(rule.x0, rule.x1), std::max(rule.y0, rule.y1)};
+    const int32_t gap = blank.left - cell.box.right;
+    if (gap > 0 && gap <= kFarthest * cell.size && blank.top > cell.box.MiddleY() &&
+        3 * (blank.bottom - cell.box.bottom) < cell.size) {
+      BoxUnion(box, blank);
+    }
+  }
+  return box;
+}
+
 // The zone's lines in a part, and what little belongs to them.
 Rect LinesOf(int zone, const TextCells& part) {
   Rect lines;
   for (const TextCell& cell : part) {
-    if (cell.zone == zone) BoxUnion(lines, cell.box);
+    if (cell.zone == zone) BoxUnion(lines, WithBlank(cell));
   }
   const int32_t margin = LetterSize(part) / 4;
   return lines.IsEmpty() ? lines : RectGrown(lines, margin, margin);

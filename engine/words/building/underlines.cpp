@@ -12,6 +12,7 @@
 #include "engine/words/building/word_building.h"
 #include "engine/words/records/word_records.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 // A rule that a line's words stand on underlines them. One that fills a gap between words, or goes
@@ -59,15 +60,27 @@ RuleSegment WithPiecesBeside(const RuleSegment& rule, int widest_gap) {
   return whole;
 }
 
+// Where the zone holds the line. Elsewhere it may reach further, as around another column.
+Rect AreaAt(const TextLineRec& line, int zone) {
+  const int32_t middle = line.box.MiddleY();
+  const Rect words = {line.box.left, middle, line.box.right, middle};
+  Rect area;
+  for (const Rect& box : ZoneRectList(zone)) {
+    if (RectsOverlap(box, words)) BoxUnion(area, box);
+  }
+  return area.IsEmpty() ? ZoneGetBox(zone) : area;
+}
+
 // Rules of tables and separators reach further than the words over them.
 bool RuleUnsuitable(const RuleSegment& rule, const TextLineRec& line, int zone) {
   const int length = rule.x1 - rule.x0;
   Rect area = CurrentPage().Box();
   area.right = CurrentPage().width;
   if (ZoneCheck(zone) > 0) {
-    area = ZoneGetBox(zone);
+    const Rect box = ZoneGetBox(zone);
+    area = AreaAt(line, zone);
     const auto [upper, lower] = std::minmax(rule.y0, rule.y1);
-    if (lower < area.top || upper > area.bottom || rule.x0 < area.left - length / 4 ||
+    if (lower < box.top || upper > box.bottom || rule.x0 < area.left - length / 4 ||
         rule.x1 > area.right + length / 4) {
       return true;
     }
@@ -80,7 +93,9 @@ bool RuleUnsuitable(const RuleSegment& rule, const TextLineRec& line, int zone) 
     right = std::max(right, word->box.right);
   }
   const int margin = Along(area) / 4;
-  const bool spans_zone = rule.x0 < area.left + margin && rule.x1 > area.right - margin;
+  const bool is_below_words = rule.x0 < right;  // and no blank behind them
+  const bool spans_zone =
+      is_below_words && rule.x0 < area.left + margin && rule.x1 > area.right - margin;
   if (spans_zone && int64_t{ink} * 100 < int64_t{length} * 60) return true;
   const int letter = line.spacing.letter_width;
   const RuleSegment whole = WithPiecesBeside(rule, 2 * letter);
