@@ -198,4 +198,11 @@ ByteMap UprightGlyph(const ByteMap& italic) {
   return upright;
 }
 
+ByteMap TightUprightGlyph(const ByteMap& italic) {
+  ByteMap upright = UprightGlyph(italic);
+  int top = 0, left = 0;
+  ByteMapInkBox(upright, top, left);
+  return upright;
+}
+
 }  // namespace dorvane

@@ -45,7 +45,8 @@ const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch);
 
 // How many columns the top row of italics stands further right than this one.
 int ItalicLeanAt(int row);
-ByteMap UprightGlyph(const ByteMap& italic);  // each row moved there
+ByteMap UprightGlyph(const ByteMap& italic);       // each row moved there
+ByteMap TightUprightGlyph(const ByteMap& italic);  // and cut to its ink
 
 }  // namespace dorvane
 

@@ -77,6 +77,50 @@ bool IsStemOfL(const Letter& letter, int x_height) {
   return 10 * narrowest >= 7 * Median(EngineVector<int>(middle, widths.end()));
 }
 
+// The middle of the bar between two white areas, one above the other in the column; 0 where there
+// aren't two.
+int MiddleOfBar(const ByteMap& glyph, int column) {
+  int strokes = 0, begin = 0, end = 0;
+  for (int y = 0; y < glyph.height; ++y) {
+    const bool is_ink = glyph.Row(y)[column] != 0;
+    const bool was_ink = y > 0 && glyph.Row(y - 1)[column] != 0;
+    if (is_ink && !was_ink && ++strokes == 2) begin = y;
+    if (!is_ink && was_ink && strokes == 2) end = y;
+  }
+  return strokes == 3 ? (begin + end) / 2 : 0;
+}
+
+// Whether the sides stand straight between the top and the bottom, as those of a 0 do. An 8 narrows
+// there.
+bool HasStraightSides(const ByteMap& glyph) {
+  const int margin = glyph.width / 8;
+  for (int y = glyph.height / 3; y < glyph.height - glyph.height / 3; ++y) {
+    const uint8_t* const row = glyph.Row(y);
+    const auto is_white = [](uint8_t pixel) { return pixel == 0; };
+    if (std::all_of(row, row + margin + 1, is_white) ||
+        std::all_of(row + glyph.width - 1 - margin, row + glyph.width, is_white)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+// Many zeros of tills and of types for programs have a bar that rises to the right. That of an 8
+// lies flat, or falls.
+bool HasRisingBar(const ByteMap& glyph) {
+  EngineVector<int> middles;
+  for (int x = 0; x < glyph.width; ++x) {
+    if (const int middle = MiddleOfBar(glyph, x); middle > 0) middles.push_back(middle);
+  }
+  constexpr int kFewest = 4;
+  const int columns = static_cast<int>(middles.size());
+  if (columns < std::max(kFewest, glyph.width / 4)) return false;
+  const auto half = middles.begin() + static_cast<std::ptrdiff_t>(middles.size() / 2);
+  const int left = Median(EngineVector<int>(middles.begin(), half));
+  const int right = Median(EngineVector<int>(half, middles.end()));
+  return 5 * (left - right) > 2 * columns && 10 * (left - right) >= glyph.height;
+}
+
 void ScaleConfidences(EngineVector<SignatureCandidate>& candidates, float factor) {
   for (SignatureCandidate& candidate : candidates) {
     candidate.confidence = static_cast<uint16_t>(static_cast<float>(candidate.confidence) * factor);
@@ -260,16 +304,20 @@ NnValues WornGlyphInput(const ByteMap& glyph) {
 }
 
 DigitVotes VoteForDigits(const ByteMap& glyph) {
-  return NnVote<kNoDigit + 1>(g_digit_net.Get(), WornGlyphInput(glyph));
+  constexpr size_t kZero = 0, kEight = 8;
+  auto votes = NnVote<kNoDigit + 1>(g_digit_net.Get(), WornGlyphInput(glyph));
+  if (BestDigit(votes) == kEight && HasStraightSides(glyph) && HasRisingBar(glyph)) {
+    std::swap(votes[kZero], votes[kEight]);
+  }
+  return votes;
 }
 
 DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading) {
   constexpr size_t kOne = 1, kSeven = 7;
-  DigitVotes votes = VoteForDigits(glyph);
-  if (reading.Text() == "1" && reading.style.italic == kMarkYes) {
-    votes[kOne] += std::exchange(votes[kSeven], 0.0f);
-  }
-  return votes;
+  const DigitVotes votes = VoteForDigits(glyph);
+  const size_t best = BestDigit(votes);
+  const bool is_slanted = reading.style.italic == kMarkYes && (best == kOne || best == kSeven);
+  return is_slanted ? VoteForDigits(TightUprightGlyph(glyph)) : votes;
 }
 
 void SettleWornDigit(Letter& letter) {

@@ -18,9 +18,9 @@ namespace {
 using testkit::PageImage;
 
 // As a ribbon prints them that fills narrow openings.
-ByteMap Typed(char32_t character, const char* family, uint64_t seed) {
+ByteMap Typed(char32_t character, const char* family, uint64_t seed, double slant = 0) {
   constexpr testkit::Wear kHeavy = {.blur = 0.7, .spread = 0.8, .roughness = 0.15};
-  testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
+  testkit::Font font({.font = testkit::InstalledFont(family), .points = 11, .slant = slant}, 150);
   return testkit::GlyphFromImage(
       Worn(font.Draw(std::u32string(1, character), 3).ink, kHeavy, seed));
 }
@@ -119,6 +119,18 @@ TEST_F(WornGlyphs, FiguresThatHangBelowTheLineAreDigits) {
   EXPECT_EQ(BestDigit(VoteForDigits(testkit::GlyphFromImage(five))), 5);
 }
 
+TEST_F(WornGlyphs, AZeroWithARisingBarIsNoEight) {
+  const PageImage zero = PageImage::FromText({
+      "......#######.....", "...#############..", "..###############.", ".######.....######",
+      "######......######", "######.....#######", "######....########", "######...#########",
+      "######..##########",  // the white on the left reaches down
+      "##################", "##########..######", "#########...######", "########....######",
+      "#######.....######", "######......######", "######.....######.", ".###############..",
+      "..#############...", ".....#######......",
+  });
+  EXPECT_EQ(BestDigit(VoteForDigits(testkit::GlyphFromImage(zero))), 0);
+}
+
 TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   const struct {
     char32_t printed;
@@ -126,11 +138,13 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
     int confidence;
     std::string text;
     uint8_t italic = 0;
-  } cases[] = {{U'3', '5', 300, "3"}, {U'5', '5', 300, "5"}, {U'3', '5', 800, "5"},
-               {U'$', '5', 300, "5"}, {U'7', '1', 300, "7"}, {U'7', '1', 300, "1", kMarkYes}};
+  } cases[] = {{U'3', '5', 300, "3"},          {U'5', '5', 300, "5"},
+               {U'3', '5', 800, "5"},          {U'$', '5', 300, "5"},
+               {U'7', '1', 300, "7"},          {U'7', '1', 300, "7", kMarkYes},
+               {U'1', '7', 300, "1", kMarkYes}};
   for (const auto& [printed, reading, confidence, text, italic] : cases) {
     LetterFreeGuesses(letter_);
-    letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
+    letter_.glyph = Typed(printed, "Lato", 1, italic == kMarkYes ? 0.25 : 0);
     GuessInsertCode(letter_, reading, confidence, kFromClassifier);
     GuessInsertCode(letter_, 'S', confidence - 10, kFromClassifier);
     letter_.guesses->style.italic = italic;

@@ -129,11 +129,7 @@ std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, si
 MoneySignVotes MoneySignVotesOf(const Letter& letter, bool is_italic) {
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (!is_italic) return VoteForMoneySigns(glyph);
-  ByteMap upright = UprightGlyph(glyph);
-  int top = 0, left = 0;
-  ByteMapInkBox(upright, top, left);
-  return VoteForMoneySigns(upright);
+  return is_italic ? VoteForMoneySigns(TightUprightGlyph(glyph)) : VoteForMoneySigns(glyph);
 }
 
 void KeepInk(const WordChunk& word, PageWord& noted) {
