@@ -305,12 +305,12 @@ class ColumnFinder {
     }
     if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
     // Headings within columns have more space above them. A line by itself needs less to be apart,
-    // but the right column may go on a little above the left one.
+    // but below text the right column may go on a little above the left one.
     const auto is_right = [&gutter](const TextCells& row) {
       return row[0].box.left >= gutter.right;
     };
-    const bool goes_on_first =
-        upper + 2 < rows.size() && is_right(rows[upper + 1]) && !is_right(rows[upper + 2]);
+    const bool goes_on_first = upper + 2 < rows.size() && !IsLarge(rows[upper][0]) &&
+                               is_right(rows[upper + 1]) && !is_right(rows[upper + 2]);
     const bool is_alone = rows[upper + 1].size() == 1 && !goes_on_first;
     const bool is_heading =
         upper + 2 < rows.size() &&
