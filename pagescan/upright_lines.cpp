@@ -53,7 +53,9 @@ bool IsLine(const Row& row) {
   }
   const int32_t height = Median(heights);
   constexpr int32_t kUneven = 1;  // pixel
-  if (3 * (Median(gaps) - kUneven) * std::ssize(row) > widths) return false;
+  const int64_t apart = Median(gaps) * std::ssize(row);
+  if (3 * (apart - kUneven * std::ssize(row)) > widths) return false;
+  if (-3 * apart > widths) return false;  // rules between the lines of a page that slopes
   const auto in_common = [&](std::vector<int32_t>& sides) {
     const int32_t middle = Median(sides), little = 1 + height / 8;
     return std::ranges::count_if(sides,

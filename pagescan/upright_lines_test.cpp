@@ -40,6 +40,16 @@ PixPointer Dates() {
   return ink;
 }
 
+// Those of a table on paper that lies askew.
+PixPointer SlopingRules() {
+  constexpr l_int32 kPitch = 36, kLength = 940, kRise = 90;
+  PixPointer ink = Checked(pixCreate(kSide, kSide, 1));
+  for (l_int32 top = 100; top < 100 + 9 * kPitch; top += kPitch) {
+    pixRenderLine(ink.get(), 200, top, 200 + kLength, top + kRise, 3, L_SET_PIXELS);
+  }
+  return ink;
+}
+
 TEST(UprightLines, AreNoneOfThePageItself) {
   const PixPointer heading = Drawn("Fire drill");
   const struct {
@@ -54,6 +64,7 @@ TEST(UprightLines, AreNoneOfThePageItself) {
        Drawn("a lilly 1\na lilly 3\na lilly 9\na lilly 2\na lilly 4\na lilly 7\na lilly 8", 0.9),
        0},
       {"the slashes of dates", Dates(), 0},
+      {"sloping rules", SlopingRules(), 0},
       {"a column of figures", Drawn("1\n8\n3\n0\n9\n2\n8\n6", 1), 0},
   };
   for (const auto& [name, page, turns] : kCases) {
