@@ -106,6 +106,15 @@ int64_t ByteMapInkCount(const ByteMap& map) {
   return count;
 }
 
+bool ByteMapHasWhiteColumn(const ByteMap& map) {
+  for (int x = 0; x < map.width; ++x) {
+    int y = 0;
+    while (y < map.height && map.Row(y)[x] == 0) ++y;
+    if (y == map.height) return true;
+  }
+  return false;
+}
+
 bool ByteMapInkBox(ByteMap& map, int& top, int& left) {
   const auto is_ink = [](uint8_t pixel) { return pixel != 0; };
   int first_row = map.height, last_row = -1, first_column = map.width, last_column = -1;

@@ -41,6 +41,9 @@ void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y);
 
 int64_t ByteMapInkCount(const ByteMap& map);
 
+// Whether white parts it from top to bottom, or lies at a side.
+bool ByteMapHasWhiteColumn(const ByteMap& map);
+
 // Crops the map to its ink and tells where that began. False, and no change, without ink.
 bool ByteMapInkBox(ByteMap& map, int& top, int& left);
 

@@ -218,7 +218,7 @@ class NumberCheck {
   }
 
  private:
-  // Clear letters between two marks make a code: "13-cv-899".
+  // Two clear letters or more between marks make a code: "13-cv-899".
   void AddToSyllable(const Letter* letter, char part) {
     constexpr int kClear = 600;
     if (part == kOther) {
@@ -233,6 +233,7 @@ class NumberCheck {
   }
 
   static constexpr int kNoSyllable = -1;
+
   NumberForm form_;
   bool is_money_ = false;
   bool is_broken_ = false;

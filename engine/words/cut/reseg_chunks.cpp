@@ -224,15 +224,6 @@ void RemoveReadings(Letter& letter, std::string_view characters) {
   }
 }
 
-bool HasWhiteColumn(const ByteMap& glyph) {
-  for (int x = 0; x < glyph.width; ++x) {
-    int y = 0;
-    while (y < glyph.height && glyph.Row(y)[x] == 0) ++y;
-    if (y == glyph.height) return true;
-  }
-  return false;
-}
-
 // A letter in front may reach over the full stop at the word's end, so that a cut between both
 // crosses ink, though none of the mark's own.
 bool IsEndMark(const ResegContext& context, const ResegChunk& chunk) {
@@ -407,7 +398,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     if (last.ink_stretches >= 2) RemoveReadings(letter, "(<C[{");
   }
   // A full stop in front of a note's number looks like the dot of a question mark.
-  if (HasWhiteColumn(letter.glyph)) RemoveReadings(letter, "?!");
+  if (ByteMapHasWhiteColumn(letter.glyph)) RemoveReadings(letter, "?!");
   if (context.has_bands && LetterTopConfidence(&letter) > 0) {
     constexpr int kFloor = 100;
     letter.next = nullptr;

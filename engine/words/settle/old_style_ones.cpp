@@ -58,15 +58,6 @@ size_t BarsIn(const ByteMap& glyph) {
                                                                      : 0;
 }
 
-bool HasWhiteColumn(const ByteMap& glyph) {
-  for (int x = 0; x < glyph.width; ++x) {
-    int y = 0;
-    while (y < glyph.height && glyph.Row(y)[x] == 0) ++y;
-    if (y == glyph.height) return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 std::string OldStyleOnesIn(const Letter& letter, bool stands_in_number) {
@@ -80,7 +71,8 @@ std::string OldStyleOnesIn(const Letter& letter, bool stands_in_number) {
   // In some types an n is hardly anything else than two bars, and a Cyrillic п is just that. But
   // these are of one piece.
   const bool may_touch = stands_in_number && kMayTouch.find(letter.Text()) != kMayTouch.npos;
-  return may_touch || HasWhiteColumn(glyph) ? std::string(BarsIn(glyph), '1') : std::string();
+  return may_touch || ByteMapHasWhiteColumn(glyph) ? std::string(BarsIn(glyph), '1')
+                                                   : std::string();
 }
 
 }  // namespace dorvane
