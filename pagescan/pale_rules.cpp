@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "pagescan/ways.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -18,51 +19,26 @@ constexpr int32_t kReach = 2;  // pixels from any part of a rule, which is one o
 // A row or column of pixels, with those beside it.
 class PixelLine {
  public:
-  PixelLine(Pix* pix, int32_t number, bool is_row)
-      : rows_(pix),
-        width_(pixGetWidth(pix)),
-        height_(pixGetHeight(pix)),
-        number_(number),
-        is_row_(is_row) {}
+  PixelLine(const Ways& ways, int32_t number) : ways_(ways), number_(number) {}
 
   // Whether another line is there, and its ground.
   bool HasBeside(int32_t beside) const {
     const int32_t number = number_ + beside;
-    return number >= kReach && number < (is_row_ ? height_ : width_) - kReach;
+    return number >= kReach && number < ways_.across() - kReach;
   }
-  PixelLine Beside(int32_t beside) const {
-    PixelLine line = *this;
-    line.number_ += beside;
-    return line;
-  }
+  PixelLine Beside(int32_t beside) const { return {ways_, number_ + beside}; }
 
   // The one across it, at that pixel.
-  PixelLine Crossing(int32_t at) const {
-    PixelLine line = *this;
-    line.number_ = at;
-    line.is_row_ = !is_row_;
-    return line;
-  }
+  PixelLine Crossing(int32_t at) const { return {ways_.Crossing(), at}; }
 
   int32_t number() const { return number_; }
-  int32_t size() const { return is_row_ ? width_ : height_; }
-  int32_t Grey(int32_t at, int32_t beside = 0) const {
-    return is_row_ ? GET_DATA_BYTE(rows_[number_ + beside], at)
-                   : GET_DATA_BYTE(rows_[at], number_ + beside);
-  }
-  void Set(int32_t at, int32_t grey) const {
-    if (is_row_) {
-      SET_DATA_BYTE(rows_[number_], at, grey);
-    } else {
-      SET_DATA_BYTE(rows_[at], number_, grey);
-    }
-  }
+  int32_t size() const { return ways_.along(); }
+  int32_t Grey(int32_t at, int32_t beside = 0) const { return ways_.Grey(at, number_ + beside); }
+  void Set(int32_t at, int32_t grey) const { ways_.Set(at, number_, grey); }
 
  private:
-  PixRows rows_;
-  int32_t width_, height_;
+  Ways ways_;
   int32_t number_;
-  bool is_row_;
 };
 
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
@@ -204,9 +180,9 @@ void RemovePaleRules(Pix* grey) {
   constexpr int32_t kStep = 24;
   bool has_frames = false;
   for (const bool is_row : {true, false}) {
-    const int32_t lines = is_row ? pixGetHeight(grey) : pixGetWidth(grey);
-    for (int32_t i = kReach; i < lines - kReach; ++i) {
-      const PixelLine line(grey, i, is_row);
+    const Ways ways(grey, is_row);
+    for (int32_t i = kReach; i < ways.across() - kReach; ++i) {
+      const PixelLine line(ways, i);
       for (int32_t at = 0; at < line.size(); at += kStep) {
         if (!RemoveRule(line, at, kPale)) continue;
         // The bars of a code on a label have pale edges, too, but only upright ones.

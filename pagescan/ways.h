@@ -5,6 +5,7 @@
 #include <leptonica/allheaders.h>
 
 #include <cstdint>
+#include <utility>
 
 #include "pictures/pix_parts.h"
 
@@ -18,6 +19,14 @@ class Ways {
         along_(are_rows ? pixGetWidth(grey) : pixGetHeight(grey)),
         across_(are_rows ? pixGetHeight(grey) : pixGetWidth(grey)),
         are_rows_(are_rows) {}
+
+  // The columns for the rows, and the rows for the columns.
+  Ways Crossing() const {
+    Ways ways = *this;
+    std::swap(ways.along_, ways.across_);
+    ways.are_rows_ = !are_rows_;
+    return ways;
+  }
 
   const PixRows& rows() const { return rows_; }
   int32_t along() const { return along_; }
