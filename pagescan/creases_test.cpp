@@ -75,16 +75,20 @@ TEST(Creases, AreNoInk) {
 
 // Folded paper lies in a soft shadow there, in which letters are darker, too.
 TEST(Creases, FoldsLeaveTheLettersThatTheyCross) {
-  constexpr int32_t kReach = 12, kSlope = 100;
-  constexpr double kShadow = 0.35;
+  constexpr int32_t kSlope = 100;
+  const struct {
+    bool is_across;
+    int32_t reach;
+    double shadow;
+  } kCases[] = {{true, 12, 0.35}, {false, 12, 0.35}, {true, 28, 0.65}, {false, 28, 0.65}};
   const PixPointer plain = Page();
   const int32_t ink = CountPixels(DarkerThan(plain.get(), 128).get());
-  for (const bool is_across : {true, false}) {
+  for (const auto& [is_across, reach, shadow] : kCases) {
     const PixPointer page = Page();
     for (int32_t at = 0; at < kWidth; ++at) {
-      for (int32_t beside = -kReach; beside <= kReach; ++beside) {
+      for (int32_t beside = -reach; beside <= reach; ++beside) {
         const int32_t way = 610 + at / kSlope + beside;
-        const double light = 1 - kShadow * (1 - 1.0 * std::abs(beside) / kReach);
+        const double light = 1 - shadow * (1 - 1.0 * std::abs(beside) / reach);
         l_uint32 grey = 0;
         pixGetPixel(page.get(), is_across ? at : way, is_across ? way : at, &grey);
         pixSetPixel(page.get(), is_across ? at : way, is_across ? way : at,
@@ -94,7 +98,7 @@ TEST(Creases, FoldsLeaveTheLettersThatTheyCross) {
     LightenFolds(page.get());
     const PixPointer changes = Checked(pixAbsDifference(page.get(), plain.get()));
     const int32_t same = CountPixels(DarkerThan(changes.get(), 25).get());
-    EXPECT_LT(kWidth * kHeight - same, ink / 100) << is_across;
+    EXPECT_LT(kWidth * kHeight - same, ink / 100) << is_across << " " << shadow;
   }
 }
 
