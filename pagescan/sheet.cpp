@@ -159,12 +159,32 @@ int32_t ForEachPrintOutside(Pix* contrast, const PictureCorners& corners, Visit 
   return outside;
 }
 
-// Text beside a box is part of the page that the box belongs to.
-bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
+// Whether much of the picture is one grey, without any grain. No camera sees a table like that.
+bool IsOfScreen(const Squares& small) {
+  constexpr int32_t kBlack = 20, kWhite = 235;  // scans in black and white have these alone
+  constexpr int32_t kLeast = 4;                 // a part of the picture
+  const int32_t width = pixGetWidth(small.contrast.get());
+  const int32_t height = pixGetHeight(small.contrast.get());
+  const PixRows contrast(small.contrast.get()), lightest(small.lightest.get());
+  int32_t even = 0;
+  for (int32_t y = 0; y < height; ++y) {
+    for (int32_t x = 0; x < width; ++x) {
+      const int32_t grey = GET_DATA_BYTE(lightest[y], x);
+      even += GET_DATA_BYTE(contrast[y], x) == 0 && grey > kBlack && grey < kWhite;
+    }
+  }
+  return kLeast * even > width * height;
+}
+
+// Text beside a box is part of the page that the box belongs to. On a screen, a window may have no
+// more than a few words beside it.
+bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
   constexpr int32_t kMost = 200;  // a part of what is outside
+  constexpr int32_t kWord = 6;    // squares
   int32_t print = 0;
-  const int32_t outside = ForEachPrintOutside(contrast, corners, [&](PicturePoint) { ++print; });
-  return kMost * print > outside;
+  const int32_t outside =
+      ForEachPrintOutside(small.contrast.get(), corners, [&](PicturePoint) { ++print; });
+  return kMost * print > outside || (print >= kWord && IsOfScreen(small));
 }
 
 // Where letters stand out from a dark ground.
@@ -246,7 +266,7 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
   PictureCorners all = CornersOf(corners, left, right, top, bottom);
   if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, all);
-  if (HasPrintOutside(contrast, all)) return std::nullopt;
+  if (HasPrintOutside(small, all)) return std::nullopt;
   return all;
 }
 

@@ -113,11 +113,13 @@ TEST(Sheet, IsAllThatIsLeftOfAScanInBlackAndWhite) {
 
 TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
   constexpr int32_t kLeft = 100, kTop = 100, kReflected = 480;  // of the left side
+  constexpr float kGrain = 2;                                   // a screen has none
   const PictureCorners corners = {{{kLeft, kTop}, {1000, 100}, {1000, 1300}, {100, 1300}}};
   PixPointer photograph = OnTable(SheetWithText().get(), corners);
   const PixPointer reflection = Checked(pixCreate(kLeft, kReflected, 8));
   pixSetAllArbitrary(reflection.get(), kPaperGrey - 10);
   pixRasterop(photograph.get(), 0, kTop, kLeft, kReflected, PIX_SRC, reflection.get(), 0, 0);
+  photograph = Checked(pixAddGaussianNoise(photograph.get(), kGrain));
   EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
 }
 
@@ -193,6 +195,17 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
   // Its title, above the box.
   pixRasterop(window.get(), 100, 40, 800, 200, PIX_SRC & PIX_DST, sheet.get(), 0, 0);
   EXPECT_FALSE(MakePageScan(std::move(window)).place);
+}
+
+// The ground of a screen is perfectly even. A window that lies there may leave a single word of the
+// menu in view.
+TEST(Sheet, IsNoWindowOnAScreen) {
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};
+  PixPointer screen = OnTable(sheet.get(), corners);
+  EXPECT_TRUE(MakePageScan(Checked(pixCopy(nullptr, screen.get()))).place);
+  pixRasterop(screen.get(), 100, 40, 160, 100, PIX_SRC & PIX_DST, sheet.get(), 0, 0);
+  EXPECT_FALSE(MakePageScan(std::move(screen)).place);
 }
 
 // A strip of a few pixels has no rim to look at.
