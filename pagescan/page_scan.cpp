@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "pagescan/bar_codes.h"
+#include "pagescan/book_spine.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
@@ -147,7 +148,9 @@ class ScanMaker {
     if (is_grey_) {
       const std::optional<PictureCorners> corners = FindSheet(picture_.get());
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
+      const std::optional<BookSpine> spine = FindSpine(picture_.get());
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
+      if (spine) ClearBeyondSpine(*spine, picture_.get());
     } else {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
