@@ -6,10 +6,11 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "engine/runtime/median.h"
-#include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -18,44 +19,47 @@ namespace {
 constexpr int32_t kTile = 8;
 constexpr int32_t kParts = 16;  // of a side's length, in each of which the shadow is looked for
 
-// The lightest grey of each tile of a page, as seen from one of its sides.
-class TilesFromSide {
- public:
-  TilesFromSide(const std::vector<uint8_t>& tiles, int32_t columns, int32_t rows, PageSide side)
-      : tiles_(tiles), columns_(columns), rows_(rows), side_(side) {}
-
-  bool IsUpright() const { return side_ == PageSide::kLeft || side_ == PageSide::kRight; }
-  int32_t Length() const { return IsUpright() ? rows_ : columns_; }
-  int32_t Depth() const { return IsUpright() ? columns_ : rows_; }
-
-  // How light the paper is in a part of the side's length, tile after tile away from the side.
-  // Lines of letters leave some of it free.
-  std::vector<int32_t> PaperInPart(int32_t part, int32_t depth) const {
-    const int32_t first = Length() * part / kParts, end = Length() * (part + 1) / kParts;
-    std::vector<int32_t> paper;
-    std::vector<uint8_t> greys;
-    for (int32_t away = 0; away < depth; ++away) {
-      greys.clear();
-      for (int32_t along = first; along < end; ++along) greys.push_back(At(along, away));
-      const auto light = greys.begin() + std::ssize(greys) * 4 / 5;
-      std::ranges::nth_element(greys, light);
-      paper.push_back(*light);
-    }
-    return paper;
-  }
-
- private:
-  uint8_t At(int32_t along, int32_t away) const {
-    const bool is_near = side_ == PageSide::kLeft || side_ == PageSide::kTop;
-    const int32_t across = is_near ? away : Depth() - 1 - away;
-    const int32_t x = IsUpright() ? across : along, y = IsUpright() ? along : across;
-    return tiles_[static_cast<size_t>(y * columns_ + x)];
-  }
-
-  const std::vector<uint8_t>& tiles_;
-  int32_t columns_, rows_;
-  PageSide side_;
+// A side of the picture, from which one goes away towards its middle.
+struct PageSide {
+  bool is_upright;  // the left or right one
+  bool is_first;    // the left or upper one
 };
+
+// What lies so far along the side, and so far away from it, in a picture of this size.
+struct Pixel {
+  int32_t x, y;
+};
+Pixel PixelAt(const PageSide& side, int32_t along, int32_t away, int32_t width, int32_t height) {
+  const int32_t depth = side.is_upright ? width : height;
+  const int32_t across = side.is_first ? away : depth - 1 - away;
+  return side.is_upright ? Pixel{across, along} : Pixel{along, across};
+}
+
+// The lightest grey of each tile of a page.
+struct Tiles {
+  std::vector<uint8_t> greys;
+  int32_t columns, rows;
+};
+
+// How light the paper is in a part of the side's length, tile after tile away from the side. Lines
+// of letters leave some of it free.
+std::vector<int32_t> PaperInPart(const Tiles& tiles, const PageSide& side, int32_t part,
+                                 int32_t depth) {
+  const int32_t length = side.is_upright ? tiles.rows : tiles.columns;
+  std::vector<int32_t> paper;
+  std::vector<uint8_t> greys;
+  for (int32_t away = 0; away < depth; ++away) {
+    greys.clear();
+    for (int32_t i = length * part / kParts; i < length * (part + 1) / kParts; ++i) {
+      const auto [x, y] = PixelAt(side, i, away, tiles.columns, tiles.rows);
+      greys.push_back(tiles.greys[static_cast<size_t>(y * tiles.columns + x)]);
+    }
+    const auto light = greys.begin() + std::ssize(greys) * 4 / 5;
+    std::ranges::nth_element(greys, light);
+    paper.push_back(*light);
+  }
+  return paper;
+}
 
 // Where the paper of a part is darkest between two pages that both get lighter from there on. The
 // one that was scanned does so slowly, unlike the paper beside a rule, a panel or a table. Answers
@@ -81,69 +85,114 @@ int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest,
   return darkest;
 }
 
-struct Place {
-  int32_t part, away;
+struct Spine {
+  double At(double part) const { return first + slope * part; }
+
+  PageSide side;
+  double first, slope;  // tiles away from the side in the first part, and farther in each other one
 };
 
-std::optional<BookSpine> SpineAt(const TilesFromSide& tiles, PageSide side) {
+std::optional<Spine> SpineAt(const PageSide& side, const Tiles& tiles) {
   constexpr int32_t kWidestStrip = 22, kCurve = 2;  // percent of the page
   constexpr double kNear = 1.5;                     // tiles
-  const int32_t farthest = tiles.Depth() * kWidestStrip / 100;
-  const int32_t curve = std::max(2, tiles.Depth() * kCurve / 100);
+  constexpr ptrdiff_t kMost = kParts * 3 / 4;
+  const int32_t depth = side.is_upright ? tiles.columns : tiles.rows;
+  const int32_t farthest = depth * kWidestStrip / 100;
+  const int32_t curve = std::max(2, depth * kCurve / 100);
+  struct Place {
+    int32_t part, away;
+  };
   std::vector<Place> places;
   for (int32_t part = 0; part < kParts; ++part) {
-    const std::vector<int32_t> paper = tiles.PaperInPart(part, farthest + 6 * curve);
+    const std::vector<int32_t> paper = PaperInPart(tiles, side, part, farthest + 6 * curve);
     const int32_t away = DarkestBetweenPages(paper, farthest, curve);
     if (away != 0) places.push_back({part, away});
   }
-  constexpr ptrdiff_t kMost = kParts * 3 / 4;
   if (std::ssize(places) < kMost) return std::nullopt;
-  std::vector<double> slopes, offsets;
+  std::vector<double> slopes, firsts;
   for (size_t i = 0; i < places.size(); ++i) {
     for (size_t j = i + 1; j < places.size(); ++j) {
       slopes.push_back(1.0 * (places[j].away - places[i].away) / (places[j].part - places[i].part));
     }
   }
-  const double slope = Median(slopes);
-  for (const auto& [part, away] : places) offsets.push_back(away - slope * part);
-  const double first = Median(offsets);
-  const auto is_near = [=](const Place& place) {
-    return std::abs(first + slope * place.part - place.away) <= kNear;
+  Spine spine = {side, 0, Median(slopes)};
+  for (const auto& [part, away] : places) firsts.push_back(away - spine.At(part));
+  spine.first = Median(firsts);
+  const auto is_near = [&](const Place& place) {
+    return std::abs(spine.At(place.part) - place.away) <= kNear;
   };
   if (std::ranges::count_if(places, is_near) < kMost) return std::nullopt;
-  const double begin = first + 1 - slope / 2;
-  return BookSpine{side, kTile * begin, kTile * (begin + slope * kParts)};
+  return spine;
+}
+
+// How much of the page's light is left, tile after tile away from the spine. It's much the same all
+// along, but for pictures.
+std::vector<double> LightBeside(const Spine& spine, const Tiles& tiles) {
+  constexpr int32_t kShadow = 25;  // percent of the page, at most
+  const int32_t depth = spine.side.is_upright ? tiles.columns : tiles.rows;
+  const int32_t reach = depth * kShadow / 100;
+  std::vector<std::vector<double>> lights(static_cast<size_t>(reach));
+  for (int32_t part = 0; part < kParts; ++part) {
+    const auto from = static_cast<int32_t>(std::lround(std::max(spine.At(part), 0.0)));
+    const std::vector<int32_t> paper =
+        PaperInPart(tiles, spine.side, part, std::min(from + reach, depth));
+    const double page = std::max(*std::max_element(paper.begin() + from, paper.end()), 1);
+    for (size_t i = 0; i < lights.size(); ++i) {
+      const size_t at = std::min(static_cast<size_t>(from) + i, paper.size() - 1);
+      lights[i].push_back(paper[at] / page);
+    }
+  }
+  std::vector<double> light;
+  for (std::vector<double>& of_parts : lights) {
+    light.push_back(std::max(Median(of_parts), light.empty() ? 0.01 : light.back()));
+  }
+  const double last = light.back();
+  for (double& part : light) part /= last;
+  return light;
+}
+
+void Lighten(const Spine& spine, const std::vector<double>& light, uint32_t paper, Pix* grey) {
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const int32_t length = spine.side.is_upright ? height : width;
+  const int32_t depth = spine.side.is_upright ? width : height;
+  std::vector<double> factors;  // a pixel each; a tile's lightest one is the farthest
+  for (int32_t i = 0; i < kTile * (std::ssize(light) - 1); ++i) {
+    const auto tile = static_cast<size_t>(i / kTile);
+    const double share = 1.0 * (i % kTile) / kTile;
+    factors.push_back(1 / (light[tile] + share * (light[tile + 1] - light[tile])));
+  }
+  const PixRows rows(grey);
+  for (int32_t along = 0; along < length; ++along) {
+    const double part = 1.0 * kParts * along / length - 0.5;
+    const auto from = static_cast<int32_t>(std::lround(kTile * (spine.At(part) + 1)));
+    const int32_t end = std::min(from + static_cast<int32_t>(factors.size()), depth);
+    for (int32_t away = 0; away < end; ++away) {
+      const auto [x, y] = PixelAt(spine.side, along, away, width, height);
+      uint32_t lit = paper;
+      if (away >= from) {
+        const double factor = factors[static_cast<size_t>(away - from)];
+        lit = static_cast<uint32_t>(std::min(factor * GET_DATA_BYTE(rows[y], x), 255.0));
+      }
+      SET_DATA_BYTE(rows[y], x, lit);
+    }
+  }
 }
 
 }  // namespace
 
-std::optional<BookSpine> FindSpine(Pix* grey) {
+void RemoveSpine(Pix* grey) {
   constexpr int32_t kLeast = 3 * kParts;  // tiles
-  const int32_t columns = pixGetWidth(grey) / kTile, rows = pixGetHeight(grey) / kTile;
-  if (std::min(columns, rows) < kLeast) return std::nullopt;
-  const std::vector<uint8_t> tiles =
-      ChosenOfTiles<kTile>(PixRows(grey), columns * kTile, rows * kTile, kLighter, 2);
-  for (const PageSide side :
-       {PageSide::kLeft, PageSide::kRight, PageSide::kTop, PageSide::kBottom}) {
-    const auto spine = SpineAt(TilesFromSide(tiles, columns, rows, side), side);
-    if (spine) return spine;
-  }
-  return std::nullopt;
-}
-
-void ClearBeyondSpine(const BookSpine& spine, Pix* even) {
-  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
-  const bool is_upright = spine.side == PageSide::kLeft || spine.side == PageSide::kRight;
-  const int32_t length = is_upright ? height : width, depth = is_upright ? width : height;
-  const bool is_near = spine.side == PageSide::kLeft || spine.side == PageSide::kTop;
-  for (int32_t along = 0; along < length; ++along) {
-    const double away = spine.begin + (spine.end - spine.begin) * along / length;
-    const int32_t size = std::clamp(static_cast<int32_t>(std::lround(away)), 0, depth);
-    const int32_t first = is_near ? 0 : depth - size;
-    for (int32_t at = first; at < first + size; ++at) {
-      const int32_t x = is_upright ? at : along, y = is_upright ? along : at;
-      SET_DATA_BYTE(PixRow(even, y), x, kPaper);
-    }
+  Tiles tiles = {{}, pixGetWidth(grey) / kTile, pixGetHeight(grey) / kTile};
+  if (std::min(tiles.columns, tiles.rows) < kLeast) return;
+  tiles.greys =
+      ChosenOfTiles<kTile>(PixRows(grey), tiles.columns * kTile, tiles.rows * kTile, kLighter, 2);
+  for (const PageSide& side :
+       {PageSide{true, true}, {true, false}, {false, true}, {false, false}}) {
+    const std::optional<Spine> spine = SpineAt(side, tiles);
+    if (!spine) continue;
+    const uint32_t paper = Median(std::vector<uint8_t>(tiles.greys));
+    Lighten(*spine, LightBeside(*spine, tiles), paper, grey);
+    return;
   }
 }
 

@@ -1,10 +1,7 @@
-// A book that lies open on a scanner shows a strip of the page beyond its spine. Words that are cut
-// off there tell nothing, and disturb the columns of the page that was scanned.
+// A book that lies open on a scanner gets dark towards its spine, and shows a strip of the page
+// beyond it. Words that are cut off there tell nothing.
 #ifndef DORVANE_PAGESCAN_BOOK_SPINE_H_
 #define DORVANE_PAGESCAN_BOOK_SPINE_H_
-
-#include <cstdint>
-#include <optional>
 
 #include "pictures/pix_pointer.h"
 
@@ -12,20 +9,9 @@
 
 namespace dorvane {
 
-enum class PageSide : uint8_t { kLeft, kRight, kTop, kBottom };
-
-struct BookSpine {
-  PageSide side;  // of the picture, which the strip lies at
-  double begin,
-      end;  // so many pixels inside, at the side's upper or left end, and at its other one
-};
-
-// `grey` has 8 bits a pixel, and its light as it came: the shadow of a spine tells where it is.
-// Nothing where the page beyond it is more than a strip.
-std::optional<BookSpine> FindSpine(Pix* grey);
-
-// The strip becomes paper in the evenly lit picture.
-void ClearBeyondSpine(const BookSpine& spine, Pix* even);
+// `grey` has 8 bits a pixel, and its light as it came. The strip becomes paper, and what stands in
+// the shadow of the spine as light as the rest of its page. Two whole pages stay as they are.
+void RemoveSpine(Pix* grey);
 
 }  // namespace dorvane
 

@@ -148,9 +148,8 @@ class ScanMaker {
     if (is_grey_) {
       const std::optional<PictureCorners> corners = FindSheet(picture_.get());
       if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
-      const std::optional<BookSpine> spine = FindSpine(picture_.get());
+      RemoveSpine(picture_.get());
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
-      if (spine) ClearBeyondSpine(*spine, picture_.get());
     } else {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
