@@ -19,17 +19,11 @@ namespace {
 constexpr int32_t kTile = 8;
 constexpr int32_t kParts = 16;  // of a side's length, in each of which the shadow is looked for
 
-// A side of the picture, from which one goes away towards its middle.
-struct PageSide {
-  bool is_upright;  // the left or right one
-  bool is_first;    // the left or upper one
-};
-
 // What lies so far along the side, and so far away from it, in a picture of this size.
 struct Pixel {
   int32_t x, y;
 };
-Pixel PixelAt(const PageSide& side, int32_t along, int32_t away, int32_t width, int32_t height) {
+Pixel PixelAt(const PictureSide& side, int32_t along, int32_t away, int32_t width, int32_t height) {
   const int32_t depth = side.is_upright ? width : height;
   const int32_t across = side.is_first ? away : depth - 1 - away;
   return side.is_upright ? Pixel{across, along} : Pixel{along, across};
@@ -43,7 +37,7 @@ struct Tiles {
 
 // How light the paper is in a part of the side's length, tile after tile away from the side. Lines
 // of letters leave some of it free.
-std::vector<int32_t> PaperInPart(const Tiles& tiles, const PageSide& side, int32_t part,
+std::vector<int32_t> PaperInPart(const Tiles& tiles, const PictureSide& side, int32_t part,
                                  int32_t depth) {
   const int32_t length = side.is_upright ? tiles.rows : tiles.columns;
   std::vector<int32_t> paper;
@@ -85,14 +79,15 @@ int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest,
   return darkest;
 }
 
-struct Spine {
+// In tiles.
+struct SpineLine {
   double At(double part) const { return first + slope * part; }
 
-  PageSide side;
+  PictureSide side;
   double first, slope;  // tiles away from the side in the first part, and farther in each other one
 };
 
-std::optional<Spine> SpineAt(const PageSide& side, const Tiles& tiles) {
+std::optional<SpineLine> SpineAt(const PictureSide& side, const Tiles& tiles) {
   constexpr int32_t kWidestStrip = 22, kCurve = 2;  // percent of the page
   constexpr double kNear = 1.5;                     // tiles
   constexpr ptrdiff_t kMost = kParts * 3 / 4;
@@ -115,7 +110,7 @@ std::optional<Spine> SpineAt(const PageSide& side, const Tiles& tiles) {
       slopes.push_back(1.0 * (places[j].away - places[i].away) / (places[j].part - places[i].part));
     }
   }
-  Spine spine = {side, 0, Median(slopes)};
+  SpineLine spine = {side, 0, Median(slopes)};
   for (const auto& [part, away] : places) firsts.push_back(away - spine.At(part));
   spine.first = Median(firsts);
   const auto is_near = [&](const Place& place) {
@@ -127,7 +122,7 @@ std::optional<Spine> SpineAt(const PageSide& side, const Tiles& tiles) {
 
 // How much of the page's light is left, tile after tile away from the spine. It's much the same all
 // along, but for pictures.
-std::vector<double> LightBeside(const Spine& spine, const Tiles& tiles) {
+std::vector<double> LightBeside(const SpineLine& spine, const Tiles& tiles) {
   constexpr int32_t kShadow = 25;  // percent of the page, at most
   const int32_t depth = spine.side.is_upright ? tiles.columns : tiles.rows;
   const int32_t reach = depth * kShadow / 100;
@@ -151,49 +146,74 @@ std::vector<double> LightBeside(const Spine& spine, const Tiles& tiles) {
   return light;
 }
 
-void Lighten(const Spine& spine, const std::vector<double>& light, uint32_t paper, Pix* grey) {
+// The same for each pixel. The lightest one of a tile is the farthest.
+std::vector<double> InPixels(const std::vector<double>& tiles) {
+  std::vector<double> pixels;
+  for (size_t i = 0; i + 1 < tiles.size(); ++i) {
+    for (int32_t at = 0; at < kTile; ++at) {
+      pixels.push_back(tiles[i] + (tiles[i + 1] - tiles[i]) * at / kTile);
+    }
+  }
+  return pixels;
+}
+
+// Calls visit(along, strip) for each line of pixels that runs away from the side, with the width of
+// the strip there.
+template <class Visit>
+void ForEachLine(const BookSpine& spine, Pix* grey, Visit visit) {
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t length = spine.side.is_upright ? height : width;
   const int32_t depth = spine.side.is_upright ? width : height;
-  std::vector<double> factors;  // a pixel each; a tile's lightest one is the farthest
-  for (int32_t i = 0; i < kTile * (std::ssize(light) - 1); ++i) {
-    const auto tile = static_cast<size_t>(i / kTile);
-    const double share = 1.0 * (i % kTile) / kTile;
-    factors.push_back(1 / (light[tile] + share * (light[tile + 1] - light[tile])));
-  }
-  const PixRows rows(grey);
   for (int32_t along = 0; along < length; ++along) {
-    const double part = 1.0 * kParts * along / length - 0.5;
-    const auto from = static_cast<int32_t>(std::lround(kTile * (spine.At(part) + 1)));
-    const int32_t end = std::min(from + static_cast<int32_t>(factors.size()), depth);
-    for (int32_t away = 0; away < end; ++away) {
-      const auto [x, y] = PixelAt(spine.side, along, away, width, height);
-      uint32_t lit = paper;
-      if (away >= from) {
-        const double factor = factors[static_cast<size_t>(away - from)];
-        lit = static_cast<uint32_t>(std::min(factor * GET_DATA_BYTE(rows[y], x), 255.0));
-      }
-      SET_DATA_BYTE(rows[y], x, lit);
-    }
+    const double strip = spine.begin + (spine.end - spine.begin) * along / length;
+    visit(along, std::clamp(static_cast<int32_t>(std::lround(strip)), 0, depth));
   }
 }
 
 }  // namespace
 
-void RemoveSpine(Pix* grey) {
+std::optional<BookSpine> FindSpine(Pix* grey) {
   constexpr int32_t kLeast = 3 * kParts;  // tiles
   Tiles tiles = {{}, pixGetWidth(grey) / kTile, pixGetHeight(grey) / kTile};
-  if (std::min(tiles.columns, tiles.rows) < kLeast) return;
+  if (std::min(tiles.columns, tiles.rows) < kLeast) return std::nullopt;
   tiles.greys =
       ChosenOfTiles<kTile>(PixRows(grey), tiles.columns * kTile, tiles.rows * kTile, kLighter, 2);
-  for (const PageSide& side :
-       {PageSide{true, true}, {true, false}, {false, true}, {false, false}}) {
-    const std::optional<Spine> spine = SpineAt(side, tiles);
-    if (!spine) continue;
-    const uint32_t paper = Median(std::vector<uint8_t>(tiles.greys));
-    Lighten(*spine, LightBeside(*spine, tiles), paper, grey);
-    return;
+  for (const PictureSide& side :
+       {PictureSide{true, true}, {true, false}, {false, true}, {false, false}}) {
+    const std::optional<SpineLine> line = SpineAt(side, tiles);
+    if (!line) continue;
+    return BookSpine{.side = side,
+                     .begin = kTile * (line->At(-0.5) + 1),
+                     .end = kTile * (line->At(kParts - 0.5) + 1),
+                     .paper = Median(std::vector<uint8_t>(tiles.greys)),
+                     .light = InPixels(LightBeside(*line, tiles))};
   }
+  return std::nullopt;
+}
+
+void LightenBeside(const BookSpine& spine, Pix* grey) {
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  const PixRows rows(grey);
+  ForEachLine(spine, grey, [&](int32_t along, int32_t strip) {
+    const int32_t depth = spine.side.is_upright ? width : height;
+    for (int32_t away = strip; away < depth; ++away) {
+      const auto from_spine = static_cast<size_t>(away - strip);
+      if (from_spine >= spine.light.size()) break;
+      const auto [x, y] = PixelAt(spine.side, along, away, width, height);
+      const double lit = GET_DATA_BYTE(rows[y], x) / spine.light[from_spine];
+      SET_DATA_BYTE(rows[y], x, static_cast<uint32_t>(std::min(lit, 255.0)));
+    }
+  });
+}
+
+void FillBeyond(const BookSpine& spine, uint32_t with, Pix* grey) {
+  const PixRows rows(grey);
+  ForEachLine(spine, grey, [&](int32_t along, int32_t strip) {
+    for (int32_t away = 0; away < strip; ++away) {
+      const auto [x, y] = PixelAt(spine.side, along, away, pixGetWidth(grey), pixGetHeight(grey));
+      SET_DATA_BYTE(rows[y], x, with);
+    }
+  });
 }
 
 }  // namespace dorvane
