@@ -61,20 +61,22 @@ std::vector<int32_t> PaperInPart(const Tiles& tiles, const PictureSide& side, in
 int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest, int32_t curve) {
   constexpr int32_t kDark = 65, kCurved = 88;  // percent of the page that was scanned, at most
   constexpr int32_t kStrip = 112;              // percent of the darkest place, at least
+  constexpr int32_t kStep = 40;                // percent of the way to the page, for a tile
   constexpr int32_t kGrain = 4;                // greys
   const int32_t reach = 6 * curve;             // tiles on each side
   int32_t darkest = 0;
   for (int32_t at = 1; at < farthest; ++at) {
     const auto here = paper.begin() + at;
-    if (*here > here[-1] || *here > here[1]) continue;
+    if (*here > here[-1] || *here >= here[1]) continue;
     if (darkest != 0 && *here >= paper[static_cast<size_t>(darkest)]) continue;
     const int32_t page = *std::max_element(here, here + reach);
     const int32_t strip = *std::max_element(here - std::min(at, reach), here);
     if (100 * *here > kDark * page || 100 * strip < kStrip * *here) continue;
     if (100 * here[curve] > kCurved * page) continue;
-    const auto gets_darker = [](int32_t a, int32_t b) { return b < a - kGrain; };
+    const int32_t most = (page - *here) * kStep / 100;
+    const auto is_uneven = [most](int32_t a, int32_t b) { return b < a - kGrain || b > a + most; };
     const auto end = here + 3 * curve;
-    if (std::adjacent_find(here, end, gets_darker) == end) darkest = at;
+    if (std::adjacent_find(here, end, is_uneven) == end) darkest = at;
   }
   return darkest;
 }
@@ -90,7 +92,7 @@ struct SpineLine {
 std::optional<SpineLine> SpineAt(const PictureSide& side, const Tiles& tiles) {
   constexpr int32_t kWidestStrip = 22, kCurve = 2;  // percent of the page
   constexpr double kNear = 1.5;                     // tiles
-  constexpr ptrdiff_t kMost = kParts * 3 / 4;
+  constexpr ptrdiff_t kMost = kParts * 5 / 8;
   const int32_t depth = side.is_upright ? tiles.columns : tiles.rows;
   const int32_t farthest = depth * kWidestStrip / 100;
   const int32_t curve = std::max(2, depth * kCurve / 100);
