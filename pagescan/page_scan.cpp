@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "pagescan/bar_codes.h"
+#include "pagescan/book_spine.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
@@ -145,8 +146,7 @@ class ScanMaker {
     if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
-      const std::optional<PictureCorners> corners = FindSheet(picture_.get());
-      if (corners) Replace(&picture_, SeenFromAbove(picture_.get(), *corners), &scan_);
+      const std::optional<PictureCorners> corners = CutOutPage();
       picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
     } else {
       ClearAroundSheet(picture_.get());
@@ -185,6 +185,25 @@ class ScanMaker {
   }
 
  private:
+  // Takes away what lies around a photographed sheet, or beyond the spine of a book. Answers the
+  // corners of the sheet.
+  std::optional<PictureCorners> CutOutPage() {
+    constexpr uint32_t kTable = 0;  // as dark as one may be
+    Pix* const picture = picture_.get();
+    const std::optional<BookSpine> spine = FindSpine(picture);
+    if (spine) {
+      LightenBeside(*spine, picture);
+      FillBeyond(*spine, kTable, picture);
+    }
+    const std::optional<PictureCorners> corners = FindSheet(picture);
+    if (corners) {
+      Replace(&picture_, SeenFromAbove(picture, *corners), &scan_);
+    } else if (spine) {
+      FillBeyond(*spine, spine->paper, picture);
+    }
+    return corners;
+  }
+
   // Even a picture in black and white is grey once it was turned or made smaller.
   void FindInk() {
     Pix* const picture = picture_.get();
