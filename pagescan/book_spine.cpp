@@ -23,7 +23,7 @@ constexpr int32_t kParts = 16;  // of a side's length, in each of which the shad
 struct Pixel {
   int32_t x, y;
 };
-Pixel PixelAt(const PictureSide& side, int32_t along, int32_t away, int32_t width, int32_t height) {
+Pixel PixelAt(const SpineSide& side, int32_t along, int32_t away, int32_t width, int32_t height) {
   const int32_t depth = side.is_upright ? width : height;
   const int32_t across = side.is_first ? away : depth - 1 - away;
   return side.is_upright ? Pixel{across, along} : Pixel{along, across};
@@ -37,7 +37,7 @@ struct Tiles {
 
 // How light the paper is in a part of the side's length, tile after tile away from the side. Lines
 // of letters leave some of it free.
-std::vector<int32_t> PaperInPart(const Tiles& tiles, const PictureSide& side, int32_t part,
+std::vector<int32_t> PaperInPart(const Tiles& tiles, const SpineSide& side, int32_t part,
                                  int32_t depth) {
   const int32_t length = side.is_upright ? tiles.rows : tiles.columns;
   std::vector<int32_t> paper;
@@ -85,11 +85,11 @@ int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest,
 struct SpineLine {
   double At(double part) const { return first + slope * part; }
 
-  PictureSide side;
+  SpineSide side;
   double first, slope;  // tiles away from the side in the first part, and farther in each other one
 };
 
-std::optional<SpineLine> SpineAt(const PictureSide& side, const Tiles& tiles) {
+std::optional<SpineLine> SpineAt(const SpineSide& side, const Tiles& tiles) {
   constexpr int32_t kWidestStrip = 22, kCurve = 2;  // percent of the page
   constexpr double kNear = 1.5;                     // tiles
   constexpr ptrdiff_t kMost = kParts * 5 / 8;
@@ -180,8 +180,8 @@ std::optional<BookSpine> FindSpine(Pix* grey) {
   if (std::min(tiles.columns, tiles.rows) < kLeast) return std::nullopt;
   tiles.greys =
       ChosenOfTiles<kTile>(PixRows(grey), tiles.columns * kTile, tiles.rows * kTile, kLighter, 2);
-  for (const PictureSide& side :
-       {PictureSide{true, true}, {true, false}, {false, true}, {false, false}}) {
+  for (const SpineSide& side :
+       {SpineSide{true, true}, {true, false}, {false, true}, {false, false}}) {
     const std::optional<SpineLine> line = SpineAt(side, tiles);
     if (!line) continue;
     return BookSpine{.side = side,

@@ -13,14 +13,14 @@
 
 namespace dorvane {
 
-// A side of the picture, from which one goes away towards its middle.
-struct PictureSide {
+// The side of the picture at which a spine stands, from which one goes away towards its middle.
+struct SpineSide {
   bool is_upright;  // the left or right one
   bool is_first;    // the left or upper one
 };
 
 struct BookSpine {
-  PictureSide side;   // where the strip is
+  SpineSide side;     // where the strip is
   double begin, end;  // how wide it is at the side's upper or left end, and at its other one
   uint32_t paper;     // the grey of the page
   std::vector<double> light;  // how much of it is left, pixel after pixel away from the spine
