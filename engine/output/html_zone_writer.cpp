@@ -349,7 +349,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   for (; line != nullptr; line = DocLineNext(*line)) {
     if (!is_fixed_) WritePicturesAbove(*line);
     Row row = RowOf(*line);
-    if (row_table_ && row.block == nullptr) EndRowTable();
+    if (row_table_ && row_table_->CellBehind(nullptr, *line) == nullptr) EndRowTable();
     if (is_label_table_open_ && row.IsTable()) EndLabelTable();
     StartRow(*line, row);
     StartLineText(*line, row);
@@ -417,15 +417,13 @@ HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
   return {.split = HasFixedPlaces() || HasLabel(line) ? line.label_white : nullptr};
 }
 
-// All lines in blocks that follow one another are one table.
+// Lines in blocks that follow one another are one table, as far as they can share its columns.
 void HtmlZoneWriter::StartRowTable(const DocLine& first) {
   row_table_.emplace();
   for (const DocLine* line = &first; line != nullptr; line = DocLineNext(*line)) {
     const LineBlock* const block = RowOf(*line).block;
-    if (block == nullptr) break;
-    row_table_->AddRow(*line, *block);
+    if (block == nullptr || !row_table_->AddRow(*line, *block)) break;
   }
-  row_table_->FindColumns();
   row_table_places_ = RowTablePlaces(*row_table_, ZoneLeft());
   HtmlTableOpen({});
   HtmlColGroup(HtmlColumnWidths(row_table_places_));
