@@ -296,6 +296,27 @@ TEST_F(HtmlPageWriterTest, RowsWithOtherColumnsAreAnotherTable) {
   EXPECT_EQ(CellsIn(body), "|/lalcle|/lgl1l2/lhl3l4") << body;
 }
 
+TEST_F(HtmlPageWriterTest, LinesBesideARowAreInItsTable) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140, 100).Word("bc").EndLine();
+  page.Line(1, 150).Word("a").Gap(300).Word("1").EndLine();
+  page.Line(1, 160, 100).Word("de").EndLine();
+  page.Line(1, 200).Word("f").EndLine().End();
+  Finalise();
+  DocLine* const row = Zone(1).lines.first->next;
+  LineBlock block{.first_line = row, .last_line = row, .columns = {}};
+  block.columns = {{.left = row->left, .right = row->whites.first->start},
+                   {.left = row->whites.first->end, .right = row->right}};
+  row->whites.first->tab_flags = kWideWhite;
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_EQ(CellsIn(body), "|/llb/lall1/lldf") << body;
+}
+
 // As a total below prices, whether it has the columns of a block or not.
 TEST_F(HtmlPageWriterTest, RowsStartWhereTheyArePrinted) {
   ToldPage page;
