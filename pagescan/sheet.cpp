@@ -49,26 +49,29 @@ bool HasDarkRim(Pix* grey, l_uint32 paper) {
   return 2 * dark > pixels;
 }
 
-// Where each row first gets clearly lighter than it was from its left end on. A sheet that begins
-// with the picture goes on beyond it.
-std::vector<PicturePoint> LeftEdge(Pix* small, l_uint32 paper) {
-  constexpr int32_t kBlur = 2;  // pixels that an edge may take
+// Where each row gets clearly lighter than it was from its left end on: at the sheet, but also at
+// what lies on the table or ends with it. A row that is light from its end on may belong to a sheet
+// that goes on beyond the picture.
+std::vector<PicturePoint> LeftEdges(Pix* small, l_uint32 paper) {
+  constexpr int32_t kBlur = 2;       // pixels that an edge may take
+  constexpr l_uint32 kLighter = 20;  // the grain of wood differs by less
   std::vector<PicturePoint> points;
   for (int32_t y = 0; y < pixGetHeight(small); ++y) {
     const l_uint32* row = PixRow(small, y);
-    if (100 * GET_DATA_BYTE(row, 0) >= kDarker * paper) {
-      points.push_back({-kWithinEdge, 1.0 * y});
-      continue;
-    }
+    const size_t above = points.size();
     l_uint32 lightest = 0;
     for (int32_t x = 0; x < pixGetWidth(small) - 2 * kBlur; ++x) {
       lightest = std::max<l_uint32>(lightest, GET_DATA_BYTE(row, x));
       const auto is_lighter = [=](int32_t at) {
-        return 100 * lightest < kDarker * GET_DATA_BYTE(row, at);
+        return GET_DATA_BYTE(row, at) >= lightest + kLighter;
       };
       if (!is_lighter(x + kBlur) || !is_lighter(x + 2 * kBlur)) continue;
       points.push_back({x + 1.0, 1.0 * y});
-      break;
+      x += 2 * kBlur - 1;
+      lightest = GET_DATA_BYTE(row, x);
+    }
+    if (points.size() == above && 100 * GET_DATA_BYTE(row, 0) >= kDarker * paper) {
+      points.push_back({-kWithinEdge, 1.0 * y});
     }
   }
   return points;
@@ -116,7 +119,7 @@ std::array<Side, 4> SidesOf(Pix* small, l_uint32 paper) {
   std::array<Side, 4> sides;
   for (int32_t turns = 0; turns < 4; ++turns) {
     const PixPointer turned = Checked(pixRotateOrth(small, turns));
-    Side side = SideAmong(LeftEdge(turned.get(), paper));
+    Side side = SideAmong(LeftEdges(turned.get(), paper));
     double width = pixGetWidth(turned.get()), height = pixGetHeight(turned.get());
     for (int32_t back = 0; back < turns; ++back) {
       for (PicturePoint* point : {&side.first, &side.last}) {

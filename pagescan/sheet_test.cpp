@@ -123,6 +123,37 @@ TEST(Sheet, IsFoundBesideAReflectionOnTheTable) {
   EXPECT_TRUE(MakePageScan(std::move(photograph)).place);
 }
 
+TEST(Sheet, IsFoundOnAnyTable) {
+  const struct {
+    const char* name;
+    uint32_t (*grey)(int32_t x, int32_t y);
+  } kCases[] = {
+      {"dark grain", [](int32_t x, int32_t y) { return 4U + 7U * ((x + y) / 16 % 3); }},
+      {"lit from behind, beside something darker",
+       [](int32_t x, int32_t y) {
+         return x > 1050 && y > 700 ? 100U : 190U - 70U * y / kTableHeight;
+       }},
+  };
+  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
+  const PixPointer plain = OnTable(SheetWithText().get(), corners);
+  for (const auto& [name, grey] : kCases) {
+    SCOPED_TRACE(name);
+    const PixPointer photograph = Checked(pixCopy(nullptr, plain.get()));
+    for (int32_t y = 0; y < kTableHeight; ++y) {
+      uint32_t* const row = PixRow(photograph.get(), y);
+      for (int32_t x = 0; x < kTableWidth; ++x) {
+        if (GET_DATA_BYTE(row, x) == kTableGrey) SET_DATA_BYTE(row, x, grey(x, y));
+      }
+    }
+    const std::optional<PictureCorners> found = FindSheet(photograph.get());
+    ASSERT_TRUE(found);
+    for (size_t i = 0; i < corners.size(); ++i) {
+      EXPECT_NEAR((*found)[i].x, corners[i].x, 11);
+      EXPECT_NEAR((*found)[i].y, corners[i].y, 11);
+    }
+  }
+}
+
 TEST(Sheet, MayGoOnBeyondThePicture) {
   constexpr int32_t kSeen = 1000;  // pixels from above
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};

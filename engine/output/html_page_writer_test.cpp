@@ -234,6 +234,19 @@ TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
 }
 
 // Each row is a block of its own. One has an empty cell, which its block knows nothing of.
+// The tables with their rows, and how each cell is aligned (left, centre, right) with its text.
+std::string CellsIn(std::string_view body) {
+  std::string cells;
+  for (size_t at = body.find('<'); at != body.npos; at = body.find('<', at + 1)) {
+    const std::string_view tag = body.substr(at, body.find('>', at) - at);
+    if (tag.starts_with("<TABLE")) cells += '|';
+    if (tag == "<TR") cells += '/';
+    if (tag.starts_with("<TD")) cells += tag[tag.find("align=\"") + 7];
+    if (tag.starts_with("<DIV")) cells += body.substr(body.find('\n', at) + 1, 1);
+  }
+  return cells;
+}
+
 TEST_F(HtmlPageWriterTest, RowsOfOneTableShareTheirColumns) {
   ToldPage page;
   page.Zone(1, {100, 100, 900, 900});
@@ -258,18 +271,50 @@ TEST_F(HtmlPageWriterTest, RowsOfOneTableShareTheirColumns) {
   const std::string body = WriteBody();
   Zone(1).blocks = nullptr;
 
-  // The cells of each row: how they are aligned (left, centre, right), and their text.
-  std::string cells;
-  int tables = 0;
-  for (size_t at = body.find('<'); at != std::string::npos; at = body.find('<', at + 1)) {
-    const std::string_view tag = std::string_view(body).substr(at, body.find('>', at) - at);
-    tables += tag.starts_with("<TABLE");
-    if (tag == "<TR") cells += '/';
-    if (tag.starts_with("<TD")) cells += tag[tag.find("align=\"") + 7];
-    if (tag.starts_with("<DIV")) cells += body.substr(body.find('\n', at) + 1, 1);
+  EXPECT_EQ(CellsIn(body), "|/laccr1/lelr2/lfcgr3") << body;
+}
+
+// The upper one has a wide cell where the lower one has two, and no column of a block tells of any.
+TEST_F(HtmlPageWriterTest, RowsWithOtherColumnsAreAnotherTable) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("ab").Gap(60).Word("cd").Gap(60).Word("efghijklmnop").EndLine();
+  page.Line(1, 180).Word("g").Gap(200).Word("1").Gap(100).Word("2").EndLine();
+  page.Line(1, 220).Word("h").Gap(200).Word("3").Gap(100).Word("4").EndLine().End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  LineBlock block{.first_line = first, .last_line = first->next->next, .columns = {}};
+  block.columns = {{.left = first->left, .right = first->whites.first->start}};
+  for (DocLine* line = first; line != nullptr; line = line->next) {
+    for (WhiteMarkup& white : line->whites) white.tab_flags = kWideWhite;
   }
-  EXPECT_EQ(tables, 1);
-  EXPECT_EQ(cells, "/laccr1/lelr2/lfcgr3") << body;
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_EQ(CellsIn(body), "|/lalcle|/lgl1l2/lhl3l4") << body;
+}
+
+TEST_F(HtmlPageWriterTest, LinesBesideARowAreInItsTable) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140, 100).Word("bc").EndLine();
+  page.Line(1, 150).Word("a").Gap(300).Word("1").EndLine();
+  page.Line(1, 160, 100).Word("de").EndLine();
+  page.Line(1, 200).Word("f").EndLine().End();
+  Finalise();
+  DocLine* const row = Zone(1).lines.first->next;
+  LineBlock block{.first_line = row, .last_line = row, .columns = {}};
+  block.columns = {{.left = row->left, .right = row->whites.first->start},
+                   {.left = row->whites.first->end, .right = row->right}};
+  row->whites.first->tab_flags = kWideWhite;
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_EQ(CellsIn(body), "|/llb/lall1/lldf") << body;
 }
 
 // As a total below prices, whether it has the columns of a block or not.

@@ -20,7 +20,7 @@ int64_t Spread(EngineVector<int32_t>& values) {
 
 }  // namespace
 
-void HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
+bool HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
   const size_t first = cells_.size();
   int column = std::max(BlockColumnAtWhite(nullptr, line, block), 0);
   const auto add = [&](const WhiteMarkup* white, int32_t left) {
@@ -32,9 +32,10 @@ void HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
   };
   add(nullptr, line.left);
   for (const WhiteMarkup& white : line.whites) {
+    // A heading may stand where its block has no column, as a word over narrow figures does.
     const int next = BlockColumnAtWhite(&white, line, block);
-    if (next <= column) continue;
-    column = next;
+    if (next <= column && (white.tab_flags & (kWideWhite | kVeryWideWhite)) == 0) continue;
+    column = std::max(column, next);
     cells_.back().right = white.start;
     add(&white, white.end);
   }
@@ -44,10 +45,15 @@ void HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
     cells_[i].right =
         std::max(cells_[i].right, cells_[i].left + 1);  // also on pages told with odd places
   }
+  if (FindColumns() || first == 0) return true;
+  cells_.resize(first);
+  FindColumns();
+  return false;
 }
 
-// The fullest rows tell the columns best.
-void HtmlRowTable::FindColumns() {
+// The fullest rows tell the columns best. False when a cell is left without one.
+bool HtmlRowTable::FindColumns() {
+  columns_.clear();
   EngineVector<const Cell*> order;
   for (const Cell& cell : cells_) order.push_back(&cell);
   std::ranges::stable_sort(
@@ -55,15 +61,17 @@ void HtmlRowTable::FindColumns() {
   for (const Cell* cell : order) AddToColumns(*cell);
 
   const Cell* before = nullptr;
+  bool have_columns = true;
   for (Cell& cell : cells_) {
     const Range range = ColumnsOf(cell);
     const bool is_in_row = before != nullptr && before->line == cell.line;
     cell.first_column = is_in_row ? std::max(range.first, before->last_column + 1) : range.first;
     cell.last_column = range.last;
-    // Without a column left, its text joins the cell before.
-    if (cell.first_column <= cell.last_column) before = &cell;
+    have_columns = have_columns && cell.first_column <= cell.last_column;
+    before = &cell;
   }
   for (int i = 0; i < std::ssize(columns_); ++i) columns_[static_cast<size_t>(i)].kind = KindOf(i);
+  return have_columns;
 }
 
 HtmlRowTable::Range HtmlRowTable::ColumnsOf(const Cell& cell) const {

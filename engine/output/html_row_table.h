@@ -27,8 +27,8 @@ class HtmlRowTable {
     TabKind kind = TabKind::kLeft;
   };
 
-  void AddRow(const DocLine& line, const LineBlock& block);
-  void FindColumns();  // behind the last row
+  // False when its cells can't share columns with the rows above: it begins another table.
+  bool AddRow(const DocLine& line, const LineBlock& block);
 
   // Null where no cell begins.
   const Cell* CellBehind(const WhiteMarkup* white, const DocLine& line) const;
@@ -38,6 +38,7 @@ class HtmlRowTable {
   struct Range {
     int first = 0, last = -1;
   };
+  bool FindColumns();
   Range ColumnsOf(const Cell& cell) const;
   void AddToColumns(const Cell& cell);
   TabKind KindOf(int column) const;

@@ -1,6 +1,7 @@
 #include "engine/output/html_zone_writer.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 #include <numeric>
 #include <optional>
@@ -132,6 +133,16 @@ int32_t HtmlIndent(int32_t distance, const DocLine& line) {
 bool GoesOnBelowLabel(const DocLine& line, const WhiteMarkup& label) {
   const DocLine* const next = (line.flags & kParagraphEnds) == 0 ? DocLineNext(line) : nullptr;
   return next != nullptr && next->left < std::midpoint(line.left, label.end);
+}
+
+const LineBlock* BlockOf(const DocLine& line) {
+  if (line.zone->blocks == nullptr) return nullptr;
+  for (const LineBlock* const block : line.zone->blocks->blocks) {
+    const bool is_in = block->first_line->number <= line.number &&
+                       line.number <= block->last_line->number && !block->columns.empty();
+    if (is_in) return block;
+  }
+  return nullptr;
 }
 
 // In flowing text, where a label gets a cell of its own. The first word of a verse may be taken for
@@ -349,7 +360,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   for (; line != nullptr; line = DocLineNext(*line)) {
     if (!is_fixed_) WritePicturesAbove(*line);
     Row row = RowOf(*line);
-    if (row_table_ && row.block == nullptr) EndRowTable();
+    if (row_table_ && row_table_->CellBehind(nullptr, *line) == nullptr) EndRowTable();
     if (is_label_table_open_ && row.IsTable()) EndLabelTable();
     StartRow(*line, row);
     StartLineText(*line, row);
@@ -407,25 +418,24 @@ bool HtmlZoneWriter::EndsOnPurpose(const DocLine& line) const {
 }
 
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
-  if (zone_->blocks != nullptr) {
-    for (const LineBlock* const block : zone_->blocks->blocks) {
-      const bool is_in = block->first_line->number <= line.number &&
-                         line.number <= block->last_line->number && !block->columns.empty();
-      if (is_in) return {.block = block};
-    }
+  if (const LineBlock* const block = BlockOf(line)) return {.block = block};
+  // Beside a cell of several lines, the row's others may stand between them.
+  for (const DocLine* const other : {DocLinePrev(line), DocLineNext(line)}) {
+    if (other == nullptr) continue;
+    const int32_t distance = std::abs(other->baseline - line.baseline);
+    if (4 * distance >= 3 * LineHeight(line.main_font)) continue;
+    if (const LineBlock* const block = BlockOf(*other)) return {.block = block};
   }
   return {.split = HasFixedPlaces() || HasLabel(line) ? line.label_white : nullptr};
 }
 
-// All lines in blocks that follow one another are one table.
+// Lines in blocks that follow one another are one table, as far as they can share its columns.
 void HtmlZoneWriter::StartRowTable(const DocLine& first) {
   row_table_.emplace();
   for (const DocLine* line = &first; line != nullptr; line = DocLineNext(*line)) {
     const LineBlock* const block = RowOf(*line).block;
-    if (block == nullptr) break;
-    row_table_->AddRow(*line, *block);
+    if (block == nullptr || !row_table_->AddRow(*line, *block)) break;
   }
-  row_table_->FindColumns();
   row_table_places_ = RowTablePlaces(*row_table_, ZoneLeft());
   HtmlTableOpen({});
   HtmlColGroup(HtmlColumnWidths(row_table_places_));

@@ -146,6 +146,23 @@ TEST_F(PdfPageWriterTest, LevelLinesStandWhereTheirWordsDo) {
   EXPECT_EQ(write(420), write(340));
 }
 
+// In the row of a table, beside one with more lines.
+TEST_F(PdfPageWriterTest, CellsStandWhereTheirWordsDo) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900}).Line(1, 340).Word("ab").Gap(200).Word("cd").Gap().Word("ef");
+  page.EndLine().End();
+  WhiteMarkup* const white = CurrentDocument().page.zones.first->lines.first->whites.first;
+  white->tab_flags = kWideWhite;
+  white->word.baseline = white->next->word.baseline = 370;
+  const std::string text = Write();
+  const auto height_of = [&text](const char* word) {
+    const size_t end = text.rfind(" Tm", text.find(word));
+    return std::stod(text.substr(text.rfind(' ', end - 1)));
+  };
+  EXPECT_NEAR(height_of("(ab"), height_of("(cd") + 8.5, 0.1) << text;
+  EXPECT_EQ(height_of("(cd"), height_of("(ef")) << text;
+}
+
 TEST_F(PdfPageWriterTest, TextIsFittedIntoItsWidth) {
   const struct {
     int32_t width, natural, expected;

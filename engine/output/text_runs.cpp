@@ -21,14 +21,19 @@ bool IsBlank(uint8_t code) {
   return code == ' ' || code == '\t' || code == '\n' || code == '\f' || code == '\r';
 }
 
-// Of a line whose words stand level, on the page. 0 for bent lines, or when it isn't known.
-int32_t BaselineOfWords(const DocLine& line) {
+bool PartsCells(const WhiteMarkup* white) {
+  return white == nullptr || (white->tab_flags & (kWideWhite | kVeryWideWhite)) != 0;
+}
+
+// On the page, of words that stand level: `first` and those behind the gaps from `gap` on, before
+// `end`. 0 for others, or when it isn't known.
+int32_t BaselineOfWords(const DocWord& first, const WhiteMarkup* gap, const WhiteMarkup* end) {
   constexpr int32_t kLevel = 6;  // tenths of a millimetre, as the next
-  int32_t highest = line.first_word.baseline, lowest = highest;
-  for (const WhiteMarkup& white : line.whites) {
-    if (white.word.baseline <= 0) continue;
-    highest = std::min(highest, white.word.baseline);
-    lowest = std::max(lowest, white.word.baseline);
+  int32_t highest = first.baseline, lowest = highest;
+  for (; gap != end; gap = gap->next) {
+    if (gap->word.baseline <= 0) continue;
+    highest = std::min(highest, gap->word.baseline);
+    lowest = std::max(lowest, gap->word.baseline);
   }
   if (SettingGet(Setting::kBoxesInPixels) != 0) {
     highest = TenthMmFromY(highest);
@@ -38,26 +43,34 @@ int32_t BaselineOfWords(const DocLine& line) {
 }
 
 // Lines are told one below the other, and where they would begin at the zone's left edge. Those
-// beside a logo, or far from that edge, may be told far from their words.
-int32_t PrintedBaseline(const DocPage& page, const DocLine& line, int32_t told) {
+// beside a logo, or far from that edge, may be told far from their words. The cells of a table's
+// row may each have another number of lines, and so be printed at different heights; `run` begins
+// one.
+int32_t PrintedBaseline(const DocPage& page, const TextRun& run, int32_t told) {
   constexpr int32_t kFarOff = 10;
   const int32_t slope = page.applied_skew == 0 ? 0 : page.box.right / std::abs(page.applied_skew);
-  const int32_t printed = BaselineOfWords(line);
+  int32_t printed = BaselineOfWords(run.line->first_word, run.line->whites.first, nullptr);
+  if (printed == 0) {
+    const WhiteMarkup* end = run.after;
+    while (!PartsCells(end)) end = end->next;
+    printed = BaselineOfWords(run.Word(), run.after, end);
+  }
   return printed > 0 && std::abs(printed - told) > kFarOff + slope ? printed : told;
 }
 
 }  // namespace
 
-TextRuns::TextRuns(const DocPage& page, const DocLine& line) {
+TextRuns::TextRuns(const DocPage& page, const DocLine& line) : page_(page) {
   const DocZone& zone = *line.zone;
   const bool is_relative = page.are_lines_relative;
   origin_x_ = is_relative ? zone.line_left : 0;
-  baseline_ = PrintedBaseline(page, line, line.baseline + (is_relative ? zone.text_box.top : 0));
+  told_baseline_ = line.baseline + (is_relative ? zone.text_box.top : 0);
   run_ = {.line = &line, .after = line.whites.first, .first = line.first_position};
   while (run_.after != nullptr && run_.after->position <= run_.first) {
     run_.before = run_.after;
     run_.after = run_.after->next;
   }
+  baseline_ = PrintedBaseline(page_, run_, told_baseline_);
   Place();
   if (!line.has_lead_box) return;
   run_.left = line.lead_box.box.left;
@@ -70,6 +83,7 @@ void TextRuns::Next() {
   run_.before = run_.after;
   run_.after = run_.before->next;
   run_.first = run_.before->position;
+  if (PartsCells(run_.before)) baseline_ = PrintedBaseline(page_, run_, told_baseline_);
   Place();
 }
 

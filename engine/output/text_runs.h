@@ -36,9 +36,10 @@ class TextRuns {
  private:
   void Place();
 
+  const DocPage& page_;
   TextRun run_;
   int32_t origin_x_ = 0;  // of the line's coordinates
-  int32_t baseline_ = 0;
+  int32_t told_baseline_ = 0, baseline_ = 0;
   bool is_at_end_ = false;
 };
 

@@ -433,6 +433,15 @@ bool IsStrayBullet(const WordChunk& word, RunMode mode) {
                                (mode != kFirstRun && IsAloneInMargin(word, *behind)));
 }
 
+// A thin rule between the cells of a table, or at the side of a box. Typed bars are hardly higher
+// than brackets.
+bool IsRuleBesideText(const WordChunk& word) {
+  constexpr int kThin = 10;  // times as high as wide
+  const LineReferences& line = word.line->references;
+  return line.is_known && (word.previous != nullptr || word.next != nullptr) &&
+         word.box.Down() >= kThin * word.box.Across() && 4 * word.box.Down() > 11 * line.x_height;
+}
+
 struct Verdict {
   bool is_noise = false;
   Guess* mark = nullptr;    // a word by itself, as its one letter is to be read
@@ -447,6 +456,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
     return kNoise;
   }
+  if (letters == 1 && IsRuleBesideText(word)) return kNoise;
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }

@@ -137,5 +137,24 @@ TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   EXPECT_EQ(reader.ReadTrueLines(page), "TRENCHES 27\n");
 }
 
+// Typed bars are, though they look much the same.
+TEST(WordNoise, ARuleBetweenCellsIsNoText) {
+  constexpr int kBefore = 20, kBeyond = 16, kWidth = 3;  // pixels
+  testkit::WordReader reader;
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
+    testkit::TextPage page = testkit::DrawText("Pay date          Tax period\n",
+                                               {.font = testkit::InstalledFont(family)});
+    const Rect &left = page.chars[6].box, &right = page.chars[7].box;
+    const int x = right.left - kBefore;
+    page.image.Fill({x, right.top - kBeyond, x + kWidth - 1, left.bottom + kBeyond});
+    EXPECT_EQ(reader.ReadTrueLines(page), "Pay date Tax period\n") << family;
+    const std::string bars = "Home | News | Contact\n";
+    EXPECT_EQ(
+        reader.ReadTrueLines(testkit::DrawText(bars, {.font = testkit::InstalledFont(family)})),
+        bars)
+        << family;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
