@@ -233,7 +233,6 @@ TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
   CharacterSetsFree();
 }
 
-// Each row is a block of its own. One has an empty cell, which its block knows nothing of.
 // The tables with their rows, and how each cell is aligned (left, centre, right) with its text.
 std::string CellsIn(std::string_view body) {
   std::string cells;
@@ -247,6 +246,7 @@ std::string CellsIn(std::string_view body) {
   return cells;
 }
 
+// Each row is a block of its own. One has an empty cell, which its block knows nothing of.
 TEST_F(HtmlPageWriterTest, RowsOfOneTableShareTheirColumns) {
   ToldPage page;
   page.Zone(1, {100, 100, 900, 900});
