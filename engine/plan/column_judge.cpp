@@ -30,8 +30,9 @@ bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
 }
 
+// Entries as long as lines of prose may be all that the page has: these are set wider.
 double PitchOf(const TextCells& cells) {
-  constexpr double kUsualPitch = 1.5, kClosest = 1.25;
+  constexpr double kUsualPitch = 1.5, kClosest = 1.25, kWidest = 1.7;
   constexpr int32_t kWordsInLine = 6;
   EngineVector<double> pitches;
   for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
@@ -42,7 +43,7 @@ double PitchOf(const TextCells& cells) {
       pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
     }
   }
-  return pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+  return pitches.empty() ? kUsualPitch : std::clamp(Median(pitches), kClosest, kWidest);
 }
 
 // The columns of one side, by most of its rows: a few lines may reach over several, and belong to
@@ -300,6 +301,12 @@ bool IsSlip(TextCells page) {
          width < length(&Rect::top, &Rect::bottom, image.y_resolution);
 }
 
+// Whether the columns from the middle on are those before it once more.
+bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
+  const size_t period = PeriodOf(columns);
+  return period < columns.size() && middle % period == 0;
+}
+
 }  // namespace
 
 ColumnJudge::ColumnJudge(const TextCells& page)
@@ -336,7 +343,8 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                               : Columns("lines that don't agree");
   }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
-  if (a.is_flush_right || b.is_flush_right) return Table("flush right");
+  const bool is_prose_behind = b.is_running && b.runs_on;  // as beside the charges of a bill
+  if ((a.is_flush_right && !is_prose_behind) || b.is_flush_right) return Table("flush right");
   if (a.is_running && b.is_running) return Columns("running text");
   if (a.holds_labels) return Table("labels");
   if (is_of_lists) return Table("entries of a list");
@@ -368,6 +376,14 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   return are_rows ? Table("whole rows") : Columns(kAlike);
 }
 
+bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& right) {
+  EngineVector<TextColumn> columns;
+  AddColumns(left, columns);
+  const size_t middle = columns.size();
+  AddColumns(right, columns);
+  return Repeats(columns, middle);
+}
+
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                                  bool is_of_lists) const {
   const TextColumn table(left), other_side(right);
@@ -376,8 +392,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   AddColumns(left, columns);
   const size_t middle = columns.size();
   AddColumns(right, columns);
-  const size_t period = PeriodOf(columns);
-  if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
+  if (Repeats(columns, middle)) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   const auto is_dirt = [&columns](const TextColumn& column) {
