@@ -261,6 +261,16 @@ bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
          4 * StrokeOf(labels) > 5 * StrokeOf(texts);
 }
 
+// Whether one column has numbers in its lines and the other none, as opening times beside the days
+// have. A list goes on with entries of one kind.
+bool HasNumbersAlone(const TextColumn& a, const TextColumn& b) {
+  const auto count = [](const TextColumn& column) {
+    return std::ranges::count_if(column.lines, &TextCell::holds_number);
+  };
+  const auto [least, most] = std::minmax({count(a), count(b)});
+  return least == 0 && 3 * most >= 2 * std::max(a.size(), b.size()) && ShareRows(a, b);
+}
+
 // An address beside what an invoice tells of itself, names and numbers: these stand far closer to
 // each other than to the address. The first column of a table has figures or entries beside it.
 bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
@@ -269,11 +279,12 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   const auto gap_before = [&columns](size_t column) {
     return columns[column].box.left - columns[column - 1].box.right;
   };
-  const auto& [text, names] =
-      middle == 1 ? std::tie(columns[0], columns[1]) : std::tie(columns[2], columns[0]);
+  const auto& [text, names, values] = middle == 1 ? std::tie(columns[0], columns[1], columns[2])
+                                                  : std::tie(columns[2], columns[0], columns[1]);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
          std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
-         !names.holds_figures;
+         !names.holds_figures &&
+         3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 
 // Whether the page is as narrow as the slips of a till, and isn't one of a small book. Some of its
@@ -328,6 +339,9 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
+      if (IsLoose(a) && a.size() == b.size() && a.CountRowsWith(b) == a.size()) {
+        return Table("loose rows beside a line");
+      }
       return Columns("boxes");
     case Ruling::kGrid:
       return Table("the rules of a table");
@@ -370,6 +384,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsLoose(a)) return Table("loose rows");
   if (!IsAligned(b)) return Table("lines that go on");
   if (AreBoldLabels(a, b)) return Table("labels in bold");
+  if (HasNumbersAlone(a, b)) return Table("numbers beside words");
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
