@@ -155,6 +155,49 @@ TEST(PagePlan, LooseRowsStayWhole) {
   }
 }
 
+// The line between times and what happens then looks like the side of a form's box.
+TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
+  const struct {
+    const char* what;
+    double line_spacing;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"times", 2.4, 0}, {"boxes", 1.2, 1}};
+  for (const auto& [what, line_spacing, columns_apart] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 400, .height = 100, .margin = 10, .dpi = 200},
+        {{.runs = {{"8.30\n9.00\n10.15"}}, .line_spacing = line_spacing},
+         {.runs = {{"Coach to the mountains\nThe old tower\nSwimming in the lake"}},
+          .left = 70,
+          .line_spacing = line_spacing}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const int32_t column = (blocks[0].right + blocks[1].left) / 2;
+    RuleLinesVertical() = {{column, blocks[0].top, column, blocks[0].bottom, 2}};
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+    RuleLinesFree();
+  }
+}
+
+// Of three columns two may stand closer to each other than to the last one.
+TEST(PagePlan, AChecklistIsNoAddressBesideData) {
+  const struct {
+    const char* what;
+    const char* middle;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a checklist", "Rubber in place\nClean and dry\nWithout dents\nShut on both sides", 0},
+      {"an invoice", "SAL014\n30/04/2024\n30 days\n4471 2290", 1}};
+  for (const auto& [what, middle, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 450, .height = 100, .margin = 10, .dpi = 200},
+                          {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
+                           {.runs = {{middle}}, .left = 50, .line_spacing = 1.6},
+                           {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
+                            .left = 300,
+                            .line_spacing = 1.6}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
+}
+
 // In a bill the calls of two telephones stand side by side, below what else is to be paid.
 TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
   std::vector<testkit::TextBlock> blocks = {
