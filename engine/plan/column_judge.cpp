@@ -30,8 +30,9 @@ bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
 }
 
+// Entries as long as lines of prose may be all that the page has: these are set wider.
 double PitchOf(const TextCells& cells) {
-  constexpr double kUsualPitch = 1.5, kClosest = 1.25;
+  constexpr double kUsualPitch = 1.5, kClosest = 1.25, kWidest = 1.7;
   constexpr int32_t kWordsInLine = 6;
   EngineVector<double> pitches;
   for (auto cell = cells.begin(); cell != cells.end(); ++cell) {
@@ -42,7 +43,7 @@ double PitchOf(const TextCells& cells) {
       pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
     }
   }
-  return pitches.empty() ? kUsualPitch : std::max(Median(pitches), kClosest);
+  return pitches.empty() ? kUsualPitch : std::clamp(Median(pitches), kClosest, kWidest);
 }
 
 // The columns of one side, by most of its rows: a few lines may reach over several, and belong to
@@ -260,6 +261,16 @@ bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
          4 * StrokeOf(labels) > 5 * StrokeOf(texts);
 }
 
+// Whether one column has numbers in its lines and the other none, as opening times beside the days
+// have. A list goes on with entries of one kind.
+bool HasNumbersAlone(const TextColumn& a, const TextColumn& b) {
+  const auto count = [](const TextColumn& column) {
+    return std::ranges::count_if(column.lines, &TextCell::holds_number);
+  };
+  const auto [least, most] = std::minmax({count(a), count(b)});
+  return least == 0 && 3 * most >= 2 * std::max(a.size(), b.size()) && ShareRows(a, b);
+}
+
 // An address beside what an invoice tells of itself, names and numbers: these stand far closer to
 // each other than to the address. The first column of a table has figures or entries beside it.
 bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
@@ -268,11 +279,12 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   const auto gap_before = [&columns](size_t column) {
     return columns[column].box.left - columns[column - 1].box.right;
   };
-  const auto& [text, names] =
-      middle == 1 ? std::tie(columns[0], columns[1]) : std::tie(columns[2], columns[0]);
+  const auto& [text, names, values] = middle == 1 ? std::tie(columns[0], columns[1], columns[2])
+                                                  : std::tie(columns[2], columns[0], columns[1]);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
          std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
-         !names.holds_figures;
+         !names.holds_figures &&
+         3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 
 // Whether the page is as narrow as the slips of a till, and isn't one of a small book. Some of its
@@ -300,6 +312,12 @@ bool IsSlip(TextCells page) {
          width < length(&Rect::top, &Rect::bottom, image.y_resolution);
 }
 
+// Whether the columns from the middle on are those before it once more.
+bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
+  const size_t period = PeriodOf(columns);
+  return period < columns.size() && middle % period == 0;
+}
+
 }  // namespace
 
 ColumnJudge::ColumnJudge(const TextCells& page)
@@ -321,6 +339,9 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
+      if (IsLoose(a) && a.size() == b.size() && a.CountRowsWith(b) == a.size()) {
+        return Table("loose rows beside a line");
+      }
       return Columns("boxes");
     case Ruling::kGrid:
       return Table("the rules of a table");
@@ -336,7 +357,8 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                               : Columns("lines that don't agree");
   }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
-  if (a.is_flush_right || b.is_flush_right) return Table("flush right");
+  const bool is_prose_behind = b.is_running && b.runs_on;  // as beside the charges of a bill
+  if ((a.is_flush_right && !is_prose_behind) || b.is_flush_right) return Table("flush right");
   if (a.is_running && b.is_running) return Columns("running text");
   if (a.holds_labels) return Table("labels");
   if (is_of_lists) return Table("entries of a list");
@@ -362,10 +384,19 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsLoose(a)) return Table("loose rows");
   if (!IsAligned(b)) return Table("lines that go on");
   if (AreBoldLabels(a, b)) return Table("labels in bold");
+  if (HasNumbersAlone(a, b)) return Table("numbers beside words");
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
   return are_rows ? Table("whole rows") : Columns(kAlike);
+}
+
+bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& right) {
+  EngineVector<TextColumn> columns;
+  AddColumns(left, columns);
+  const size_t middle = columns.size();
+  AddColumns(right, columns);
+  return Repeats(columns, middle);
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
@@ -376,8 +407,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   AddColumns(left, columns);
   const size_t middle = columns.size();
   AddColumns(right, columns);
-  const size_t period = PeriodOf(columns);
-  if (period < columns.size() && middle % period == 0) return Columns("a table beside itself");
+  if (Repeats(columns, middle)) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   const auto is_dirt = [&columns](const TextColumn& column) {

@@ -28,6 +28,9 @@ class ColumnJudge {
   // several lists, entries stand beside what they mean.
   ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_of_lists) const;
 
+  // Whether the table at the left goes on at the right, with the same columns once more.
+  static bool IsTableBesideItself(const TextCells& left, const TextCells& right);
+
  private:
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                         const TextColumn& other_table, const EngineVector<TextColumn>& columns,

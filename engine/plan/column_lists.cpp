@@ -132,8 +132,12 @@ bool BeginAlike(std::span<const TextColumn> table, size_t period) {
 }  // namespace
 
 size_t PeriodOf(std::span<const TextColumn> table) {
-  const auto are_alike = [](const TextColumn& a, const TextColumn& b) {
-    const bool have_one_edge = a.holds_figures || a.is_flush_right == b.is_flush_right;
+  // Dates that are as wide as one another end at one edge, too.
+  const auto is_at_right = [](const TextColumn& column) {
+    return column.is_flush_right && !BeginBelowOneAnother(column);
+  };
+  const auto are_alike = [&](const TextColumn& a, const TextColumn& b) {
+    const bool have_one_edge = a.holds_figures || is_at_right(a) == is_at_right(b);
     return a.holds_figures == b.holds_figures && have_one_edge && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };

@@ -166,6 +166,13 @@ class Planner {
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
         if (best && (found.gutter.box == best->gutter.box || !IsBefore(found, *best))) continue;
         ColumnVerdict verdict = JudgeShared(found, is_of_lists);
+        if (!verdict.are_columns) {
+          if (std::optional<ColumnPair> tables = FindTablesWithin(rows, found)) {
+            refused.push_back(std::exchange(found, std::move(*tables)).gutter);
+            if (best && !IsBefore(found, *best)) continue;
+            verdict = {true, "a table beside itself", {}};
+          }
+        }
         if (verdict.are_columns && IsTypedBlank(found)) {
           blanks.push_back(found.gutter);
           continue;
@@ -181,6 +188,40 @@ class Planner {
       }
     }
     return best;
+  }
+
+  // Two tables may stand side by side below or above other rows, as the calls of two telephones do
+  // in a bill. White parts them from these, and from their own headings.
+  std::optional<ColumnPair> FindTablesWithin(const TextRows& rows, const ColumnPair& pair) const {
+    EngineVector<int32_t> whites;  // below each row
+    for (size_t i = pair.first_row; i < pair.last_row; ++i) {
+      whites.push_back(BoundsOf(rows[i + 1]).top - BoundsOf(rows[i]).bottom);
+    }
+    const int32_t wide = Median(EngineVector<int32_t>(whites)) + size_ / 2;
+    size_t heading = pair.first_row;
+    for (size_t first = pair.first_row, next = first; first <= pair.last_row; first = next) {
+      for (++next; next <= pair.last_row && whites[next - 1 - pair.first_row] < wide;) ++next;
+      if (next - first < kFewestRows) {
+        heading = first;
+        continue;
+      }
+      const size_t above = std::exchange(heading, next);
+      const int32_t middle = pair.gutter.box.MiddleX();
+      TextCells left, right;
+      for (const TextCell& cell : CellsOf(std::span(rows).subspan(first, next - first))) {
+        (cell.box.MiddleX() < middle ? left : right).push_back(cell);
+      }
+      if (left.empty() || right.empty() || !ColumnJudge::IsTableBesideItself(left, right)) continue;
+      const TextRows part(rows.begin() + static_cast<ptrdiff_t>(above),
+                          rows.begin() + static_cast<ptrdiff_t>(next));
+      const Gutter gap = {BoundsOf(left).right, BoundsOf(right).left};
+      ColumnPair tables = ColumnsAt(part, first - above, gap, LinesAtGutter::kWhole);
+      if (tables.height < kFewestRows) continue;
+      tables.first_row += above;
+      tables.last_row += above;
+      return tables;
+    }
+    return std::nullopt;
   }
 
   // In typed text the blanks of many lines stand below one another by chance, as in a listing whose

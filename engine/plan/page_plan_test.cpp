@@ -106,6 +106,10 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "836.49\n693.53\n    4.83\n532.83\n639.27\n  59.82"},
        80,
        0},
+      {"what begins when",
+       {"Beginners\nEveryone\nLast waltz\nThe way home", "6.30 pm\n7.45 pm\n9.50 pm\n11.15 pm"},
+       100,
+       0},
       {"facts beside their names",
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
        75,
@@ -125,6 +129,103 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         testkit::DrawPage({.width = 500, .height = 170, .margin = 10, .dpi = 200}, blocks);
     EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
+}
+
+// Entries may be as long as the lines of prose, and all that a page has. White parts their rows.
+TEST(PagePlan, LooseRowsStayWhole) {
+  const struct {
+    const char* what;
+    double line_spacing;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"a programme", 2.4, 0}, {"a list beside prose", 1.2, 1}};
+  for (const auto& [what, line_spacing, columns_apart] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 500, .height = 200, .margin = 10, .dpi = 200},
+        {{.runs = {{"4-5 Jan\n16-17 Jan\n25-26 Jan\n5-6 Feb\n7-8 Feb\n1-2 Mar"}},
+          .line_spacing = line_spacing},
+         {.runs =
+              {{"Rovers and Stourmouth, at home, with a kick-off at three\nTraining camp in the "
+                "sports centre, for all who are able to come\nThe first team of the ladies "
+                "and Dunster, at half past eleven\nRovers and Thornbury Town, at home, at a "
+                "quarter to eight\nRovers and Penrose Athletic, at home, at a quarter to "
+                "eight\nThe last game, if we are still among those who play"}},
+          .left = 90,
+          .line_spacing = line_spacing}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
+}
+
+// The line between times and what happens then looks like the side of a form's box.
+TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
+  const struct {
+    const char* what;
+    double line_spacing;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"times", 2.4, 0}, {"boxes", 1.2, 1}};
+  for (const auto& [what, line_spacing, columns_apart] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 400, .height = 100, .margin = 10, .dpi = 200},
+        {{.runs = {{"8.30\n9.00\n10.15"}}, .line_spacing = line_spacing},
+         {.runs = {{"Coach to the mountains\nThe old tower\nSwimming in the lake"}},
+          .left = 70,
+          .line_spacing = line_spacing}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const int32_t column = (blocks[0].right + blocks[1].left) / 2;
+    RuleLinesVertical() = {{column, blocks[0].top, column, blocks[0].bottom, 2}};
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+    RuleLinesFree();
+  }
+}
+
+// Of three columns two may stand closer to each other than to the last one.
+TEST(PagePlan, AChecklistIsNoAddressBesideData) {
+  const struct {
+    const char* what;
+    const char* middle;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a checklist", "Rubber in place\nClean and dry\nWithout dents\nShut on both sides", 0},
+      {"an invoice", "SAL014\n30/04/2024\n30 days\n4471 2290", 1}};
+  for (const auto& [what, middle, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 450, .height = 100, .margin = 10, .dpi = 200},
+                          {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
+                           {.runs = {{middle}}, .left = 50, .line_spacing = 1.6},
+                           {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
+                            .left = 300,
+                            .line_spacing = 1.6}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
+}
+
+// In a bill the calls of two telephones stand side by side, below what else is to be paid.
+TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
+  std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{"Line rental\nVoicemail\nBroadband\nPaper bill"}}},
+      {.runs = {{"18.00\n4.71\n21.42\n1.28"}},
+       .left = 120,
+       .width = 60,
+       .alignment = testkit::Alignment::kRight},
+      {.runs =
+           {{"You have saved money this month\nbecause most of your calls went to\ntwo friends, "
+             "and cost nothing. Next\nmonth the price of a letter rises."}},
+       .left = 220,
+       .line_spacing = 1.2}};
+  for (const double left : {0.0, 220.0}) {
+    blocks.push_back({.runs = {{"2 Feb\n3 May\n4 Oct\n6 Sep\n7 Nov"}}, .left = left, .top = 90});
+    blocks.push_back({.runs = {{"04931 463063\n02381 230129\n03991 140519\n03693 523831\n09982 "
+                                "959616"}},
+                      .left = left + 45,
+                      .top = 90});
+    blocks.push_back({.runs = {{"7.72\n1.64\n11.01\n5.02\n8.41"}},
+                      .left = left + 120,
+                      .top = 90,
+                      .width = 60,
+                      .alignment = testkit::Alignment::kRight});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 200, .margin = 10, .dpi = 200}, blocks);
+  EXPECT_EQ(ColumnsApart(text), 2);
 }
 
 // Their lines look as full as those of prose.

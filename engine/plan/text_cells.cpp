@@ -205,6 +205,7 @@ class CellMaker {
     cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
     cell_.is_date = IsDate();
+    cell_.holds_number = HoldsNumber();
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
     cell_.ends_in_colon = EndsInColon();
@@ -246,6 +247,21 @@ class CellMaker {
     if (!is_low || 2 * digit.Height() <= cell_.size) return false;
     EngineVector<int32_t> heights = HeightsOf(word);
     return IsFigure(heights);
+  }
+
+  // A word whose letters are as high as one another, and higher than an x. Marks tell nothing.
+  bool HoldsNumber() const {
+    const std::span<const Rect> letters(letters_);
+    for (size_t i = 0; i < words_.size(); ++i) {
+      const size_t end = i + 1 < words_.size() ? words_[i + 1] : letters.size();
+      EngineVector<int32_t> heights = HeightsOf(letters.subspan(words_[i], end - words_[i]));
+      std::erase_if(heights, [this](int32_t height) { return 2 * height < cell_.size; });
+      const auto is_high = [this](int32_t height) { return 8 * height > 5 * cell_.size; };
+      if (!heights.empty() && std::ranges::all_of(heights, is_high) && IsFigure(heights)) {
+        return true;
+      }
+    }
+    return false;
   }
 
   // A few words that end in a year, or the time from one hour to another. Their words tell little:
@@ -348,6 +364,7 @@ TextCells LinesOf(TextCells cells) {
     line.words += cell.words;
     line.is_figure = line.is_figure && cell.is_figure;
     line.is_date = cell.is_date;
+    line.holds_number |= cell.holds_number;
     line.ends_in_colon = cell.ends_in_colon;
     line.ends_in_stop = cell.ends_in_stop;
     line.ends_in_reference = cell.ends_in_reference;
