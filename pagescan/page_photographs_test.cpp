@@ -115,6 +115,24 @@ TEST(PagePhotographs, SmallCaptionsPartThem) {
   EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 2u);
 }
 
+// The light of its ground goes on over them.
+TEST(PagePhotographs, CaptionsRightUnderThemKeepTheirHeads) {
+  constexpr int32_t kTop = kHeight - 27, kHead = 4;
+  const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));
+  const PixPointer words = Words("The old quay at low tide, seen from the mill", 16);
+  const PixPointer caption = Checked(pixCreate(kWidth, kHeight, 1));
+  pixRasterop(caption.get(), 0, kTop, kWidth, kHeight - kTop, PIX_SRC, words.get(), 0,
+              ShapeBoxes(words.get())[0].top);
+  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
+  pixSetAllArbitrary(even.get(), kPaper);
+  pixSetMaskedGeneral(even.get(), caption.get(), 0, 0, 0);
+  Box* heads = boxCreate(0, kTop, kWidth, kHead);
+  pixSetInRectArbitrary(even.get(), heads, kPaper);
+  boxDestroy(&heads);
+  PagePhotographs(page.get()).LeavePrintAlone(even.get());
+  EXPECT_EQ(Differences(DarkerThan(even.get(), kPaper / 2).get(), caption.get()), 0);
+}
+
 // A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =

@@ -129,16 +129,26 @@ void PhotographEdges::RestorePaperBeside(const ShapeBox& photograph, Pix* even) 
   RestorePaper({photograph.Right(), top, behind, height}, even);
 }
 
-void PhotographEdges::RestorePaper(const ShapeBox& area, Pix* even) const {
+bool PhotographEdges::HasChanged(const ShapeBox& area, Pix* even) const {
   constexpr int64_t kFewest = 50;  // a part of the area that is dark and shouldn't be
-  const PixRows to(even);
-  int64_t wrong = 0;
+  constexpr int64_t kLost = 20;    // a part of its print that is paper now
+  const PixRows now(even);
+  int64_t dark_paper = 0, print = 0, lost = 0;
   for (int32_t y = area.top; y < area.Bottom(); ++y) {
     for (int32_t x = area.left; x < area.Right(); ++x) {
-      wrong += !IsDark(x, y) && GET_DATA_BYTE(to[y], x) < kPaper / 2;
+      const bool is_dark = GET_DATA_BYTE(now[y], x) < kPaper / 2;
+      dark_paper += is_dark && !IsDark(x, y);
+      if (2 * GET_DATA_BYTE(rows_[y], x) >= paper_) continue;
+      ++print;
+      lost += !is_dark;
     }
   }
-  if (kFewest * wrong <= int64_t{area.width} * area.height) return;
+  return kFewest * dark_paper > int64_t{area.width} * area.height || kLost * lost > print;
+}
+
+void PhotographEdges::RestorePaper(const ShapeBox& area, Pix* even) const {
+  if (!HasChanged(area, even)) return;
+  const PixRows to(even);
   for (int32_t y = area.top; y < area.Bottom(); ++y) {
     for (int32_t x = area.left; x < area.Right(); ++x) {
       const int32_t grey = GET_DATA_BYTE(rows_[y], x);
