@@ -190,6 +190,25 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
   }
 }
 
+// There a photograph on it, and the light that it lies in, are much the same.
+TEST(PagePhotographs, AreLookedForOnSheetsThatWereCutOutInEvenLight) {
+  const PixPointer scanned = Checked(pixAddBorder(Photograph().get(), 60, 255));
+  const PixPointer lit = Checked(pixCopy(nullptr, scanned.get()));
+  for (int32_t y = 0; y < pixGetHeight(lit.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(lit.get()); ++x) {
+      l_uint32 grey = 0;
+      pixGetPixel(lit.get(), x, y, &grey);
+      pixSetPixel(lit.get(), x, y, grey * static_cast<l_uint32>(400 + x) / 1200);
+    }
+  }
+  for (const bool is_lit : {false, true}) {
+    SCOPED_TRACE(is_lit);
+    const PixPointer even = Checked(pixCopy(nullptr, is_lit ? lit.get() : scanned.get()));
+    const PagePhotographs photographs(even.get(), true);
+    EXPECT_EQ(photographs.LeavePrintAlone(even.get()).size(), is_lit ? 0 : 1);
+  }
+}
+
 // Of a book that lies a little askew. What stands beside it is no part of a photograph.
 TEST(PagePhotographs, ShadowOfSpineIsNone) {
   constexpr double kSlope = 0.08, kReach = 90;  // pixels on each side
