@@ -161,8 +161,9 @@ PixPointer RoundShapeIn(Pix* part, int32_t paper) {
 
 }  // namespace
 
-PagePhotographs::PagePhotographs(Pix* grey) {
-  constexpr double kLeastPaper = 0.2;  // a page may be one photograph
+PagePhotographs::PagePhotographs(Pix* grey, bool is_cut_out) {
+  constexpr double kLeastPaper = 0.2;       // a page may be one photograph
+  constexpr double kLeastEvenPaper = 0.25;  // of a sheet that was scanned
   constexpr int32_t kWhite = 255, kDarkest = 240, kGrain = 6;
   constexpr int32_t kSmallest = 100;
   constexpr double kLeastCovered = 0.7;  // the shade on a sheet has any form
@@ -172,6 +173,7 @@ PagePhotographs::PagePhotographs(Pix* grey) {
   const auto find = [&](Pix* smaller, int32_t times_smaller) {
     const PixPointer small = Smoothed(smaller);
     const PaperGrey paper = PaperOf(small.get());
+    if (is_cut_out && paper.share < kLeastEvenPaper) return;
     paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
     times_smaller_ = times_smaller;
     photographs_ = FindPhotographs(small.get(), {.times_smaller = times_smaller,

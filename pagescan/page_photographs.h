@@ -13,8 +13,9 @@ namespace dorvane {
 
 class PagePhotographs {
  public:
-  // `grey` is the page before its light is evened, in 8 bits a pixel.
-  explicit PagePhotographs(Pix* grey);
+  // `grey` is the page before its light is evened, in 8 bits a pixel. A sheet that was photographed
+  // lies in light that looks much like another photograph; one that was scanned doesn't.
+  explicit PagePhotographs(Pix* grey, bool is_cut_out = false);
 
   // `even` is what EvenlyLit() made of the page. Photographs become paper there, and what is
   // printed over them becomes dark. Answers those that are blank now.

@@ -123,6 +123,24 @@ TEST(PagePhotographs, SmallCaptionsPartThem) {
   EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 2u);
 }
 
+// The light of its ground goes on over them.
+TEST(PagePhotographs, CaptionsRightUnderThemKeepTheirHeads) {
+  constexpr int32_t kTop = kHeight - 27, kHead = 4;
+  const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));
+  const PixPointer words = Words("The old quay at low tide, seen from the mill", 16);
+  const PixPointer caption = Checked(pixCreate(kWidth, kHeight, 1));
+  pixRasterop(caption.get(), 0, kTop, kWidth, kHeight - kTop, PIX_SRC, words.get(), 0,
+              ShapeBoxes(words.get())[0].top);
+  pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
+  pixSetAllArbitrary(even.get(), kPaper);
+  pixSetMaskedGeneral(even.get(), caption.get(), 0, 0, 0);
+  Box* heads = boxCreate(0, kTop, kWidth, kHead);
+  pixSetInRectArbitrary(even.get(), heads, kPaper);
+  boxDestroy(&heads);
+  PagePhotographs(page.get()).LeavePrintAlone(even.get());
+  EXPECT_EQ(Differences(DarkerThan(even.get(), kPaper / 2).get(), caption.get()), 0);
+}
+
 // A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =
@@ -177,6 +195,25 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
       pixEqual(even.get(), before.get(), &is_same);
       EXPECT_TRUE(is_same);
     }
+  }
+}
+
+// There a photograph on it, and the light that it lies in, are much the same.
+TEST(PagePhotographs, AreLookedForOnSheetsThatWereCutOutInEvenLight) {
+  const PixPointer scanned = Checked(pixAddBorder(Photograph().get(), 60, 255));
+  const PixPointer lit = Checked(pixCopy(nullptr, scanned.get()));
+  for (int32_t y = 0; y < pixGetHeight(lit.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(lit.get()); ++x) {
+      l_uint32 grey = 0;
+      pixGetPixel(lit.get(), x, y, &grey);
+      pixSetPixel(lit.get(), x, y, grey * static_cast<l_uint32>(400 + x) / 1200);
+    }
+  }
+  for (const bool is_lit : {false, true}) {
+    SCOPED_TRACE(is_lit);
+    const PixPointer even = Checked(pixCopy(nullptr, is_lit ? lit.get() : scanned.get()));
+    const PagePhotographs photographs(even.get(), true);
+    EXPECT_EQ(photographs.LeavePrintAlone(even.get()).size(), is_lit ? 0 : 1);
   }
 }
 

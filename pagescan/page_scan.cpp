@@ -90,13 +90,11 @@ void CopyBits(Pix* ink, PageScan* scan) {
   }
 }
 
-// A picture of 8 bits a pixel as a page of dark print on evenly lit paper. A sheet that was
-// photographed lies in light that looks much like another photograph.
-PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
+// A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
                             std::vector<ShapeBox>* blank_places) {
   picture = WellExposed(std::move(picture));
-  std::optional<PagePhotographs> photographs;
-  if (!is_photographed) photographs.emplace(picture.get());
+  const PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) {
     picture = Checked(pixInvert(nullptr, picture.get()));
@@ -123,7 +121,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_photographed,
   picture = std::move(even);
   SettlePalePrint(picture.get());
   picture = InFocus(WithoutStrongGrain(std::move(picture)));
-  if (photographs) *blank_places = photographs->LeavePrintAlone(picture.get());
+  *blank_places = photographs.LeavePrintAlone(picture.get());
   return picture;
 }
 

@@ -3,11 +3,8 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <cstddef>
-#include <cstdlib>
 
 #include "pagescan/even_light.h"
-#include "pagescan/ink.h"
 
 namespace dorvane {
 namespace {
@@ -29,8 +26,7 @@ struct EdgeSearch {
   int32_t inwards, outwards;  // pixels
 };
 template <class DarkShareAt>
-int32_t EdgeFrom(int32_t edge, int32_t direction, int32_t end, EdgeSearch search,
-                 DarkShareAt dark) {
+int32_t Edge(int32_t edge, int32_t direction, int32_t end, EdgeSearch search, DarkShareAt dark) {
   constexpr double kMostly = 0.5;
   for (int32_t inwards = search.inwards; inwards >= 0; --inwards) {
     const int32_t at = edge - direction * inwards;
@@ -104,10 +100,10 @@ ShapeBox PhotographEdges::ToItsEdges(const ShapeBox& photograph) const {
   const auto dark_in_row = [&](int32_t y) { return DarkShare({left, y, width, 1}); };
   const EdgeSearch across = {std::min(kLine * place_, width / 3), place_};
   const EdgeSearch down = {std::min(kLine * place_, height / 3), place_};
-  const int32_t first = EdgeFrom(left, -1, 0, across, dark_in_column);
-  const int32_t last = EdgeFrom(photograph.Right() - 1, 1, width_ - 1, across, dark_in_column);
-  const int32_t upper = EdgeFrom(top, -1, 0, down, dark_in_row);
-  const int32_t lower = EdgeFrom(photograph.Bottom() - 1, 1, height_ - 1, down, dark_in_row);
+  const int32_t first = Edge(left, -1, 0, across, dark_in_column);
+  const int32_t last = Edge(photograph.Right() - 1, 1, width_ - 1, across, dark_in_column);
+  const int32_t upper = Edge(top, -1, 0, down, dark_in_row);
+  const int32_t lower = Edge(photograph.Bottom() - 1, 1, height_ - 1, down, dark_in_row);
   return {first, upper, last - first + 1, lower - upper + 1};
 }
 
@@ -133,57 +129,26 @@ void PhotographEdges::RestorePaperBeside(const ShapeBox& photograph, Pix* even) 
   RestorePaper({photograph.Right(), top, behind, height}, even);
 }
 
-void PhotographEdges::ClearWedgesBeside(const ShapeBox& photograph, Pix* even) const {
-  const auto& [left, top, width, height] = photograph;
-  ClearWedges({{left - 1, top}, {0, 1}, {-1, 0}, height}, even);
-  ClearWedges({{photograph.Right(), top}, {0, 1}, {1, 0}, height}, even);
-  ClearWedges({{left, top - 1}, {1, 0}, {0, -1}, width}, even);
-  ClearWedges({{left, photograph.Bottom()}, {1, 0}, {0, 1}, width}, even);
-}
-
-// A wedge gets thicker or thinner bit by bit. Letters that stand as close differ from one pixel to
-// the next.
-void PhotographEdges::ClearWedges(const Edge& edge, Pix* even) const {
-  constexpr int32_t kSteepest = 40;  // pixels along an edge for one across; scans lie askew by less
-  const PixRows to(even);
-  const int32_t thickest = std::min(edge.length / kSteepest + 1, place_);
-  const auto thickness_at = [&](int32_t along) {
-    int32_t thickness = 0;
-    for (; thickness <= thickest; ++thickness) {
-      const auto [x, y] = edge.At(along, thickness);
-      if (x < 0 || x >= width_ || y < 0 || y >= height_) break;
-      if (GET_DATA_BYTE(to[y], x) >= kPalestOfPrint) break;
+bool PhotographEdges::HasChanged(const ShapeBox& area, Pix* even) const {
+  constexpr int64_t kFewest = 50;  // a part of the area that is dark and shouldn't be
+  constexpr int64_t kLost = 20;    // a part of its print that is paper now
+  const PixRows now(even);
+  int64_t dark_paper = 0, print = 0, lost = 0;
+  for (int32_t y = area.top; y < area.Bottom(); ++y) {
+    for (int32_t x = area.left; x < area.Right(); ++x) {
+      const bool is_dark = GET_DATA_BYTE(now[y], x) < kPaper / 2;
+      dark_paper += is_dark && !IsDark(x, y);
+      if (2 * GET_DATA_BYTE(rows_[y], x) >= paper_) continue;
+      ++print;
+      lost += !is_dark;
     }
-    return thickness;
-  };
-  std::vector<int32_t> wedge;  // how thick it is at each pixel before this one
-  for (int32_t along = 0; along <= edge.length; ++along) {
-    const int32_t thickness = along < edge.length ? thickness_at(along) : 0;
-    const bool goes_on = thickness > 0 && thickness <= thickest &&
-                         (wedge.empty() || std::abs(thickness - wedge.back()) <= 1);
-    if (!goes_on && std::ssize(wedge) >= 2 * place_) {
-      for (int32_t i = 0; i < std::ssize(wedge); ++i) {
-        for (int32_t across = 0; across < wedge[static_cast<size_t>(i)]; ++across) {
-          const auto [x, y] = edge.At(along - static_cast<int32_t>(std::ssize(wedge)) + i, across);
-          SET_DATA_BYTE(to[y], x, kPaper);
-        }
-      }
-    }
-    if (!goes_on) wedge.clear();
-    if (thickness > 0 && thickness <= thickest) wedge.push_back(thickness);
   }
+  return kFewest * dark_paper > int64_t{area.width} * area.height || kLost * lost > print;
 }
 
 void PhotographEdges::RestorePaper(const ShapeBox& area, Pix* even) const {
-  constexpr int64_t kFewest = 50;  // a part of the area that is dark and shouldn't be
+  if (!HasChanged(area, even)) return;
   const PixRows to(even);
-  int64_t wrong = 0;
-  for (int32_t y = area.top; y < area.Bottom(); ++y) {
-    for (int32_t x = area.left; x < area.Right(); ++x) {
-      wrong += !IsDark(x, y) && GET_DATA_BYTE(to[y], x) < kPaper / 2;
-    }
-  }
-  if (kFewest * wrong <= int64_t{area.width} * area.height) return;
   for (int32_t y = area.top; y < area.Bottom(); ++y) {
     for (int32_t x = area.left; x < area.Right(); ++x) {
       const int32_t grey = GET_DATA_BYTE(rows_[y], x);

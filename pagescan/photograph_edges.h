@@ -18,9 +18,9 @@ class PhotographEdges {
   // Captions that are too small to leave a place free join photographs: these are told apart.
   std::vector<ShapeBox> Exactly(const std::vector<ShapeBox>& found) const;
 
-  // Light marks of a photograph may be taken for print on a panel, whose ground then seems to go on
-  // over the paper beside it, and turns that dark in `even`. It becomes paper again, with its
-  // print.
+  // The light of a photograph may be taken to go on over the paper beside it: that turns dark in
+  // `even`, or the heads of a caption become as light as paper. What is wrong there becomes again
+  // what it was on the page.
   void RestorePaperBeside(const ShapeBox& photograph, Pix* even) const;
 
   // One that lies a little askew goes on beyond its box in thin wedges, which would look like the
@@ -50,6 +50,7 @@ class PhotographEdges {
            std::vector<ShapeBox>& parts) const;
   std::vector<Part> PartsOf(const std::vector<int32_t>& dark, int32_t length) const;
   ShapeBox ToItsEdges(const ShapeBox& photograph) const;
+  bool HasChanged(const ShapeBox& area, Pix* even) const;
   void RestorePaper(const ShapeBox& area, Pix* even) const;
 
   std::vector<int32_t> DarkInRows(const ShapeBox& area) const;

@@ -79,6 +79,15 @@ bool IsWithin(const ShapeBox& inner, const ShapeBox& outer) {
          inner.Bottom() <= outer.Bottom();
 }
 
+// The stripes of a picture may look like large letters. Then there are dots all over them, or text
+// beside them, where a line has nothing but its accents and points.
+bool HasItsMarksOnly(const Row& row, const ShapeBox& place, const std::vector<ShapeBox>& shapes) {
+  constexpr int64_t kMost = 3;  // to a letter, which is one itself
+  const auto marks =
+      std::ranges::count_if(shapes, [&](const ShapeBox& shape) { return IsWithin(shape, place); });
+  return marks <= kMost * std::ssize(row);
+}
+
 }  // namespace
 
 void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
@@ -91,7 +100,8 @@ void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     std::ranges::transform(row, row.begin(), OnSide);
     if (StandInLinesOfText(row, letters)) continue;
     const int32_t edge = width / 3;
-    lines.push_back({left - edge, top - edge, width + 2 * edge, height + 2 * edge});
+    const ShapeBox place = {left - edge, top - edge, width + 2 * edge, height + 2 * edge};
+    if (HasItsMarksOnly(row, place, shapes)) lines.push_back(place);
   }
   if (lines.empty()) return;
   constexpr int32_t kEdge = 2;  // pixels that ink has blurred

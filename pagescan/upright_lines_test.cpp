@@ -50,6 +50,25 @@ PixPointer SlopingRules() {
   return ink;
 }
 
+// A picture of dark and light stripes, as high as several lines of the text beside it.
+PixPointer StripesBesideText() {
+  PixPointer ink = Drawn("Jill Oakes\nOllie Hill\nZara Quill\nJill Oakes\nOllie Hill\nZara Quill");
+  l_int32 left = kSide, top = kSide, right = 0, bottom = 0;
+  for (const ShapeBox& shape : ShapeBoxes(ink.get())) {
+    left = std::min(left, shape.left);
+    top = std::min(top, shape.top);
+    right = std::max(right, shape.Right());
+    bottom = std::max(bottom, shape.Bottom());
+  }
+  constexpr l_int32 kStripes = 5;
+  const l_int32 pitch = (bottom - top) / kStripes;
+  for (l_int32 i = 0; i < kStripes; ++i) {
+    pixRasterop(ink.get(), right + 10, top + i * pitch, 6 * pitch, 4 * pitch / 5, PIX_SET, nullptr,
+                0, 0);
+  }
+  return ink;
+}
+
 TEST(UprightLines, AreNoneOfThePageItself) {
   const PixPointer heading = Drawn("Fire drill");
   const struct {
@@ -65,6 +84,7 @@ TEST(UprightLines, AreNoneOfThePageItself) {
        0},
       {"the slashes of dates", Dates(), 0},
       {"sloping rules", SlopingRules(), 0},
+      {"stripes beside text", StripesBesideText(), 0},
       {"a column of figures", Drawn("1\n8\n3\n0\n9\n2\n8\n6", 1), 0},
   };
   for (const auto& [name, page, turns] : kCases) {
