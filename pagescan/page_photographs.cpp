@@ -210,7 +210,6 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
       Box* box = boxCreate(left, top, width, height);
       pixSetInRectArbitrary(even, box, kPaper);
       boxDestroy(&box);
-      edges.ClearWedgesBeside({left, top, width, height}, even);
     }
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
     if (letters.empty()) blank.push_back({left, top, width, height});

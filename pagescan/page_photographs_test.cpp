@@ -80,14 +80,6 @@ TEST(PagePhotographs, MayHaveLinesThatSlope) {
   EXPECT_LT(Differences(InkLeft(page.get()).get(), title.get()), CountPixels(title.get()) / 10);
 }
 
-// A thin wedge along a side would look like an I.
-TEST(PagePhotographs, LeaveNothingWhenTheyLieAskew) {
-  constexpr l_float32 kSlope = 0.015f;
-  const PixPointer page =
-      Checked(pixHShear(nullptr, Photograph().get(), 0, kSlope, L_BRING_IN_WHITE));
-  EXPECT_EQ(CountPixels(InkLeft(page.get()).get()), 0);
-}
-
 // The light of a photograph may hide a part of its title.
 TEST(PagePhotographs, HaveTheirWholeTitle) {
   const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));

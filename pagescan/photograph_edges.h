@@ -23,29 +23,11 @@ class PhotographEdges {
   // what it was on the page.
   void RestorePaperBeside(const ShapeBox& photograph, Pix* even) const;
 
-  // One that lies a little askew goes on beyond its box in thin wedges, which would look like the
-  // stems of letters. They become paper.
-  void ClearWedgesBeside(const ShapeBox& photograph, Pix* even) const;
-
  private:
   struct Part {
     int32_t first, size;
   };
 
-  struct Edge {
-    struct Pixel {
-      int32_t x, y;
-    };
-    Pixel At(int32_t at, int32_t outwards) const {
-      return {first.x + at * along.x + outwards * across.x,
-              first.y + at * along.y + outwards * across.y};
-    }
-
-    Pixel first, along, across;  // the first one beside the photograph, and steps from there
-    int32_t length;
-  };
-
-  void ClearWedges(const Edge& edge, Pix* even) const;
   void Cut(const ShapeBox& area, bool between_rows, bool is_whole,
            std::vector<ShapeBox>& parts) const;
   std::vector<Part> PartsOf(const std::vector<int32_t>& dark, int32_t length) const;
