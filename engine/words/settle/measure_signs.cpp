@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/character_codes.h"
@@ -107,9 +108,20 @@ int WidthOfLoneStroke(const ByteMap& glyph) {
   return 5 * width <= 2 * glyph.width ? width : 0;
 }
 
+// The ends of a 2 and a Z are flat.
+bool HasWhiteAtTop(const ByteMap& glyph) {
+  for (int y = 0; y <= glyph.height / 8; ++y) {
+    const auto [first, last] = ExtentOf(glyph, y);
+    const uint8_t* row = glyph.Row(y);
+    if (8 * std::count(row + first, row + last + 1, 0) >= glyph.width) return true;
+  }
+  return false;
+}
+
 // Whether a dot stands left of the stroke's upper half, which leans to the right. The arm of an X
-// leans, too, and the ends of a 2 and a Z are flat.
+// leans, too.
 bool HasDotBeforeStroke(const ByteMap& glyph, int stroke) {
+  if (!HasWhiteAtTop(glyph)) return false;
   EngineVector<int> middles;  // doubled, row by row
   int widest = 0;
   const int half = glyph.height / 2;
@@ -175,11 +187,14 @@ void SettleMicro(WordChunk& word) {
 void SettlePercent(WordChunk& word) {
   constexpr int kClear = 500;
   const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (FirstReadingIs(before, kDigit) && !FirstReadingIs(letter->next, kLetterOrDigit) &&
-        LetterTopConfidence(letter) < kClear && letter->HasInk() && ShowsPercent(*letter)) {
-      ReadAs(*letter, '%');
-    }
+  Letter* last = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kPunctuation)) continue;
+    before = std::exchange(last, letter);
+  }
+  if (FirstReadingIs(before, kDigit) && before->next == last &&
+      LetterTopConfidence(last) < kClear && last->HasInk() && ShowsPercent(*last)) {
+    ReadAs(*last, '%');
   }
 }
 
