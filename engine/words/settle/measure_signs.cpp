@@ -118,25 +118,31 @@ bool HasWhiteAtTop(const ByteMap& glyph) {
   return false;
 }
 
-// Whether a dot stands left of the stroke's upper half, which leans to the right. The arm of an X
-// leans, too.
+// What of a row in the upper half stands before the stroke, which leans to the right: it ends
+// behind where it ends half-way down.
+InkRun BeforeStroke(const ByteMap& glyph, int y, int stroke, int waist_end) {
+  const auto [first, last] = ExtentOf(glyph, y);
+  if (last < waist_end) return {first, last};
+  const uint8_t* row = glyph.Row(y);
+  const auto end = static_cast<int>(std::find(row + first, row + last + 1, 0) - row);
+  return {first, std::min(end - 1, last - stroke)};
+}
+
+// The arm of an X leans, too.
 bool HasDotBeforeStroke(const ByteMap& glyph, int stroke) {
   if (!HasWhiteAtTop(glyph)) return false;
+  const int half = glyph.height / 2, waist_end = ExtentOf(glyph, half).last;
+  if (8 * (ExtentOf(glyph, glyph.height / 6).last - waist_end) < glyph.width) return false;
   EngineVector<int> middles;  // doubled, row by row
   int widest = 0;
-  const int half = glyph.height / 2;
   for (int y = 0; y < half; ++y) {
-    const auto [first, last] = ExtentOf(glyph, y);
-    const int width = last - stroke - first + 1;
-    if (width <= 1) continue;
-    middles.push_back(first + last - stroke);
-    widest = std::max(widest, width);
+    const auto [first, last] = BeforeStroke(glyph, y, stroke, waist_end);
+    if (last <= first) continue;
+    middles.push_back(first + last);
+    widest = std::max(widest, last - first + 1);
   }
   const auto rows = static_cast<std::ptrdiff_t>(middles.size());
   if (4 * rows < glyph.height || 4 * widest < glyph.width) return false;
-  const int top_end = ExtentOf(glyph, glyph.height / 6).last,
-            waist_end = ExtentOf(glyph, half).last;
-  if (8 * (top_end - waist_end) < glyph.width) return false;
   const auto middle = middles.begin() + rows / 2;
   const int lean = Median(EngineVector<int>(middle, middles.end())) -
                    Median(EngineVector<int>(middles.begin(), middle));
