@@ -400,6 +400,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  constexpr double kLeastGapToL = 0.38;
   constexpr double kWidestToL = 0.42;  // gap and step, behind what a 1 takes
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
@@ -414,7 +415,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
-    if (before != '1' && MayCountLitres(right_word) &&
+    if (before != '1' && MayCountLitres(right_word) && gap > FigureHeight(left) * kLeastGapToL &&
         gap + step > FigureHeight(left) * (FigureStep(before, '1') + kWidestToL)) {
       return false;
     }
