@@ -221,6 +221,12 @@ bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChun
          8 * letter.box.Height() <= 9 * digit.box.Height();
 }
 
+// "0.5 l". With its blank, an l stands hardly farther off than a 1 in its wide place.
+bool MayCountLitres(const WordChunk& word) {
+  return word.letters->next == nullptr && ReadsAsStroke(word.letters) &&
+         LetterFindGuess(*word.letters, "l") != nullptr;
+}
+
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
   return left.letters != nullptr && right.letters != nullptr &&
          StandInOneNumber(left, right).value_or(false);
@@ -394,6 +400,8 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  constexpr double kLeastGapToL = 0.38;
+  constexpr double kWidestToL = 0.42;  // gap and step, behind what a 1 takes
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
@@ -407,6 +415,10 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
+    if (before != '1' && MayCountLitres(right_word) && gap > FigureHeight(left) * kLeastGapToL &&
+        gap + step > FigureHeight(left) * (FigureStep(before, '1') + kWidestToL)) {
+      return false;
+    }
     if (gap > height * kWidestGap[ones] ||
         step > height * (FigureStep(before, behind) + kWidestStep)) {
       return false;

@@ -122,6 +122,25 @@ bool IsDay(const EngineVector<PageWord>& words, size_t word) {
          std::ranges::all_of(year.substr(0, kYear), IsFigure);
 }
 
+// "0.5", "1,7" and "0.33", while "7.30" may be a time: "At 7.30 I left".
+bool MayCountLitres(std::string_view number) {
+  const size_t point = number.find_first_of(".,");
+  if (point == 0 || point >= number.size() - 1) return false;
+  const bool may_be_time = number.size() - point == 3 && number[0] != '0';
+  return !may_be_time && std::ranges::all_of(number.substr(0, point), IsFigure) &&
+         std::ranges::all_of(number.substr(point + 1), IsFigure);
+}
+
+// No farther behind its number than words of a sentence stand apart. Where all characters are
+// equally wide, so are the gaps between columns.
+bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
+  const PageWord& asked = words[word];
+  if (asked.text.size() != 1 || asked.is_typed) return false;
+  const std::optional<LookAlike> look = LookAlikeOf(asked.text[0]);
+  return look && look->family == kStrokes && MayCountLitres(TextBefore(words, word)) &&
+         5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
+}
+
 }  // namespace
 
 ExpectedKinds::ExpectedKinds(const EngineVector<PageWord>& words)
@@ -162,6 +181,7 @@ Peers ExpectedKinds::PeersByWordBefore(size_t word) const {
 std::string ExpectedKinds::Of(size_t word) const {
   const std::string_view text = words_[word].text;
   if (IsDay(words_, word)) return "0";
+  if (IsLitre(words_, word)) return "l";
   if (text.size() == 1 || !HasLetters(text)) {
     const std::string kinds = KindsOf(text, PeersByWordBefore(word));
     if (kinds.find('0') != kinds.npos) return kinds;

@@ -1,6 +1,6 @@
 // What the rest of the page says of a word: where "F8240" and "K8686" stand above "T919O", that
 // ends with a figure, too. Between numbers an I is a 1, and so it is in "Hall I" beside a "Hall 2",
-// and in "I September 2021".
+// and in "I September 2021". In "0.5 I" it's an l.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
 
@@ -18,8 +18,8 @@ class ExpectedKinds {
   // The words must be sorted. What they read may change later.
   explicit ExpectedKinds(const EngineVector<PageWord>& words);
 
-  // One for each character of a word: 0 for a figure, A for a capital, and a blank where nothing is
-  // expected.
+  // One for each character of a word: 0 for a figure, A for a capital, l for litres, and a blank
+  // where nothing is expected.
   std::string Of(size_t word) const;
 
  private:

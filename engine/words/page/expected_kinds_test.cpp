@@ -71,5 +71,22 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
+TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+    int gap = 10;
+  } kCases[] = {
+      {"0.5 1", "l"},  {"12,5 I", "l"}, {"0.75 I", "l"},    {"7.30 I", " "},
+      {"1990 I", " "}, {"0.5 5", " "},  {"0.5 1", " ", 20},  // the next column
+  };
+  for (const auto& [text, kinds, gap] : kCases) {
+    EngineVector<PageWord> words = WordsOf(text);
+    words[1].box.left = words[0].box.right + gap;
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

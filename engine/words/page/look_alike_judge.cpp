@@ -48,6 +48,7 @@ float PriceOfFlag(const StrokeProfile& profile) {
 
 // As ExpectedKinds tells them.
 bool IsOfKind(char character, char kind) {
+  if (kind == 'l') return character == kind;
   return kind == '0' ? IsFigure(character) : kind == 'A' && IsCapital(character);
 }
 

@@ -206,9 +206,18 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
   return 6 * *left.blank_behind < (is_before_mark ? last : before)->box.Height();
 }
 
+// "1 1.50": alone, the first 1 reads as an I, and so did the other one until its number was there.
+bool IsOneBeforeNumber(const WordChunk& left, const WordChunk& right) {
+  return left.letters->next == nullptr && ReadsAsStroke(left.letters) &&
+         right.letters->Text() == "1" && right.letters->next != nullptr &&
+         StandInOneNumber(left, right).value_or(false);
+}
+
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (!MayBeOneWord(left, right)) return false;
-  if (AreOfAddress(left, right) || AreOfNumber(left, right)) return true;
+  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right)) {
+    return true;
+  }
   const Letter& last = *LastLetter(left);
   double free = 0;
   if (last.Text() != "f") {  // it hides much of a blank
@@ -273,8 +282,11 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
       WordChunk* next = word->next;
       if (IsComma(*next->letters)) ReadAs(*next->letters, ',');
       Letter* last = LastLetter(*word);
-      if (ReadsAsStroke(last) && AreOfNumber(*word, *next)) ReadAs(*last, '1');
+      if (ReadsAsStroke(last) && (AreOfNumber(*word, *next) || IsOneBeforeNumber(*word, *next))) {
+        ReadAs(*last, '1');
+      }
       WordJoinKeepFont(*word, next);
+      if (word->previous != nullptr) word = word->previous;
     }
   }
   const double narrowest_blank = UsualBlank(line) / 3;
