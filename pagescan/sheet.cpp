@@ -178,10 +178,12 @@ PixPointer WithoutJoints(Pix* contrast) {
 // Text beside a box is part of the page that the box belongs to.
 bool HasPrintOutside(Pix* contrast, const PictureCorners& corners) {
   constexpr int32_t kMost = 200;  // a part of what is outside
-  int32_t print = 0;
-  const int32_t outside =
-      ForEachPrintOutside(WithoutJoints(contrast).get(), corners, [&](PicturePoint) { ++print; });
-  return kMost * print > outside;
+  const auto is_much = [&corners](Pix* print) {
+    int32_t count = 0;
+    const int32_t outside = ForEachPrintOutside(print, corners, [&](PicturePoint) { ++count; });
+    return kMost * count > outside;
+  };
+  return is_much(contrast) && is_much(WithoutJoints(contrast).get());
 }
 
 // Where letters stand out from a dark ground.
