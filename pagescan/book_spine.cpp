@@ -3,7 +3,6 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
@@ -59,7 +58,7 @@ std::vector<int32_t> PaperInPart(const Tiles& tiles, const SpineSide& side, int3
 // one that was scanned does so slowly, unlike the paper beside a rule, a panel or a table. Answers
 // 0 without such a place.
 int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest, int32_t curve) {
-  constexpr int32_t kDark = 65, kCurved = 88;  // percent of the page that was scanned, at most
+  constexpr int32_t kDark = 75, kCurved = 90;  // percent of the page that was scanned, at most
   constexpr int32_t kStrip = 112;              // percent of the darkest place, at least
   constexpr int32_t kStep = 40;                // percent of the way to the page, for a tile
   constexpr int32_t kGrain = 4;                // greys

@@ -45,12 +45,13 @@ class BendFinder {
   }
 
   std::optional<PageBend> Find() {
-    constexpr size_t kFewest = 60;    // letters
-    constexpr size_t kEnough = 600;   // tell that a page is flat, as most are
-    constexpr double kMost = 0.88;    // of them stand on the curves; fewer are old-style figures
-    constexpr double kAsMany = 0.95;  // parts, and as on straight lines
-    constexpr double kBent = 0.2;     // heights of a letter
-    constexpr double kClear = 3;      // pixels; letters of few pixels stand as uneven on flat paper
+    constexpr size_t kFewest = 60;      // letters
+    constexpr size_t kEnough = 600;     // tell that a page is flat, as most are
+    constexpr double kMost = 0.88;      // of them stand on the curves, but for old-style figures
+    constexpr double kAsMany = 0.95;    // parts, and as on straight lines
+    constexpr double kFarFewer = 0.88;  // where curves meet fewer letters, as at a steep edge
+    constexpr double kBent = 0.2;       // heights of a letter
+    constexpr double kClear = 3;  // pixels; letters of few pixels stand as uneven on flat paper
     if (letters_ < kFewest) return std::nullopt;
     const double least = std::max(kBent * height_, kClear);
     MeasureArea();
@@ -60,8 +61,9 @@ class BendFinder {
     BendFinder straight = *this;
     Fit();
     const double on_curves = OnCurves();
-    if (on_curves < kMost * static_cast<double>(letters_) || Curvature() < least ||
-        straight.OnStraightLines() >= kAsMany * on_curves) {
+    if (Curvature() < least) return std::nullopt;
+    const bool fit_well = on_curves >= kMost * static_cast<double>(letters_);
+    if (straight.OnStraightLines() >= (fit_well ? kAsMany : kFarFewer) * on_curves) {
       return std::nullopt;
     }
     const PageBend apart = bend_;

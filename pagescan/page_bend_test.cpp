@@ -79,6 +79,25 @@ TEST(PageBend, IsThatOfAllLinesTogether) {
   }
 }
 
+// No smooth curve meets all its letters, but far more stand on one than on a straight line.
+TEST(PageBend, IsThatOfAPageWhichRisesSteeplyToItsSpine) {
+  constexpr double kReach = 0.7, kHeight = 60;
+  const auto above = [](double x) { return kHeight * std::pow(std::max(1 - x / kReach, 0.0), 2); };
+  const testkit::TextPage page = Receipt();
+  std::vector<ShapeBox> shapes;
+  for (const testkit::TrueChar& letter : page.chars) {
+    const Rect& box = letter.box;
+    const double x = 1.0 * (box.left + box.right) / page.image.width;
+    shapes.push_back({box.left, box.top + static_cast<int32_t>(std::lround(kHeight - above(x))),
+                      box.Width(), box.Height()});
+  }
+  const std::optional<PageBend> found = FindBend(shapes);
+  ASSERT_TRUE(found);
+  const PicturePoint first = found->first, last = {found->last.x, first.y};
+  const double rise = above(2 * first.x / page.image.width);
+  EXPECT_NEAR(found->ToFlat(first).y - found->ToFlat(last).y, rise, rise / 3);
+}
+
 TEST(PageBend, IsntMadeUpForColumnsThatDontAgree) {
   std::string text;
   for (int i = 0; i < 12; ++i)

@@ -179,15 +179,34 @@ bool IsOfScreen(const Squares& small) {
   return kLeast * even > width * height;
 }
 
+// The joints of a table's boards are long lines that are thinner than any print.
+PixPointer WithoutJoints(Pix* contrast) {
+  constexpr int32_t kLong = 15, kPrint = 3;  // squares
+  const PixPointer across = Checked(pixOpenGray(contrast, kLong, 1));
+  const PixPointer down = Checked(pixOpenGray(contrast, 1, kLong));
+  const PixPointer high = Checked(pixOpenGray(contrast, 1, kPrint));
+  const PixPointer wide = Checked(pixOpenGray(contrast, kPrint, 1));
+  PixPointer print = Checked(pixCopy(nullptr, contrast));
+  for (const auto& [line, thick] :
+       {std::pair(across.get(), high.get()), {down.get(), wide.get()}}) {
+    const PixPointer joints = Checked(pixSubtractGray(nullptr, line, thick));
+    pixSubtractGray(print.get(), print.get(), joints.get());
+  }
+  return print;
+}
+
 // Text beside a box is part of the page that the box belongs to. On a screen, a window may have no
 // more than a few words beside it.
 bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
   constexpr int32_t kMost = 200;  // a part of what is outside
   constexpr int32_t kWord = 6;    // squares
-  int32_t print = 0;
-  const int32_t outside =
-      ForEachPrintOutside(small.contrast.get(), corners, [&](PicturePoint) { ++print; });
-  return kMost * print > outside || (print >= kWord && IsOfScreen(small));
+  const auto has_print = [&](Pix* contrast) {
+    int32_t print = 0;
+    const int32_t outside = ForEachPrintOutside(contrast, corners, [&](PicturePoint) { ++print; });
+    return kMost * print > outside || (print >= kWord && IsOfScreen(small));
+  };
+  Pix* const contrast = small.contrast.get();
+  return has_print(contrast) && has_print(WithoutJoints(contrast).get());
 }
 
 // Where letters stand out from a dark ground.
@@ -336,9 +355,10 @@ bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) 
 
 // The corners of a sheet whose sides slope by less than `kSteepest`, a little inside of it.
 std::optional<PictureCorners> SheetAmong(const Squares& small) {
-  constexpr int32_t kLetter = 5;      // pixels that no stroke fills then
-  constexpr int32_t kShortest = 40;   // pixels
-  constexpr double kSeen = 0.45;      // of each side: in places, the table is as light
+  constexpr int32_t kLetter = 5;     // pixels that no stroke fills then
+  constexpr int32_t kShortest = 40;  // pixels
+  constexpr double kSeen = 0.35;     // of each side: in places, the table is as light, or a picture
+                                     // at the sheet's edge as dark
   constexpr double kSeenOfAll = 0.7;  // sides together
   const PixPointer paper = WithoutGaps(small.ground.get(), kLetter, kLetter);
   const auto& [left, lower, right, upper] = SidesOf(paper.get(), small.paper);

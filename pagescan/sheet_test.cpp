@@ -154,6 +154,34 @@ TEST(Sheet, IsFoundOnAnyTable) {
   }
 }
 
+TEST(Sheet, IsFoundOnATableOfBoards) {
+  constexpr int32_t kBoard = 210, kJoint = 2;
+  const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  const PixPointer boards = OnTable(SheetWithText().get(), corners);
+  for (int32_t y = kBoard / 4; y < kTableHeight; y += kBoard) {
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      const bool is_table = x < 100 || x >= 1000 || y < 100 || y >= 1300;
+      for (int32_t i = 0; is_table && i < kJoint; ++i) pixSetPixel(boards.get(), x, y + i, 0);
+    }
+  }
+  EXPECT_TRUE(MakePageScan(Checked(pixClone(boards.get()))).place);
+}
+
+// Where it is as dark as the table, its other sides tell enough.
+TEST(Sheet, MayHaveAPictureAtItsUpperEdge) {
+  constexpr int32_t kPictureWidth = 540;
+  const PixPointer sheet = SheetWithText();
+  for (int32_t x = 0; x < kPictureWidth; ++x) {
+    for (int32_t y = 0; y < kPictureWidth - x; ++y) pixSetPixel(sheet.get(), x, y, kTableGrey);
+  }
+  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
+  const PageScan scan = MakePageScan(OnTable(sheet.get(), corners));
+  ASSERT_TRUE(scan.place);
+  const auto [x, y] = scan.place->to_file({0, 0});
+  EXPECT_NEAR(x, corners[0].x, 11);
+  EXPECT_NEAR(y, corners[0].y, 11);
+}
+
 TEST(Sheet, MayGoOnBeyondThePicture) {
   constexpr int32_t kSeen = 1000;  // pixels from above
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
