@@ -61,9 +61,10 @@ class DotFinder {
       }
     }
     if (darkest < kDark) return {};
+    RemoveStrayCells(dots.get());
     PixPointer ground =
         Checked(pixCloseSafeBrick(nullptr, dots.get(), kLetterHeight, kLetterHeight));
-    AddPrintBeside(ground.get());
+    AddPrintBeside(dots.get(), ground.get());
     const PixPointer gaps = Gaps();
     ground = Checked(pixSubtract(nullptr, ground.get(), gaps.get()));
     ground = WithMany(dark_dots.get(), ground.get());
@@ -87,14 +88,25 @@ class DotFinder {
 
   int32_t GreyAt(int32_t x, int32_t y) const { return rows_.Plain(y)[x]; }
 
-  // A word may be far longer than its letters are high, and the last thing on its ground.
-  void AddPrintBeside(Pix* ground) const {
+  // A word may be far longer than its letters are high, and the last thing on its ground. Where
+  // that is higher than a line there are dots above or below it, unlike text that stands close
+  // beside a picture.
+  void AddPrintBeside(Pix* dots, Pix* ground) const {
+    constexpr int32_t kHigh = 3 * kLetterHeight / 2;
+    const PixPointer near = Checked(pixDilateBrick(nullptr, dots, 1, 2 * kLetterHeight + 1));
+    PixPointer high = Checked(pixOpenBrick(nullptr, ground, 1, kHigh));
+    high = Checked(pixSeedfillBinary(nullptr, high.get(), ground, 8));  // with all around it
     for (int32_t y = 1; y < down_ - 1; ++y) {
       l_uint32* const row = PixRow(ground, y);
+      l_uint32* const high_row = PixRow(high.get(), y);
+      const l_uint32* const near_row = PixRow(near.get(), y);
       const auto go_on = [=, this](int32_t from, int32_t to) {
-        if (GET_DATA_BIT(row, from) && !GET_DATA_BIT(row, to) && IsAmongBusy(to, y)) {
-          SET_DATA_BIT(row, to);
+        if (!GET_DATA_BIT(row, from) || GET_DATA_BIT(row, to) || !IsAmongBusy(to, y)) return;
+        if (GET_DATA_BIT(high_row, from)) {
+          if (!GET_DATA_BIT(near_row, to)) return;
+          SET_DATA_BIT(high_row, to);
         }
+        SET_DATA_BIT(row, to);
       };
       for (int32_t x = 2; x < across_ - 1; ++x) go_on(x - 1, x);
       for (int32_t x = across_ - 3; x > 0; --x) go_on(x + 1, x);
@@ -110,6 +122,17 @@ class DotFinder {
       }
     }
     return Checked(pixOpenBrick(nullptr, even.get(), 2 * kLetterHeight, 1));
+  }
+
+  // Letters have some that look like dots, and would join their words to a picture close beside.
+  static void RemoveStrayCells(Pix* dots) {
+    constexpr l_int32 kFewest = 3;
+    for (const PixPart& shape : ConnectedShapes(dots, 8)) {
+      Pix* const mask = shape.mask.get();
+      if (CountPixels(mask) >= kFewest) continue;
+      pixRasterop(dots, shape.left, shape.top, pixGetWidth(mask), pixGetHeight(mask),
+                  PIX_NOT(PIX_SRC) & PIX_DST, mask, 0, 0);
+    }
   }
 
   // Those parts of the ground that hold more than some stray cells.

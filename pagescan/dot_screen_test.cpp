@@ -8,6 +8,7 @@
 #include <string>
 #include <utility>
 
+#include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
@@ -125,6 +126,30 @@ TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {
     pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
     EXPECT_TRUE(is_same);
   }
+}
+
+TEST(DotScreen, TextRightBesideAPictureStaysAsItIs) {
+  constexpr int kPicture = 200, kLineTop = 80, kLineBottom = 120, kStems = 9;
+  constexpr double kStep = 5.3;
+  constexpr int kEdge = 40;  // where dots may share their places with letters
+  const PixPointer page(pixCreate(600, kPicture, 8));
+  pixSetAll(page.get());
+  for (int y = 0; y < kPicture; ++y) {
+    for (int x = 0; x < 600; ++x) {
+      const bool is_dot = x < kPicture && std::fmod(x, kStep) < 2 && std::fmod(y, kStep) < 2;
+      const bool is_letter = x >= kPicture && x % kStems < 4 && y >= kLineTop && y < kLineBottom;
+      if (is_dot || is_letter) pixSetPixel(page.get(), x, y, 0);
+    }
+  }
+  const auto text = [](Pix* picture) {
+    return Clipped(picture, kPicture + kEdge, 0, 600 - kPicture - kEdge, kPicture);
+  };
+  const PixPointer without = WithoutDots(Checked(pixCopy(nullptr, page.get())));
+  l_int32 is_same = 0;
+  pixEqual(without.get(), page.get(), &is_same);
+  EXPECT_FALSE(is_same);
+  pixEqual(text(without.get()).get(), text(page.get()).get(), &is_same);
+  EXPECT_TRUE(is_same);
 }
 
 // Tables of contents have more dots than letters, and in small pictures their lines are close.

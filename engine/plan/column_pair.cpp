@@ -162,8 +162,19 @@ class ColumnFinder {
   }
 
   // Whether headings that stand side by side have become one line, with such white between them.
-  static bool MayBeHeadings(const TextCell& cell, const Gutter& white) {
-    return white.right - white.left >= kNarrowestGap * cell.size;
+  // That of narrow type is still far wider than the spaces between its words.
+  static bool MayBeHeadings(const TextCell& cell, const WordSpace& white) {
+    constexpr double kNarrowest = 0.4;  // in letter sizes
+    constexpr size_t kFewestSpaces = 4;
+    if (white.gap.right - white.gap.left >= kNarrowestGap * cell.size) return true;
+    EngineVector<int32_t> spaces;
+    int32_t own = 0;
+    for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+      spaces.push_back(gap.right - gap.left);
+      if (next_letter == white.next_letter) own = spaces.back();
+    }
+    return spaces.size() >= kFewestSpaces && own >= kNarrowest * cell.size &&
+           own >= 2 * Median(spaces);
   }
 
   // Takes what the row covers out of the gutter. False if too little of it is left.
@@ -181,7 +192,7 @@ class ColumnFinder {
       const WordSpace space =
           is_large || lines == LinesAtGutter::kParted ? WidestSpace(cell, rest) : WordSpace();
       const int32_t width = space.gap.right - space.gap.left;
-      if (is_large && MayBeHeadings(cell, space.gap)) {
+      if (is_large && MayBeHeadings(cell, space)) {
         rest = space.gap;
         start = space.next_letter;
         continue;
@@ -232,7 +243,7 @@ class ColumnFinder {
       for (const TextCell& cell : rows[next]) {
         if (!IsLarge(cell)) continue;
         const bool is_over_both = cell.box.left < gutter.left && cell.box.right > gutter.right;
-        if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter).gap)) return false;
+        if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter))) return false;
         is_left |= is_over_both || cell.box.MiddleX() < gutter.left;
         is_right |= is_over_both || cell.box.MiddleX() >= gutter.left;
         is_heading = true;

@@ -440,6 +440,32 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   }
 }
 
+// They stand closer to one another than large letters are wide, but not as close as their words.
+TEST(PagePlan, ColumnsBeginWithHeadingsOfNarrowTypeSideBySide) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  constexpr double kWidth = 180, kGutter = 11;
+  std::vector<testkit::TextBlock> blocks;
+  for (const double left : {0.0, kWidth + kGutter}) {
+    blocks.push_back(
+        {.runs = {{"The ferry at night", {.points = 20}}},
+         .left = left,
+         .width = kWidth,
+         .alignment = left == 0 ? testkit::Alignment::kRight : testkit::Alignment::kLeft});
+    blocks.push_back({.runs = {{kProse}}, .left = left, .top = 28, .width = kWidth});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const auto& gutters = PlanPage().gutters;
+  ASSERT_EQ(gutters.size(), 1u);
+  EXPECT_TRUE(gutters[0].parts_columns);
+  EXPECT_LE(gutters[0].box.top, text.Boxes(&testkit::TrueChar::block).front().top);
+  PagePlanFree();
+}
+
 // The gutter beside the first column would go on straight down between two of them.
 TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   constexpr char kProse[] =
