@@ -221,6 +221,13 @@ bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChun
          8 * letter.box.Height() <= 9 * digit.box.Height();
 }
 
+// "0,7 l": a 1 has a flag or a foot in nearly all types.
+bool IsBareStroke(const WordChunk& word) {
+  const Rect& box = word.letters->box;
+  return word.letters->next == nullptr && ReadsAsStroke(word.letters) &&
+         5 * box.Width() < box.Height();
+}
+
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
   return left.letters != nullptr && right.letters != nullptr &&
          StandInOneNumber(left, right).value_or(false);
@@ -398,6 +405,8 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
+  const double blank = left_word.blank_behind.value_or(0);  // as the whole line tells
+  if (blank > 0 && IsBareStroke(right_word)) return false;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {
@@ -423,7 +432,10 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   };
   constexpr uint32_t kOfNumber = kAfterDigit | kNumbering;
   if (is_digit_before && CharClassTest(behind, kOfNumber)) return is_beside_mark(left, before);
-  if (is_digit_behind && CharClassTest(before, kOfNumber)) return is_beside_mark(right, behind);
+  if (is_digit_behind && CharClassTest(before, kOfNumber)) {
+    // "91, 189": an old-style 1 takes no more room than it needs.
+    return 10 * blank <= FigureHeight(right) && is_beside_mark(right, behind);
+  }
   return std::nullopt;
 }
 
