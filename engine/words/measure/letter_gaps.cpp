@@ -221,11 +221,16 @@ bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChun
          8 * letter.box.Height() <= 9 * digit.box.Height();
 }
 
-// "0,7 l": a 1 has a flag or a foot in nearly all types.
-bool IsBareStroke(const WordChunk& word) {
-  const Rect& box = word.letters->box;
-  return word.letters->next == nullptr && ReadsAsStroke(word.letters) &&
-         5 * box.Width() < box.Height();
+bool IsBareStroke(const Letter& letter) {
+  return ReadsAsStroke(&letter) && 5 * letter.box.Width() < letter.box.Height();
+}
+
+// "0,7 l": in nearly all types, a 1 has a flag or a foot. Where none has, the number tells.
+bool MayBeUnit(const WordChunk& word, const WordChunk& number) {
+  if (word.letters->next != nullptr || !IsBareStroke(*word.letters)) return false;
+  const Letter* letter = number.letters;
+  while (letter != nullptr && !IsBareStroke(*letter)) letter = letter->next;
+  return letter == nullptr;
 }
 
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
@@ -406,7 +411,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
   const double blank = left_word.blank_behind.value_or(0);  // as the whole line tells
-  if (blank > 0 && IsBareStroke(right_word)) return false;
+  if (blank > 0 && MayBeUnit(right_word, left_word)) return false;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {

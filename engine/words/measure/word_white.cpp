@@ -96,7 +96,7 @@ int32_t HookOf(const Shape& shape, double height) {
   VisitOutline(shape, Side::kRight, [&](int32_t row, int32_t column) {
     if (row >= box.top + box.Height() / 3) right = std::max(right, column);
   });
-  return box.right - right;
+  return right > box.left ? box.right - right : 0;  // a finished letter has no outline any more
 }
 
 template <typename Shape>

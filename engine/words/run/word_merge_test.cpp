@@ -98,7 +98,7 @@ TEST(WordMerge, AKnownWordIsNoPartOfANumber) {
   reader.SelectEnglish();
   for (const bool is_known : {false, true}) {
     testkit::MadeWord word({"s 890 5 880", "o 890 0 880"}), next = testkit::MadeWord::Of("81");
-    word->verification_class = is_known ? kOrdinaryWord : 0;
+    if (is_known) word->verification_class = kOrdinaryWord;
     PutBehind(word, next, 7);
     GapLimits limits = {.tight = 2, .join = 8};
     MergeWithNext(*word, limits, kLaterRun);
