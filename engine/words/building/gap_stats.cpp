@@ -70,7 +70,7 @@ void LineGaps::CollectBlobs(std::span<const Blob* const> run) {
       continue;
     }
     if (gap <= 0 && -gap >= narrower / 8 + narrower / 4) {
-      if (box.right > last.right && !StandsOver(box, rightmost->box)) rightmost = blob;
+      if (EndsBehind(box, rightmost->box)) rightmost = blob;
       last.right = std::max(last.right, box.right);
       last.top = std::min(last.top, box.top);
       last.bottom = std::max(last.bottom, box.bottom);
@@ -178,11 +178,20 @@ void LineGaps::MeasurePlaces(double pitch) {
   spacing_.wide_word_gap = 0;
 }
 
-}  // namespace
-
 bool StandsOver(const Rect& mark, const Rect& letter) {
   return mark.bottom < letter.top && 5 * mark.Height() < 2 * letter.Height() &&
          mark.MiddleX() >= letter.left && mark.MiddleX() <= letter.right;
+}
+
+bool StandsBelowHook(const Rect& letter, const Rect& hook) {
+  return letter.left > hook.left + hook.Width() / 3 && letter.top > hook.top + hook.Height() / 8 &&
+         2 * letter.Height() > hook.Height() && 8 * letter.bottom > 7 * hook.bottom + hook.top;
+}
+
+}  // namespace
+
+bool EndsBehind(const Rect& next, const Rect& letter) {
+  return next.right > letter.right ? !StandsOver(next, letter) : StandsBelowHook(next, letter);
 }
 
 WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, double& known_blank,

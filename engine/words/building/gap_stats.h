@@ -32,9 +32,9 @@ void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing);
 // Measures a word that makes a line. Without blobs to measure, `spacing` stays as it was.
 std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing);
 
-// Whether the mark is a part of the letter, as the dot of an i is: that of an italic one reaches
-// further to the right, but the white behind the letter begins at its stem.
-bool StandsOver(const Rect& mark, const Rect& letter);
+// Whether the white behind both begins at `next`. The dot of an italic i reaches further to the
+// right than its stem, and the hook of an f over an i without a dot, but neither stands behind it.
+bool EndsBehind(const Rect& next, const Rect& letter);
 
 }  // namespace dorvane
 

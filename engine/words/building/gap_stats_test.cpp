@@ -57,6 +57,15 @@ TEST_F(GapStatsTest, WordGapsLieAboveTheThresholdAndLetterGapsDont) {
   }
 }
 
+TEST(EndsBehind, PartsOfALetterDontButAnIBelowTheHookOfAnF) {
+  const Rect f = {100, 100, 114, 130}, i = {106, 110, 113, 130}, o = {106, 110, 120, 130},
+             stem = {100, 110, 106, 130}, dot = {103, 100, 108, 105};
+  EXPECT_TRUE(EndsBehind(o, f));
+  EXPECT_TRUE(EndsBehind(i, f));
+  EXPECT_FALSE(EndsBehind(stem, f));
+  EXPECT_FALSE(EndsBehind(dot, stem));
+}
+
 // In taller type, blanks are wider.
 TEST_F(GapStatsTest, TheFootOfAJMakesTypeNoTaller) {
   constexpr int kBlank = 11;

@@ -123,6 +123,35 @@ bool IsSmallType(const Characters& characters, const EngineVector<const Group*>&
   return 2 * low > letters;
 }
 
+// "12 Mill Lane          I N V O I C E": what stands far from a larger type may be a little smaller
+// only, but has letters of both heights. Those of "sum" are all low.
+EngineVector<const Group*> GroupsOfSmallerColumns(const Characters& characters,
+                                                  const EngineVector<const Group*>& groups,
+                                                  int larger) {
+  constexpr int kFewest = 2;  // letters of each height
+  const auto box_of = [&](int i) -> const Rect& { return characters[static_cast<size_t>(i)].box; };
+  EngineVector<const Group*> smaller;
+  for (size_t first = 0, end = 0; first < groups.size(); first = end) {
+    int height = 0;
+    do {
+      height = std::max(height, groups[end++]->height);
+    } while (end < groups.size() &&
+             box_of(groups[end]->first).left - box_of(groups[end - 1]->end - 1).right < 3 * larger);
+    if (4 * height >= 3 * larger) continue;
+    int tall = 0, low = 0;
+    for (size_t group = first; group < end; ++group) {
+      for (int i = groups[group]->first; i < groups[group]->end; ++i) {
+        const int letter = box_of(i).Height();
+        tall += 8 * letter >= 7 * height;
+        low += 5 * letter < 4 * height && 2 * letter > height;
+      }
+    }
+    if (std::min(tall, low) < kFewest) continue;
+    for (size_t group = first; group < end; ++group) smaller.push_back(groups[group]);
+  }
+  return smaller;
+}
+
 // What stands between two groups belongs to the nearer.
 void ShareOthers(Characters& characters, const EngineVector<Group>& groups) {
   const auto at = [&](int i) -> Character& { return characters[static_cast<size_t>(i)]; };
@@ -156,7 +185,9 @@ int FindSizes(Characters& characters) {
     for (const Group* group : left) {
       if (16 * group->height < 9 * height) smaller.push_back(group);
     }
-    if (!IsSmallType(characters, smaller, height)) smaller.clear();
+    if (!IsSmallType(characters, smaller, height)) {
+      smaller = GroupsOfSmallerColumns(characters, left, height);
+    }
     for (const Group* group : left) {
       for (int i = group->first; i < group->end; ++i) {
         characters[static_cast<size_t>(i)].typed.type = sizes;
@@ -234,8 +265,15 @@ double UsualWhite(EngineVector<double> whites) {
   return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
 }
 
+// That of most characters, whose height tells which pitches are tried.
+int MainType(std::span<const Character> characters) {
+  EngineVector<int> types;
+  for (const Character& character : characters) types.push_back(character.typed.type);
+  return Median(types);
+}
+
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
-            int height, bool is_inner_dot) {
+            int height, int type, bool is_inner_dot) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
                    kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
@@ -247,7 +285,8 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const bool is_blank = white > usual + kBlank / 2;
   // A larger type has another pitch.
   const bool is_larger = next.box.Height() > 2 * height || previous.box.Height() > 2 * height;
-  Step step = {.may_be_typed = next.typed.type == previous.typed.type && !is_larger,
+  const bool is_of_type = next.typed.type == type && previous.typed.type == type;
+  Step step = {.may_be_typed = is_of_type && !is_larger,
                .starts_at_mark = IsMark(previous.box, height),
                .ends_at_mark = IsMark(next.box, height),
                .brackets = IsBracket(previous.box, height) + IsBracket(next.box, height)};
@@ -318,13 +357,14 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
-  const int figure = FigureHeight();
+  const int figure = FigureHeight(), type = MainType(characters);
   const auto may_be_figure = [figure, width](const Rect& box) {  // two that touch are wider
     return figure > 0 && 8 * box.Height() >= 7 * figure && 8 * box.Width() <= 7 * width;
   };
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
-    steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
+    steps_.push_back(
+        StepTo(next, previous, whites[i], usual, height_, type, IsInnerDot(characters, i)));
     if (may_be_figure(previous.box) && may_be_figure(next.box)) {
       steps_.back().figures_apart = CentreOf(next.box) - CentreOf(previous.box);
     }

@@ -81,6 +81,30 @@ TEST_F(TypeRunsTest, AFewLettersAreAnotherTypeWhereTheyTowerAboveAllOthers) {
   EXPECT_EQ(TypesOf({{{20, 22}, 44}, {kProse, 24}}), "00 00000");
 }
 
+// "12 Mill Lane          I N V O I C E", where the title has white of its own between its letters.
+TEST_F(TypeRunsTest, FarFromALargerTypeLettersOfBothHeightsAreAnother) {
+  const auto types_of = [this](int gap, const std::vector<int>& heights) {
+    std::vector<Rect> boxes;
+    int left = 100;
+    for (const int height : heights) {
+      boxes.push_back({left, 131 - height, left + 14, 130});
+      left += 18;
+    }
+    left += gap;
+    for (const int width : {30, 36, 24, 33, 28}) {
+      boxes.push_back({left, 131 - 42, left + width, 130});
+      left += width + 12;
+    }
+    std::string text;
+    for (const TypedBlob& blob : TypesOf(boxes).blobs) text += static_cast<char>('0' + blob.type);
+    return text;
+  };
+  const std::vector<int> both = {28, 20, 28, 20, 20, 28, 20}, low = {28, 28, 28, 28, 28, 28, 28};
+  EXPECT_EQ(types_of(400, both), "111111100000");
+  EXPECT_EQ(types_of(20, both), "000000000000");  // a word that begins with a capital
+  EXPECT_EQ(types_of(400, low), "000000000000");  // "sum"
+}
+
 TEST_F(TypeRunsTest, TypedWordsInProseKeepAPitch) {
   LineTypes types;
   EXPECT_EQ(TypesOf({{kProse, 30}, {kTyped, 30, 27}, {kMoreProse, 30}}, &types),

@@ -258,7 +258,7 @@ void GroupBlobsIntoWords(TextLineRec& line) {
     } else if ((previous->flags & kBlobLeader) != 0 && !is_leader) {
       SetFromLeader(cut_before(*previous), leader);
       leader = LeaderRunFind(blob, line.references);
-    } else if (blob->box.right > last->box.right && !StandsOver(blob->box, last->box)) {
+    } else if (EndsBehind(blob->box, last->box)) {
       const bool ends_initial = has_initial && previous == first &&
                                 blob->box.Down() + 1 > height / 4 + height / 2 &&
                                 !IsTallInitial(*blob, height);  // a large word

@@ -41,6 +41,7 @@ TEST(WordGaps, LinesReadWithTheirBlanks) {
       {"Liberation Sans", "Italy and I saw all 1 or 11 of No.1 here\n"},
       {"DejaVu Serif", "Ann Miller in the shop      901      54 117      +11.2\n"},
       {"CMU Serif", "NATIONAL CAPITALS AND VOLATILE STATES\n", "Italic"},
+      {"C059", "if 9 of the half 6 of 1861 or of Kelford fill the first of five leaf-roofs\n"},
   };
   testkit::WordReader reader;
   for (const auto& test : cases) {

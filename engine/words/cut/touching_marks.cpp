@@ -179,6 +179,11 @@ bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
          2 * blob->box.Height() > box.Height();
 }
 
+// "£,569": the foot of a £ may curl as high as a comma, and none follows a £.
+bool IsFootOfPound(const Letter& letter, const Letter& mark) {
+  return letter.Text() == "\xA3" && FirstReadingIs(mark.next, kDigit);
+}
+
 // It may read as one, but is higher than wide, or leans.
 bool IsNoFullStop(const Letter& mark) {
   return mark.Text() == "." && (mark.box.Height() > mark.box.Width() + 1 || LeansFar(mark));
@@ -194,9 +199,11 @@ void RejoinCurledFeet(WordChunk& word) {
     Letter* mark = letter->next;
     Letter* next = mark->next;
     const bool is_low = 4 * mark->box.Height() < line.x_height;  // for a comma or a full stop
-    const bool is_right_foot = is_low && mark->HasFlags(kCutLeft) &&
-                               (ReadsAny(*mark, kCommas) || IsNoFullStop(*mark)) &&
-                               IsFootOf(*letter, *mark, line) && !HasOwnBlob(word, *mark);
+    const bool is_foot = is_low && (ReadsAny(*mark, kCommas) || IsNoFullStop(*mark)) &&
+                         IsFootOf(*letter, *mark, line);
+    const bool is_of_pound = ReadsAny(*mark, kCommas) && IsFootOfPound(*letter, *mark);
+    const bool is_right_foot =
+        mark->HasFlags(kCutLeft) && (is_foot || is_of_pound) && !HasOwnBlob(word, *mark);
     const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
                               ReadsAny(*mark, is_low ? kMarks : kCommas) &&
                               FirstReadingIs(letter, kSmallLetter) && IsFootOf(*next, *mark, line);

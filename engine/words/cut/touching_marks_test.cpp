@@ -108,6 +108,20 @@ TEST(TouchingMarks, AFootIsNoMark) {
   }
 }
 
+TEST(TouchingMarks, NoCommaFollowsAPound) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const uint32_t cut : {0u, uint32_t{kCutLeft}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("\xA3,569");
+    word.line().references = {.is_known = true, .x_height = 20};
+    word.letter(1).flags |= cut;
+    RejoinCurledFeet(*word);
+    EXPECT_EQ(word.Text(), cut != 0 ? "\xA3"
+                                      "569"
+                                    : "\xA3,569");
+  }
+}
+
 TEST(TouchingMarks, ACommaMayEndAboveTheFootOfItsLetter) {
   const testkit::WordReader reader;
   reader.SelectEnglish();

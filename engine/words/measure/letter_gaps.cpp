@@ -221,10 +221,16 @@ bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChun
          8 * letter.box.Height() <= 9 * digit.box.Height();
 }
 
-// "0.5 l". With its blank, an l stands hardly farther off than a 1 in its wide place.
-bool MayCountLitres(const WordChunk& word) {
-  return word.letters->next == nullptr && ReadsAsStroke(word.letters) &&
-         LetterFindGuess(*word.letters, "l") != nullptr;
+bool IsBareStroke(const Letter& letter) {
+  return ReadsAsStroke(&letter) && 5 * letter.box.Width() < letter.box.Height();
+}
+
+// "0,7 l": in nearly all types, a 1 has a flag or a foot. Where none has, the number tells.
+bool MayBeUnit(const WordChunk& word, const WordChunk& number) {
+  if (word.letters->next != nullptr || !IsBareStroke(*word.letters)) return false;
+  const Letter* letter = number.letters;
+  while (letter != nullptr && !IsBareStroke(*letter)) letter = letter->next;
+  return letter == nullptr;
 }
 
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
@@ -400,12 +406,12 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
-  constexpr double kLeastGapToL = 0.38;
-  constexpr double kWidestToL = 0.42;  // gap and step, behind what a 1 takes
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
+  const double blank = left_word.blank_behind.value_or(0);  // as the whole line tells
+  if (blank > 0 && MayBeUnit(right_word, left_word)) return false;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {
@@ -415,10 +421,6 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
-    if (before != '1' && MayCountLitres(right_word) && gap > FigureHeight(left) * kLeastGapToL &&
-        gap + step > FigureHeight(left) * (FigureStep(before, '1') + kWidestToL)) {
-      return false;
-    }
     if (gap > height * kWidestGap[ones] ||
         step > height * (FigureStep(before, behind) + kWidestStep)) {
       return false;
@@ -435,7 +437,10 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   };
   constexpr uint32_t kOfNumber = kAfterDigit | kNumbering;
   if (is_digit_before && CharClassTest(behind, kOfNumber)) return is_beside_mark(left, before);
-  if (is_digit_behind && CharClassTest(before, kOfNumber)) return is_beside_mark(right, behind);
+  if (is_digit_behind && CharClassTest(before, kOfNumber)) {
+    // "91, 189": an old-style 1 takes no more room than it needs.
+    return 10 * blank <= FigureHeight(right) && is_beside_mark(right, behind);
+  }
   return std::nullopt;
 }
 

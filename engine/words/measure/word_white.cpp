@@ -77,16 +77,39 @@ struct OuterSide {
 // ink, as above and below a dash, it's as deep as can be.
 constexpr double kDeepest = 1.0 / 8;  // of the height
 
+// The hook of an f reaches over the letter behind it, and over a blank as well: only what lies
+// below tells where the letter ends. Returns how far the hook reaches beyond that, in columns.
 template <typename Shape>
-OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepest, double lean) {
+int32_t HookOf(const Shape& shape, double height) {
+  const Rect& box = shape.box;
+  if (5 * box.Height() < 4 * height || 3 * box.Width() > 2 * box.Height()) return 0;
+  const int32_t middle = box.MiddleY(), low = box.bottom - box.Height() / 6;
+  int32_t at_top = box.right, at_middle = box.left, at_low = box.left;
+  VisitOutline(shape, Side::kLeft, [&](int32_t row, int32_t column) {
+    if (row < box.top + box.Height() / 8) at_top = std::min(at_top, column);
+    if (row == middle) at_middle = column;
+    if (row == low) at_low = column;
+  });
+  const bool is_slash = 16 * (at_middle - at_low) > box.Height();
+  if (8 * (at_top - box.left) < box.Width() || is_slash) return 0;
+  int32_t right = box.left;
+  VisitOutline(shape, Side::kRight, [&](int32_t row, int32_t column) {
+    if (row >= box.top + box.Height() / 3) right = std::max(right, column);
+  });
+  return right > box.left ? box.right - right : 0;  // a finished letter has no outline any more
+}
+
+template <typename Shape>
+OuterSide MeasureSide(const Shape& shape, Side side, int32_t rows, double deepest, double lean,
+                      int32_t hook = 0) {
   const int32_t outwards = side == Side::kLeft ? -1 : 1;
   double white = rows * deepest;
   if (lean == 0) {  // as most letters are: whole numbers tell as much in less time
-    const int32_t outermost = side == Side::kLeft ? shape.box.left : shape.box.right;
+    const int32_t outermost = side == Side::kLeft ? shape.box.left : shape.box.right - hook;
     const auto most = static_cast<int32_t>(deepest);
     int32_t shallow = 0, columns = 0;
     VisitOutline(shape, side, [&](int32_t, int32_t column) {
-      const int32_t depth = outwards * (outermost - column);
+      const int32_t depth = std::max(outwards * (outermost - column), 0);
       shallow += depth <= most;
       columns += depth <= most ? depth : 0;
     });
@@ -109,7 +132,9 @@ template <typename Shape>
 double MeanWhiteBetween(const Shape& left, const Shape& right, double height, double lean = 0) {
   const int32_t rows =
       std::max(left.box.bottom, right.box.bottom) - std::min(left.box.top, right.box.top) + 1;
-  const OuterSide before = MeasureSide(left, Side::kRight, rows, kDeepest * height, lean);
+  const bool is_apostrophe = right.box.bottom < left.box.MiddleY();  // it stands beside the hook
+  const int32_t hook = lean == 0 && !is_apostrophe ? HookOf(left, height) : 0;
+  const OuterSide before = MeasureSide(left, Side::kRight, rows, kDeepest * height, lean, hook);
   const OuterSide behind = MeasureSide(right, Side::kLeft, rows, kDeepest * height, lean);
   return (behind.column - before.column + (before.white + behind.white) / rows) / height;
 }

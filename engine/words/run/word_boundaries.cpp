@@ -180,9 +180,11 @@ bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
 }
 
 bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
+  // Dust may have gone from between them, and the blank was that before it.
+  const int widest = std::max(left.box.Height(), right.box.Height());
   // An initial stands apart without any.
-  return left.blank_behind.value_or(0) > 0 && !HasFlags(left, kSpecialOrJoined) &&
-         left.letters != nullptr && right.letters != nullptr &&
+  return left.blank_behind.value_or(0) > 0 && right.box.left - left.box.right < widest &&
+         !HasFlags(left, kSpecialOrJoined) && left.letters != nullptr && right.letters != nullptr &&
          ((left.marks | right.marks) & kLeaderWord) == 0 && !IsHostsWord(left) &&
          !IsHostsWord(right);
 }

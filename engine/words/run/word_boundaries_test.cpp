@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -32,6 +33,30 @@ TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family, face),
                                       .points = points};
     EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text);
+  }
+}
+
+// "Receipt 7403          13 February": the blank is that before some dust that is no word any more.
+TEST(WordBoundaries, WordsFarApartStayApart) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const int gap : {5, 400}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("21"), next = testkit::MadeWord::Of(",839");
+    const int shift = word->box.right + gap - next->box.left;
+    for (Letter* letter = next->letters; letter != nullptr; letter = letter->next) {
+      letter->box.left += shift;
+      letter->box.right += shift;
+    }
+    next->box.left += shift;
+    next->box.right += shift;
+    next.line().first_word = next.line().last_word = nullptr;
+    next->line = &word.line();
+    next->previous = word.get();
+    word->next = word.line().last_word = next.get();
+    word->blank_behind = 1;
+    JoinWordsWithoutBlank(word.line());
+    EXPECT_EQ(word.Text(), gap == 5 ? "21,839" : "21");
+    if (word->next == nullptr) next.get() = nullptr;
   }
 }
 

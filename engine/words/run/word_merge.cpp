@@ -134,6 +134,12 @@ bool StandInOtherSizes(const Letter& left, const Letter& right) {
          2 * higher > 5 * lower && 4 * std::abs(left.box.bottom - right.box.bottom) < lower;
 }
 
+// The f of "of 1861" may also be a £, but is none: such a word doesn't become a part of a number.
+bool IsOfLexicon(const WordChunk& word) {
+  return word.verification_class > 0 && (word.verification_class & kUnprovenWord) == 0 &&
+         WordLetterCount(word) > 1;
+}
+
 class WordMerger {
  public:
   WordMerger(WordChunk& word, GapLimits& limits, RunMode mode, WordSide side)
@@ -286,12 +292,13 @@ class WordMerger {
                           : (neighbour.flags & kSkipRecognition) != 0 ? Ink::kLettersOnly
                                                                       : Ink::kBlobs);
     const int32_t neighbour_class = neighbour.verification_class;
+    const bool has_word = IsOfLexicon(word_) || IsOfLexicon(neighbour);
     LetterGaps inner_gaps;
     inner_gaps.Add(neighbour);
     pending_.Join(neighbour);
 
     verdict_ = VerifyWordScore(word_, mode_);
-    const bool is_accepted = IsAccepted(neighbour_class);
+    const bool is_accepted = IsAccepted(neighbour_class, has_word);
     if (is_wide_ && !IsAttached() && !is_accepted && !(is_lone_pair && !ends_here_) &&
         (filler_count_ == 0 || !FillerRunCheck(word_))) {
       return;
@@ -301,8 +308,9 @@ class WordMerger {
     letter_gaps_.count += inner_gaps.count;
   }
 
-  bool IsAccepted(int32_t neighbour_class) const {
+  bool IsAccepted(int32_t neighbour_class, bool has_word) const {
     if ((verdict_.flags & kMatchedLexicon) == 0) return false;
+    if (has_word && static_cast<uint32_t>(verdict_.word_class) == kPatternWord) return false;
     if (is_spaced_out_) {
       return word_.previous == nullptr && word_.next == nullptr && WordLetterCount(word_) > 2;
     }

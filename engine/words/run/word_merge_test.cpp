@@ -71,6 +71,42 @@ TEST(WordMerge, NumbersEndAtSpaces) {
   }
 }
 
+// The whole line has told that there is a blank. A narrow one may be the white beside a 1.
+TEST(WordMerge, BlanksBehindACommaAndBeforeAUnitStay) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    const char *left, *right;
+    double blank;  // beyond the widest white within a word
+    bool is_one;
+  } cases[] = {{"91,", "189", 1, true}, {"91,", "189", 5, false}, {"0,7", "l", 1, false}};
+  for (const auto& [left, right, blank, is_one] : cases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
+    Rect& box = next.letter(0).box;
+    if (right[0] == 'l') next->box.right = box.right = box.left + box.Height() / 8;
+    PutBehind(word, next, 6);
+    word->blank_behind = blank;
+    EXPECT_EQ(StandInOneNumber(*word, *next), is_one) << left << right << ' ' << blank;
+  }
+}
+
+// Its letters may also be figures.
+TEST(WordMerge, AKnownWordIsNoPartOfANumber) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const bool is_known : {false, true}) {
+    testkit::MadeWord word({"s 890 5 880", "o 890 0 880"}), next = testkit::MadeWord::Of("81");
+    if (is_known) word->verification_class = kOrdinaryWord;
+    PutBehind(word, next, 7);
+    GapLimits limits = {.tight = 2, .join = 8};
+    MergeWithNext(*word, limits, kLaterRun);
+    EXPECT_EQ(word.Text(), is_known ? "so" : "5081");
+    if (word->next == nullptr) next.get() = nullptr;
+  }
+}
+
 // Its widest blanks tell nothing, and what begins the next number may read as an l so far.
 TEST(WordMerge, ColumnsOfATableStayApart) {
   testkit::WordReader reader;

@@ -18,6 +18,9 @@ void SettleMicro(WordChunk& word);
 // stroke. Read as a figure, as which it looks no worse, it would make another number: "152".
 void SettlePercent(WordChunk& word);
 
+// In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.
+void SettleCelsius(WordChunk& word);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_MEASURE_SIGNS_H_

@@ -18,10 +18,11 @@ namespace {
 
 // --- What a letter is in a number ---
 
-// An old-style zero is round and smaller than other figures, but larger than a ring.
+// An old-style zero is round and smaller than other figures, but larger than a ring, and lower.
 bool IsSmallZero(const Letter* before, const Letter& letter) {
   return letter.Text() == CodeText(kDegreeSign) && before != nullptr && FigureLike(*before) != 0 &&
-         5 * letter.box.Height() >= 3 * before->box.Height();
+         5 * letter.box.Height() >= 3 * before->box.Height() &&
+         letter.box.bottom > before->box.MiddleY();
 }
 
 // What the letter looks like most among figures; 0 for none, and for letters that are clearly

@@ -55,5 +55,17 @@ TEST(Numbers, SmallSignsBehindThemStay) {
   }
 }
 
+// Beside an old-style 1, a ring isn't much smaller.
+TEST(Numbers, ARaisedRingIsNoZero) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("91\xB0");
+  Rect &one = word.letter(1).box, &ring = word.letter(2).box;
+  ring.bottom = one.top + one.Height() / 4;
+  ring.top = ring.bottom - 2 * one.Height() / 3;
+  ReadNumbers(*word);
+  EXPECT_EQ(word.Text(), "91\xB0");
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -73,6 +73,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
+    {"Celsius", SettleCelsius},                  // "13°O"
 };
 
 bool HasAtSign(const WordChunk& word) {
