@@ -97,7 +97,7 @@ TEST(TypedPlaces, AreTwiceAsWideWhereLettersAre) {
   const auto add_line = [](ZoneLineList& lines, int characters, int32_t size) {
     LineRecord& line = lines.emplace_back();
     for (int i = 0; i < characters; ++i) {
-      const int32_t width = size * (i % 3 == 0 ? 14 : 18), middle = size * (kPitch * i + 12);
+      const int32_t width = size * (i % 5 == 4 ? 14 : 18), middle = size * (kPitch * i + 12);
       line.main.push_back(testkit::Solid({middle - width / 2, 0, middle + width / 2, 29}));
     }
     line.references = {.is_known = true, .top = 0, .baseline = 29};
