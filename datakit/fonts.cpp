@@ -52,6 +52,13 @@ constexpr std::string_view kTraining[] = {
 constexpr std::string_view kGreekTraining[] = {"GFS Artemisia", "GFS Didot"};
 // Program text in mathematical manuals: its %, f and m are unlike those of all others.
 constexpr std::string_view kProgramText[] = {"CMU Typewriter Text"};
+// As tills, ticket machines and label printers set their letters dot by dot, with a stroke or a dot
+// in their noughts.
+constexpr std::string_view kPrinterDots[] = {
+    "Terminus (TTF)", "Spleen 12x24", "Spleen 8x16",    "Spleen 6x12", "ProggyTinyTT",
+    "Unifont",        "DotGothic16",  "IBM 3270",       "OCRA",        "OCR B",
+    "Hack",           "Inconsolata",  "JetBrains Mono",
+};
 // Of these only the figures that are as high as small letters are, and reach below the line.
 constexpr std::string_view kOldStyle[] = {
     "Junicode Two Beta",     "Linux Libertine O", "GFS Didot", "Noto Serif",
@@ -84,6 +91,11 @@ bool IsTextStyle(const FontFile& font) {
   // What these two call light is their regular weight; the second calls every face so.
   if (font.family == "URW Bookman" || font.family == "Courier Prime") return true;
   return std::find(std::begin(kStyles), std::end(kStyles), font.style) != std::end(kStyles);
+}
+
+// Fonts of one weight often call it medium.
+bool IsUprightStyle(const FontFile& font) {
+  return font.style == "Regular" || font.style == "Medium" || font.style == "Bold";
 }
 
 bool IsTextOrSmallStyle(const FontFile& font) {
@@ -132,6 +144,9 @@ std::vector<FontFile> GreekFonts() {
 }
 std::vector<FontFile> ProgramTextFonts() {
   return FacesOf(kProgramText);
+}
+std::vector<FontFile> PrinterFonts() {
+  return FacesOf(kPrinterDots, true, IsUprightStyle);
 }
 std::vector<FontFile> OldStyleFonts() {
   return FacesOf(kOldStyle, true, IsTextOrSmallStyle);

@@ -23,6 +23,9 @@ std::vector<testkit::FontFile> ProgramTextFonts();
 // The same for figures that are as high as small letters are, and reach as far below the line.
 std::vector<testkit::FontFile> OldStyleFonts();
 
+// Letters as tills and ticket machines print them, which have templates of their own.
+std::vector<testkit::FontFile> PrinterFonts();
+
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();
 

@@ -25,13 +25,14 @@ void WriteStringSection(testkit::DataWriter& writer) {
   writer.U32(kReserved).U32(kPairs).U16(kDivisor);
 }
 
-// It's the last section, and begins with its version and the number of its sets. Without its tag.
+// It's the last section, and begins with its version and the number of its sets, which fits into a
+// byte. Without its tag.
 std::string TemplateSectionOf(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   const std::string bytes((std::istreambuf_iterator<char>(file)), {});
   testkit::DataWriter tag, start;
   tag.U32('t');
-  start.Bytes(tag.bytes).U32(5).U32(3);
+  start.Bytes(tag.bytes).U32(5).U8(0).U8(0).U8(0);
   const size_t place = bytes.find(start.bytes);
   if (place == bytes.npos) throw std::runtime_error("no templates in " + path);
   return bytes.substr(place + tag.bytes.size());

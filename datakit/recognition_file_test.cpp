@@ -19,6 +19,7 @@ namespace {
 TEST(RecognitionFile, KeptTemplatesComeOutUnchanged) {
   try {
     OldStyleFonts();
+    PrinterFonts();
   } catch (const std::runtime_error& missing) {
     GTEST_SKIP() << missing.what();  // tests do without most fonts of the data
   }

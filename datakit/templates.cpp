@@ -48,6 +48,7 @@ struct Sample {
   bool is_foreign = false;        // others take no notice of it
   bool is_footnote_mark = false;  // nor do foreign ones
   bool is_added = false;          // to templates that stay as they are
+  bool is_of_printer = false;     // likewise, but looked for only where those don't help
   int room = kFarAway;            // distance to the nearest character that looks different
 };
 using Samples = std::vector<Sample>;  // ordered by code, foreign ones last
@@ -194,8 +195,9 @@ void MeasureRoom(std::span<Sample> samples, std::span<const Sample> others, size
 // ones count as reaching less, so that there are more of them.
 int Radius(const Sample& sample) {
   constexpr int kLeast = 36, kLeastOfOthers = 22, kMost = 48, kMostOfForeign = 30;
-  constexpr int kOfHalves = 24, kOfAdded = 24;
+  constexpr int kOfHalves = 24, kOfAdded = 24, kMostOfPrinter = 40;
   if (sample.is_half) return kOfHalves;
+  if (sample.is_of_printer) return std::clamp(sample.room, kOfAdded, kMostOfPrinter);
   if (sample.is_added) return kOfAdded;
   const int least = sample.is_mark || sample.is_pair ? kLeastOfOthers : kLeast;
   const int radius = std::clamp(sample.room, least, sample.is_pair ? kLeast : kMost);
@@ -433,7 +435,7 @@ struct Written {
   int radius = 0;
 };
 
-constexpr size_t kSetHeader = 8, kTemplateSize = 4 + kSignatureBytes;
+constexpr size_t kSectionHeader = 8, kSetHeader = 8, kTemplateSize = 4 + kSignatureBytes;
 
 int NumberAt(std::string_view bytes, size_t place) {
   return static_cast<uint8_t>(bytes[place]) << 8 | static_cast<uint8_t>(bytes[place + 1]);
@@ -455,9 +457,8 @@ std::vector<Written> ReadSet(std::string_view bytes) {
 
 // Templates for the samples of which the known ones aren't sure.
 Templates Lacking(Samples samples, const std::vector<Written>& known,
-                  const CodePageCharacters& characters) {
+                  const CodePageCharacters& characters, size_t least_covered = 3) {
   constexpr int kSureConfidence = 700;
-  constexpr size_t kLeastCovered = 3;
   const std::vector<std::span<Sample>> parts = SplitByCode(samples);
   std::vector<Templates> chosen(parts.size());
   InParallel(parts.size(), [&](size_t i) {
@@ -477,11 +478,23 @@ Templates Lacking(Samples samples, const std::vector<Written>& known,
     }
     for (Sample& sample : lacking) sample.is_added = true;
     MeasureRoom(lacking, others, 1);
-    if (!lacking.empty()) chosen[i] = Choose(lacking, kLeastCovered, kLeastCovered);
+    if (!lacking.empty()) chosen[i] = Choose(lacking, least_covered, least_covered);
   });
   Templates templates;
   for (const Templates& part : chosen) templates.insert(templates.end(), part.begin(), part.end());
   return templates;
+}
+
+// Calls use(set, header, templates) for each set of a section.
+template <typename Use>
+void ForEachSet(std::string_view section, Use use) {
+  for (size_t place = kSectionHeader; place < section.size();) {
+    const std::string_view header = section.substr(place, kSetHeader);
+    const auto count = static_cast<size_t>(NumberAt(header, kSetHeader - 2));
+    const std::string_view templates = section.substr(place + kSetHeader, count * kTemplateSize);
+    use(static_cast<SignatureSet>(NumberAt(header, 2)), header, templates);
+    place += kSetHeader + templates.size();
+  }
 }
 
 // The section with templates for the samples that its own don't read.
@@ -490,24 +503,18 @@ std::string WithLacking(const std::string& section, Samples samples,
                         std::ostream& report) {
   OrderSamples(samples);
   testkit::DataWriter writer;
-  constexpr size_t kSectionHeader = 8;
   writer.Bytes(section.substr(0, kSectionHeader));
-  for (size_t place = kSectionHeader; place < section.size();) {
-    const std::string_view header = std::string_view(section).substr(place, kSetHeader);
-    const auto count = static_cast<size_t>(NumberAt(header, kSetHeader - 2));
-    const std::string_view old =
-        std::string_view(section).substr(place + kSetHeader, count * kTemplateSize);
-    place += kSetHeader + old.size();
-    const auto set = static_cast<SignatureSet>(NumberAt(header, 2));
+  ForEachSet(section, [&](SignatureSet set, std::string_view header, std::string_view old) {
     Templates added;
-    if (set != SignatureSet::kCoarsePages) {
+    if (set == SignatureSet::kMain || set == SignatureSet::kSmallGlyphs) {
       added = Lacking(SamplesOf(set, samples), ReadSet(old), characters);
     }
-    writer.Bytes(header.substr(0, kSetHeader - 2)).U16(static_cast<uint32_t>(count + added.size()));
+    const size_t count = old.size() / kTemplateSize + added.size();
+    writer.Bytes(header.substr(0, kSetHeader - 2)).U16(static_cast<uint32_t>(count));
     writer.Bytes(old);
     for (const Template& item : added) Write(writer, item, Radius(item.sample));
     report << added.size() << " templates added for " << what << std::endl;
-  }
+  });
   return writer.bytes;
 }
 
@@ -522,6 +529,41 @@ std::string WithProgramText(const std::string& section, const CodePageCharacters
   });
   const SampleKinds kinds = {.fonts = ProgramTextFonts(), .plain = kPageSizes, .accented = {}};
   return WithLacking(section, DrawSamples(english, kinds), characters, "program text", report);
+}
+
+// A set of its own for letters of which the others aren't sure.
+std::string WithPrinterDots(const std::string& section, const CodePageCharacters& characters,
+                            std::ostream& report) {
+  constexpr uint32_t kSets = 4;
+  constexpr size_t kLeastCovered = 2;
+  constexpr std::string_view kStrokes = "1Il|'\"";  // worn letters have pieces like these
+  testkit::DataWriter writer;
+  writer.Bytes(section.substr(0, kSectionHeader - 4)).U32(kSets);
+  std::vector<Written> known;
+  ForEachSet(section, [&](SignatureSet set, std::string_view header, std::string_view old) {
+    if (set == SignatureSet::kPrinterDots) return;
+    writer.Bytes(header).Bytes(old);
+    if (set == SignatureSet::kCoarsePages) return;
+    std::ranges::copy(ReadSet(old), std::back_inserter(known));
+  });
+  CodePageCharacters letters = characters;
+  std::erase_if(letters.characters, [](const Character& character) {
+    return character.code >= kFirstMultiLetterCode || IsFootnoteMark(character.info.unicode) ||
+           IsFraction(character.info.unicode);
+  });
+  Samples samples = DrawSamples(
+      letters, {.fonts = PrinterFonts(), .plain = kPageSizes, .accented = kAccentedSizes});
+  std::erase_if(samples, [=](const Sample& sample) {
+    return sample.code < 0x80 && kStrokes.find(static_cast<char>(sample.code)) != kStrokes.npos;
+  });
+  OrderSamples(samples);
+  for (Sample& sample : samples) sample.is_of_printer = true;
+  const Templates templates = Lacking(std::move(samples), known, characters, kLeastCovered);
+  writer.U32(static_cast<uint32_t>(SignatureSet::kPrinterDots)).U8(0).U8(0);
+  writer.U16(static_cast<uint32_t>(templates.size()));
+  for (const Template& item : templates) Write(writer, item, Radius(item.sample));
+  report << templates.size() << " templates of printers' dots" << std::endl;
+  return writer.bytes;
 }
 
 bool IsRareSign(const Character& character) {
@@ -561,7 +603,7 @@ std::string WithRareForms(const std::string& section, const CodePageCharacters& 
                           std::ostream& report) {
   const std::string usual =
       WithOldStyleFigures(WithProgramText(section, characters, report), characters, report);
-  return WithRareSigns(usual, characters, report);
+  return WithPrinterDots(WithRareSigns(usual, characters, report), characters, report);
 }
 
 void WriteTemplateSection(testkit::DataWriter& section, const CodePageCharacters& characters,

@@ -53,6 +53,19 @@ std::vector<ShapeBox> ShapesFromTop(Pix* light) {
   return shapes;
 }
 
+// Letters stand side by side, unlike the holes of a heavy 8 or of a nought with a stroke.
+int64_t CountSideBySide(std::vector<ShapeBox> letters) {
+  std::ranges::sort(letters, {}, &ShapeBox::left);
+  int64_t count = 0;
+  int32_t right = 0;
+  for (const ShapeBox& letter : letters) {
+    if (count > 0 && 2 * right > letter.left + letter.Right()) continue;
+    right = letter.Right();
+    ++count;
+  }
+  return count;
+}
+
 // What a box stands on: the lightest beside its corners, as some may lie at the edge of the page.
 l_int32 GreyAround(Pix* grey, const ShapeBox& box) {
   constexpr l_int32 kBeside = 5;
@@ -83,7 +96,7 @@ bool IsBox(Pix* shape) {
 // line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a
 // barcode and the insides of heavy letters fill the rectangles around them, as few letters do.
 int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
-  constexpr int64_t kFewest = 2;  // side by side, unlike the holes of a heavy 8
+  constexpr int64_t kFewest = 2;
   constexpr int64_t kMostOfArea = 40, kMostOfRectangles = 75, kLeastInLines = 75;  // percent
   const std::vector<ShapeBox> shapes = ShapesFromTop(light);
   int64_t most_letters = 0, in_lines = 0, all = 0, rectangles = 0;
@@ -97,16 +110,16 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter) {
     }
     const int32_t line_height = bottom - top;
     highest_line = std::max(highest_line, line_height);
-    int64_t letters = 0;
+    std::vector<ShapeBox> letters;
     for (; shape != end; ++shape) {
       rectangles += int64_t{shape->width} * shape->height;
       if (shape->height < lowest_letter) continue;
       all += shape->height;
       if (5 * shape->height < 2 * line_height) continue;
       in_lines += shape->height;
-      ++letters;
+      letters.push_back(*shape);
     }
-    most_letters = std::max(most_letters, letters);
+    most_letters = std::max(most_letters, CountSideBySide(std::move(letters)));
   }
   const int64_t pixels = CountPixels(light);
   const bool is_print = most_letters >= kFewest && 100 * in_lines >= kLeastInLines * all &&

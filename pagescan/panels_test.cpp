@@ -93,7 +93,10 @@ TEST(Panels, AllElseStays) {
       .width = 300,
       .paper = kGrey,
       .parts = {{.text = "A sheet\non a table", .ground = kWhite, .padding = 20}}};
-  for (const Document* document : {&heavy, &eight, &serifs, &sheet}) {
+  const Document rings = {.width = 300,  // with a stroke, as many tills print a nought
+                          .font = "Liberation Mono",
+                          .parts = {{.text = "Ø Ø Ø", .size = 3, .style = "Bold"}}};
+  for (const Document* document : {&heavy, &eight, &serifs, &rings, &sheet}) {
     SCOPED_TRACE(document->parts[0].text);
     const PixPointer drawn = Grey(*document);
     l_int32 is_same = 0;

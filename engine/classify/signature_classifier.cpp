@@ -125,9 +125,15 @@ class Search {
     if (is_small) SearchSet(SignatureSet::kSmallGlyphs);
     if (!is_small || PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kMain);
     if (PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kCoarsePages);
+    if (around_.has_fixed_pitch && !IsSure()) SearchSet(SignatureSet::kPrinterDots);
   }
 
  private:
+  bool IsSure() const {
+    return std::ranges::any_of(list_.candidates, [](const SignatureCandidate& candidate) {
+      return candidate.confidence >= kSureConfidence;
+    });
+  }
   void SearchSet(SignatureSet set);
   void ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode);
   void SignatureFullScan(const SignatureTemplateSet& set);
@@ -303,13 +309,14 @@ void Search::SearchSet(SignatureSet set) {
   const SearchMode& mode = kSearchModes[static_cast<size_t>(std::min(around_.search_mode, last))];
   margin_ = searches_wide ? mode.margin : mode.margin_without_opinion;
   if (set == SignatureSet::kCoarsePages && searches_wide) margin_ += kExtraMargin;
+  if (set == SignatureSet::kPrinterDots) margin_ = 0;  // other letters come near, too
   const SignatureTemplateSet& templates = SignatureTemplates(set);
   if (templates.tree.empty() || around_.search_mode > last) {
     SignatureFullScan(templates);
   } else {
     ScanLeaves(templates, mode);
   }
-  GlyphTemplateScan();
+  if (set != SignatureSet::kPrinterDots) GlyphTemplateScan();
 }
 
 // --- Ranking ---

@@ -11,6 +11,7 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/signature_rules.h"
+#include "engine/classify/word.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
@@ -176,6 +177,30 @@ TEST_F(SignatureClassifierTest, RanksEachCharacterOnce) {
   EXPECT_EQ(Read(0), ". 747") << "a speck";
 }
 
+// What a printer's dots look like says nothing of a letter of prose, nor of one that is known.
+TEST_F(SignatureClassifierTest, PrintersDotsCountWhereATypedLetterIsUnsure) {
+  TextLineRec line;
+  line.spacing.letter_height = 12;
+  WordChunk word;
+  word.line = &line;
+  const struct {
+    int distance;
+    bool is_typed;
+    std::string expected;
+  } cases[] = {{20, true, "c 1000"}, {20, false, "a 494"}, {5, true, "a 874"}};
+  for (const auto& c : cases) {
+    line.spacing.line_class = c.is_typed ? kFixedPitchLine : 0;
+    DataWriter writer;
+    writer.U32(5).U32(2).U32(0).U16(0);
+    WriteTemplates(writer, SignatureOf(letter_), {{'a', c.distance}});
+    writer.U32(static_cast<uint32_t>(SignatureSet::kPrinterDots)).U16(0);
+    WriteTemplates(writer, SignatureOf(letter_), {{'c'}});
+    ASSERT_EQ(Load(writer.bytes), 0);
+    SignatureClassifyLetter(list_, letter_, &word, 0);
+    EXPECT_EQ(Readings(list_), c.expected) << c.distance << c.is_typed;
+  }
+}
+
 TEST_F(SignatureClassifierTest, NarrowMarksNeedOnlyBeNear) {
   // Template 59 stands for a hyphen that was nearly met.
   letter_.glyph.Reset(12, 40);
@@ -266,7 +291,7 @@ TEST_F(SignatureClassifierTest, RefusesDataThatItCannotHold) {
       {"version 4", changed(3, 4), false},
       {"version 6", version_6, true},
       {"another size", other_size, false},
-      {"set 3", changed(11, 3), false},
+      {"set 4", changed(11, 4), false},
       {"a tree of another size", changed(14, 11), false},
       {"2,051 nodes", changed(17, 8), false},
       {"the deepest tree", Section({{'a'}}, chain(2000)), true},

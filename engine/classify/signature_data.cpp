@@ -16,7 +16,7 @@ constexpr size_t kMostInnerNodes = 2000;
 constexpr size_t kMostNodes = 2 * kMostInnerNodes + 1;
 
 struct SignatureState {
-  std::array<SignatureTemplateSet, 3> sets;
+  std::array<SignatureTemplateSet, 4> sets;
   std::array<bool, kTemplateCode + 1> has_template{};
   EngineVector<SignatureTemplate> built_in;
 };

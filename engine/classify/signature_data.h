@@ -80,7 +80,12 @@ struct SignatureTemplateSet {
   SignatureScan scan;                   // of the templates, where there is no tree
 };
 
-enum class SignatureSet { kMain, kSmallGlyphs, kCoarsePages };
+enum class SignatureSet {
+  kMain,
+  kSmallGlyphs,
+  kCoarsePages,
+  kPrinterDots,  // as tills print them: for letters of typed lines that no other set is sure of
+};
 
 int SignatureSectionLoad(EngineStream& stream);  // 0 or kMalformedData
 void SignatureSectionFree();

@@ -152,6 +152,18 @@ TypedPlaces PlacesOf(const Inks& inks, double pitch) {
   return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
 }
 
+// Tills and labels print some lines in letters of twice the width, each in two places of the page.
+// Letters that touch in pairs are as wide, but not from one end of a line to the other.
+bool IsTwiceAsWide(const Inks& inks, double pitch) {
+  constexpr double kWide = 1.4, kTouching = 2.8;  // in places
+  constexpr size_t kFewest = 3;
+  const auto count_from = [&](double places) {
+    return std::ranges::count_if(inks, [=](const Ink& ink) { return ink.width > places * pitch; });
+  };
+  return inks.size() >= kFewest && 3 * count_from(kWide) > 2 * std::ssize(inks) &&
+         4 * count_from(kTouching) < std::ssize(inks);
+}
+
 }  // namespace
 
 PlaceRange TypedPlaces::Of(int32_t left, int32_t right) const {
@@ -169,7 +181,10 @@ EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_
   if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
   EngineVector<TypedPlaces> places(lines.size());
   if (page_pitch == 0) return places;
-  for (size_t i = 0; i < inks.size(); ++i) places[i] = PlacesOf(inks[i], page_pitch);
+  for (size_t i = 0; i < inks.size(); ++i) {
+    const bool is_wide = IsTwiceAsWide(inks[i], page_pitch);
+    places[i] = PlacesOf(inks[i], is_wide ? 2 * page_pitch : page_pitch);
+  }
   return places;
 }
 

@@ -91,5 +91,27 @@ TEST(TypedPlaces, AreNotThoseOfTables) {
   }
 }
 
+// "TOTAL" on the slip of a till, under lines whose letters are half as wide.
+TEST(TypedPlaces, AreTwiceAsWideWhereLettersAre) {
+  constexpr int32_t kPitch = 24;
+  const auto add_line = [](ZoneLineList& lines, int characters, int32_t size) {
+    LineRecord& line = lines.emplace_back();
+    for (int i = 0; i < characters; ++i) {
+      const int32_t width = size * (i % 5 == 4 ? 14 : 18), middle = size * (kPitch * i + 12);
+      line.main.push_back(testkit::Solid({middle - width / 2, 0, middle + width / 2, 29}));
+    }
+    line.references = {.is_known = true, .top = 0, .baseline = 29};
+  };
+  ZoneLineList lines;
+  for (int i = 0; i < 3; ++i) add_line(lines, 20, 1);
+  add_line(lines, 5, 2);
+  double page_pitch = 0;
+  const EngineVector<TypedPlaces> places = TypedPlacesOf(lines, page_pitch);
+  EXPECT_NEAR(places[0].pitch, kPitch, 0.1);
+  EXPECT_NEAR(places[3].pitch, 2 * kPitch, 0.2);
+  const Rect last = lines.back().main.back()->box;
+  EXPECT_EQ(places[3].Of(last.left, last.right).Count(), 1);
+}
+
 }  // namespace
 }  // namespace dorvane
