@@ -182,6 +182,41 @@ bool HasMuchFrom(int32_t least, int32_t step, Pix* grey) {
   return count >= much;
 }
 
+// A pixel and the middle of the tile before it, in a row or a column.
+struct PlaceInTiles {
+  int32_t tile, behind;  // so many pixels
+};
+PlaceInTiles InTiles(int32_t pixel, int32_t size, LightChange change) {
+  if (change == LightChange::kInSteps) return {pixel / size, 0};
+  const int32_t from_middle = pixel + size - size / 2;  // of a tile before the first
+  return {from_middle / size - 1, from_middle % size};
+}
+
+// By what the greys of a row are multiplied, in 256ths, in the order in which they lie in memory.
+using FactorRow = std::vector<uint16_t>;
+
+FactorRow FactorsAcross(Pix* of_tiles, int32_t row, size_t pixels, LightChange change) {
+  const int32_t last = pixGetWidth(of_tiles) - 1;
+  const l_uint32* const tiles = PixRow(of_tiles, std::clamp(row, 0, pixGetHeight(of_tiles) - 1));
+  FactorRow factors(pixels);
+  for (int32_t x = 0; x < std::ssize(factors); ++x) {
+    const auto [tile, behind] = InTiles(x, kTileWidth, change);
+    const int32_t left = GET_DATA_TWO_BYTES(tiles, std::clamp(tile, 0, last));
+    const int32_t right = GET_DATA_TWO_BYTES(tiles, std::clamp(tile + 1, 0, last));
+    factors[static_cast<size_t>(x ^ 3)] =
+        static_cast<uint16_t>((left * (kTileWidth - behind) + right * behind) / kTileWidth);
+  }
+  return factors;
+}
+
+// Those of a row that lies so many pixels lower than the one and higher than the other.
+void FactorsBetween(const FactorRow& above, const FactorRow& below, int32_t lower, FactorRow& to) {
+  for (size_t i = 0; i < to.size(); ++i) {
+    to[i] =
+        static_cast<uint16_t>((above[i] * (kTileHeight - lower) + below[i] * lower) / kTileHeight);
+  }
+}
+
 }  // namespace
 
 PixPointer WellExposed(PixPointer grey) {
@@ -210,23 +245,29 @@ PaperLight LightOf(Pix* grey) {
 }
 
 IP_WIDE_LOOPS
-PixPointer EvenlyLit(Pix* grey, const PaperLight& light) {
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
   const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
                                      : nullptr);
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
   if (!factors) return Checked(pixClone(grey));
   PixPointer even = Checked(pixCreateTemplateNoInit(grey));
-  const PixRows of_tiles(factors.get()), from(grey), to(even.get());
-  // A factor for each pixel, in the order in which these lie in memory.
-  std::vector<uint16_t> in_row(size_t{4} * static_cast<size_t>(pixGetWpl(grey)));
+  const PixRows from(grey), to(even.get());
+  const size_t pixels = size_t{4} * static_cast<size_t>(pixGetWpl(grey));
+  int32_t row = InTiles(0, kTileHeight, change).tile;
+  FactorRow above = FactorsAcross(factors.get(), row, pixels, change);
+  FactorRow below = FactorsAcross(factors.get(), row + 1, pixels, change), between(pixels);
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
-    for (int32_t x = 0; y % kTileHeight == 0 && x < pixGetWidth(grey); ++x) {
-      in_row[static_cast<size_t>(x ^ 3)] =
-          static_cast<uint16_t>(GET_DATA_TWO_BYTES(of_tiles[y / kTileHeight], x / kTileWidth));
+    const auto [tile, lower] = InTiles(y, kTileHeight, change);
+    if (tile != row) {
+      row = tile;
+      std::swap(above, below);
+      below = FactorsAcross(factors.get(), row + 1, pixels, change);
     }
+    if (lower > 0) FactorsBetween(above, below, lower, between);
+    const FactorRow& in_row = lower > 0 ? between : above;
     const uint8_t* const greys = from.Plain(y);
     uint8_t* const lit = to.Plain(y);
-    for (size_t i = 0; i < in_row.size(); ++i) {
+    for (size_t i = 0; i < pixels; ++i) {
       lit[i] = static_cast<uint8_t>(std::min(uint32_t{greys[i]} * in_row[i] >> 8, 255U));
     }
   }

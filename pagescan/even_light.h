@@ -25,9 +25,14 @@ struct PaperLight {
 // of a screen a quarter more mistakes.
 PaperLight LightOf(Pix* grey);
 
+// From one pixel of the map to the next. Steps read small print best, but become lines where
+// blurred print is sharpened.
+enum class LightChange { kInSteps, kGradually };
+
 // Light falls off slowly: one threshold serves for the whole page then. `grey` has 8 bits a pixel.
 // Coloured grounds that were printed stay as dark as they are.
-PixPointer EvenlyLit(Pix* grey, const PaperLight& light);
+PixPointer EvenlyLit(Pix* grey, const PaperLight& light,
+                     LightChange change = LightChange::kInSteps);
 
 // Clears an area of the ink, and of the evenly lit picture if there is one.
 void MakePaper(const ShapeBox& area, Pix* ink, Pix* even);

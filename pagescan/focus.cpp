@@ -5,7 +5,6 @@
 #include <array>
 #include <cstdint>
 #include <cstdlib>
-#include <utility>
 
 #include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
@@ -49,17 +48,28 @@ int32_t Contrast(Pix* even) {
   return kPaper - grey;
 }
 
+// Away from the ink, grain stays as it is.
+void SharpenAround(Pix* ink, l_int32 reach, l_float32 amount, Pix* even) {
+  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, reach, amount));
+  const PixPointer print = Checked(pixDilateBrick(nullptr, ink, 2 * reach + 1, 2 * reach + 1));
+  pixCombineMasked(even, sharp.get(), print.get());
+}
+
 }  // namespace
 
-PixPointer InFocus(PixPointer even) {
+bool IsBlurred(Pix* even) {
   constexpr int32_t kNear = 1, kFar = 3;  // pixels to each side
   constexpr int32_t kPrint = 40;          // changes by more
   constexpr int32_t kBlurred = 65;        // percent of the change lie near, or less
-  constexpr l_int32 kReach = 3;           // pixels
-  constexpr l_float32 kAmount = 3;        // of what sets a pixel apart from those around it
-  const int32_t all = ClearestChange(even.get(), kFar);
-  if (all < kPrint || 100 * ClearestChange(even.get(), kNear) > kBlurred * all) return even;
-  return Checked(pixUnsharpMaskingGray(even.get(), kReach, kAmount));
+  const int32_t all = ClearestChange(even, kFar);
+  return all >= kPrint && 100 * ClearestChange(even, kNear) <= kBlurred * all;
+}
+
+void SharpenPrint(Pix* even) {
+  constexpr l_int32 kReach = 3;            // pixels
+  constexpr l_float32 kAmount = 3;         // of what sets a pixel apart from those around it
+  constexpr l_int32 kPrint = kPaper - 20;  // pale points and hairlines, too
+  SharpenAround(DarkerThan(even, kPrint).get(), kReach, kAmount, even);
 }
 
 void SharpenSmallPrint(Pix* ink, Pix* even) {
@@ -67,9 +77,7 @@ void SharpenSmallPrint(Pix* ink, Pix* even) {
   constexpr l_int32 kReach = 2;     // pixels
   constexpr l_float32 kAmount = 0.8F;
   if (100 * ClearestChange(even, 1) > kBlurred * Contrast(even)) return;
-  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, kReach, kAmount));
-  const PixPointer print = Checked(pixDilateBrick(nullptr, ink, 2 * kReach + 1, 2 * kReach + 1));
-  pixCombineMasked(even, sharp.get(), print.get());
+  SharpenAround(ink, kReach, kAmount, even);
 }
 
 }  // namespace dorvane

@@ -6,11 +6,14 @@
 
 namespace dorvane {
 
-// Sharpens a blurred picture; others stay as they are. `even` is one as EvenlyLit() leaves it.
-PixPointer InFocus(PixPointer even);
+// `even` is a picture as EvenlyLit() leaves it.
+bool IsBlurred(Pix* even);
+
+// Sharpens the letters of a blurred picture. Away from them, grain stays as it is.
+void SharpenPrint(Pix* even);
 
 // The same for letters of few pixels, which a little blur is enough to fill. Once enlarged, they
-// would be fat, and hide the points between them. Away from the `ink`, grain stays as it is.
+// would be fat, and hide the points between them.
 void SharpenSmallPrint(Pix* ink, Pix* even);
 
 }  // namespace dorvane

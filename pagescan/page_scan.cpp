@@ -90,6 +90,18 @@ void CopyBits(Pix* ink, PageScan* scan) {
   }
 }
 
+// Blurred print is sharpened later, which would make lines of any steps in its light.
+struct LitPicture {
+  PixPointer even;
+  bool is_blurred;
+};
+LitPicture InEvenLight(Pix* grey, const PaperLight& light) {
+  PixPointer even = EvenlyLit(grey, light);
+  const bool is_blurred = IsBlurred(even.get());
+  if (is_blurred) even = EvenlyLit(grey, light, LightChange::kGradually);
+  return {std::move(even), is_blurred};
+}
+
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
 PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
                             std::vector<ShapeBox>* blank_places) {
@@ -109,18 +121,19 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
   if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
-    picture = EvenlyLit(picture.get(), light);
+    picture = InEvenLight(picture.get(), light).even;
     RemoveTableRules(picture.get());
   }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
-  PixPointer even = EvenlyLit(picture.get(), light);
+  auto [even, is_blurred] = InEvenLight(picture.get(), light);
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
   as_lit.reset();
   picture = std::move(even);
   SettlePalePrint(picture.get());
-  picture = InFocus(WithoutStrongGrain(std::move(picture)));
+  picture = WithoutStrongGrain(std::move(picture));
+  if (is_blurred) SharpenPrint(picture.get());
   *blank_places = photographs.LeavePrintAlone(picture.get());
   return picture;
 }

@@ -2,6 +2,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 #include <string>
 #include <utility>
@@ -272,6 +273,28 @@ TEST(WornScan, BlurredLettersStayApart) {
     PixPointer blurred = Checked(pixBlockconvGray(soft.get(), nullptr, blur, blur));
     EXPECT_GT(ShapesLeft(std::move(blurred), page), least) << points;
   }
+}
+
+// Steps in it would become lines between blurred letters, as these are sharpened.
+TEST(WornScan, LightThatFallsOffIsEvenedWithoutSteps) {
+  constexpr int kWidth = 300, kHeight = 300, kDarkest = 120;
+  const PixPointer paper = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      pixSetPixel(paper.get(), x, y, static_cast<l_uint32>(kDarkest + (x + y) / 5));
+    }
+  }
+  const PixPointer even = EvenlyLit(paper.get(), LightOf(paper.get()), LightChange::kGradually);
+  const PixRows rows(even.get());
+  int largest_step = 0;
+  for (int y = 1; y < kHeight; ++y) {
+    for (int x = 1; x < kWidth; ++x) {
+      const int grey = GET_DATA_BYTE(rows[y], x);
+      largest_step = std::max({largest_step, std::abs(grey - GET_DATA_BYTE(rows[y], x - 1)),
+                               std::abs(grey - GET_DATA_BYTE(rows[y - 1], x))});
+    }
+  }
+  EXPECT_LE(largest_step, 3);
 }
 
 TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
