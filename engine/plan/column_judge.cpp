@@ -178,10 +178,14 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
 }
 
 // Whether these are dates or other figures, each level with a line of the text. Headings among them
-// have nothing beside them. Dates with names of months stand beside entries, which are no prose.
+// have nothing beside them. Dates with names of months stand beside entries, which are no prose:
+// these end early, or are set wider than prose and have a date each.
 bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   constexpr ptrdiff_t kFewestDates = 4;
-  const bool are_entries = 2 * text.CountLinesOfProse() <= text.size();
+  constexpr double kLongestDate = 5, kWidestProse = 1.8;  // in letter sizes
+  const bool are_entries =
+      2 * text.CountLinesOfProse() <= text.size() ||
+      (dates.size() == text.size() && dates.length < kLongestDate && text.pitch > kWidestProse);
   ptrdiff_t level = 0;
   for (const TextCell& date : dates.lines) {
     const auto is_beside = [&date](const TextCell& line) {
@@ -427,6 +431,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (bond == RowBond::kEachLine) return Table("rows that keep step");
   if (columns.size() == 2) {
     if (AreListMarks(columns[0], columns[1])) return Table("marks of a list");
+    if (AreHeadsOfBlocks(columns[0], columns[1])) return Table("heads of their blocks");
     NotedEntries entries =
         bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
     if (!entries.starts.empty()) {

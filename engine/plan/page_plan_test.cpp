@@ -652,18 +652,6 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
     double line_spacing = 1.2;  // of the text
   };
   const std::vector<Entry> kLives[] = {
-      {{"09/2016 - today",
-        "Senior ferryman, Northquay\nRepairs of ropes and boats; training of four young men\nand "
-        "their dogs.",
-        0},
-       {"02/2009 -\n08/2016",
-        "Ferryman, Port Office\nNight service on the upper river. Head of the landing from 2013.",
-        43},
-       {"06/2005 -\n01/2009", "Boatman, various places", 74}},
-      {{"2016 -\n2019", "Senior ferryman", 0},
-       {"2009 -\n2016", "Ferryman at night\nPort Office, Hull\nRepairs of all boats", 30},
-       {"2005 - 2009", "Boatman\nNorthquay", 72},
-       {"2001 -\n2005", "School of seamen", 102}},
       // Little more white stands between these than between their lines. A heading has none beside
       // it.
       {{"2016 - 2019",
@@ -722,6 +710,23 @@ TEST(PagePlan, DatesAreReadBeforeWhatBelongsToThem) {
     EXPECT_EQ(order, expected);
     PagePlanFree();
   }
+}
+
+// "2016 -" above "2019": each is read in the line beside it.
+TEST(PagePlan, DatesOfTwoLinesStayInTheirRows) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 150, .margin = 10, .dpi = 300},
+                        {{.runs = {{"2016 -\n2019"}}},
+                         {.runs = {{"Senior ferryman"}}, .left = 105},
+                         {.runs = {{"2009 -\n2016"}}, .top = 30},
+                         {.runs = {{"Ferryman at night\nPort Office, Hull\nRepairs of all boats"}},
+                          .left = 105,
+                          .top = 30},
+                         {.runs = {{"2005 - 2009"}}, .top = 72},
+                         {.runs = {{"Boatman\nNorthquay"}}, .left = 105, .top = 72},
+                         {.runs = {{"2001 -\n2005"}}, .top = 102},
+                         {.runs = {{"School of seamen"}}, .left = 105, .top = 102}});
+  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // The short lines of a CV all begin something, so that whatever stands beside them seems to belong

@@ -146,7 +146,70 @@ EngineVector<Cell> CellsIn(const TextColumn& column, int32_t pitch) {
   return cells;
 }
 
+// The lines of two columns between white that goes across both.
+struct RowBand {
+  TextCells heads, text;
+};
+
+// White is what is wider than the distances between lines, which differ little among themselves.
+EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
+  struct Line {
+    double baseline;
+    const TextCell* cell;
+    bool is_head;
+  };
+  const int32_t column = text.box.left;
+  EngineVector<Line> lines;
+  for (const TextCell& head : heads.lines) lines.push_back({head.BaselineAt(column), &head, true});
+  for (const TextCell& line : text.lines) lines.push_back({line.BaselineAt(column), &line, false});
+  std::ranges::sort(lines, {}, &Line::baseline);
+  EngineVector<int32_t> distances;
+  for (const TextColumn* side : {&heads, &text}) {
+    for (ptrdiff_t i = 1; i < side->size(); ++i) {
+      const int32_t distance = DistanceBetween(side->lines[i - 1], side->lines[i]);
+      if (2 * distance > text.letter_size) distances.push_back(distance);
+    }
+  }
+  std::ranges::sort(distances);
+  const auto white = std::ranges::adjacent_find(
+      distances, [](int32_t narrow, int32_t wide) { return 5 * wide > 6 * narrow; });
+  if (white == distances.end()) return {};
+  EngineVector<RowBand> bands(1);
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (i > 0 && lines[i].baseline - lines[i - 1].baseline > *white) bands.emplace_back();
+    (lines[i].is_head ? bands.back().heads : bands.back().text).push_back(*lines[i].cell);
+  }
+  return bands;
+}
+
 }  // namespace
+
+bool AreHeadsOfBlocks(const TextColumn& heads, const TextColumn& text) {
+  constexpr double kLevelTo = 0.125;  // in letter sizes
+  if (heads.is_running || 3 * heads.box.Width() > 2 * text.box.Width()) return false;
+  EngineVector<double> offsets;
+  ptrdiff_t tall = 0, others = 0;
+  for (const RowBand& band : BandsOf(heads, text)) {
+    if (band.heads.empty() || band.text.empty()) {
+      others += band.heads.size() != 1;  // which may be a heading
+      continue;
+    }
+    const bool is_block = band.heads.size() > 1;  // which is read as a whole, beside another
+    if (is_block && (!heads.holds_figures || band.text.size() > 1)) return false;
+    tall += band.heads.size() != band.text.size();
+    const TextCell& head = band.heads.front();
+    offsets.push_back(head.baseline - band.text.front().BaselineAt(head.box.MiddleX()));
+  }
+  if (2 * tall < std::ssize(offsets) || offsets.empty()) return false;
+  const double usual = Median(EngineVector<double>(offsets));
+  if (std::abs(usual) > text.letter_size) return false;
+  double weight = -kLevel - kUneven * static_cast<double>(others);  // one of them is level anyway
+  for (const double offset : offsets) {
+    const bool is_level = std::abs(offset - usual) <= kLevelTo * text.letter_size;
+    weight += is_level ? kLevel : -kUneven;
+  }
+  return weight > kEnough;
+}
 
 bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
   constexpr double kLevelTo = 0.125;  // in letter sizes

@@ -21,6 +21,11 @@ RowBond RowBondOf(const TextColumn& a, const TextColumn& b);
 // the foot. Few of their lines are level then.
 bool AreCellsOfRows(const TextColumn& a, const TextColumn& b);
 
+// Whether each head stands beside a block of its own: the next one waits until the block has ended.
+// Heads are single lines, or a day above its month beside a single line. They may be in larger type
+// and stand a little lower than its first line, but all of them as much.
+bool AreHeadsOfBlocks(const TextColumn& heads, const TextColumn& text);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PLAN_ROW_BOND_H_

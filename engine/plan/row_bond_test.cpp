@@ -84,5 +84,31 @@ TEST(RowBond, CellsOfSeveralLinesStandInTheMiddleOfTheirRows) {
   }
 }
 
+TEST(RowBond, HeadsWaitUntilTheBlocksBesideThemEnd) {
+  const struct {
+    const char* what;
+    Lines heads, text;
+    bool are_heads;
+  } kCases[] = {{"at one distance, with a heading below",
+                 {0, 5, {100, 320, 540, 760, 940}},
+                 {300, 20, {100, 169, 228, 320, 389, 448, 540, 609, 668, 760, 829}},
+                 true},
+                {"larger ones, a little lower than the first lines",
+                 {0, 5, {125, 275, 475, 625}},
+                 {300, 20, {100, 150, 250, 300, 350, 450, 500, 600, 650}},
+                 true},
+                {"a list beside paragraphs",
+                 {0, 5, {100, 200, 300, 400, 500, 600}},
+                 {300, 20, {100, 150, 250, 300, 350, 450, 500, 600, 650}},
+                 false},
+                {"panels",
+                 {0, 5, {100, 150, 300, 350, 500, 550}},
+                 {300, 20, {100, 150, 200, 300, 350, 400, 500, 550, 600}},
+                 false}};
+  for (const auto& [what, heads, text, are_heads] : kCases) {
+    EXPECT_EQ(AreHeadsOfBlocks(ColumnOf(heads), ColumnOf(text)), are_heads) << what;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

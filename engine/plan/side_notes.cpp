@@ -167,7 +167,8 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     for (next = first + 1; next < notes.size() && note_goes_on(next);) ++next;
     if (next - first > kLongestNote) return {};  // a column of its own
     if (first > 0) found.starts.push_back(note);
-    found.are_rows &= next == first + 1;
+    // Each line of a date tells something by itself, unlike those of a longer note.
+    found.are_rows &= next == first + 1 || notes.holds_figures;
     const auto is_beside = [&note](const TextCell& line) {
       return line.box.top < note.box.bottom && line.box.bottom > note.box.top;
     };

@@ -15,7 +15,7 @@ TextCells FindNotedLines(const TextColumn& left, const TextColumn& right);
 // first line of its entry. More white stands above an entry than between its lines.
 struct NotedEntries {
   TextCells starts;       // but for the first one; none if these are no entries
-  bool are_rows = false;  // all notes are single lines, so that rows are read as well
+  bool are_rows = false;  // notes are single lines or figures: rows are read as well
 };
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text);
 

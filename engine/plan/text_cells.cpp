@@ -603,7 +603,7 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestVerse = 8;
+  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestProse = 5, kShortestVerse = 8;
   constexpr ptrdiff_t kFewestOpen = 10;  // lines without an end
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
@@ -639,7 +639,7 @@ TextColumn::TextColumn(TextCells all)
   // longer than its column.
   const ptrdiff_t of_prose = CountLinesOfProse();
   const bool is_prose =
-      words >= 2 * size() &&
+      words >= 2 * size() && length >= kShortestProse &&
       (stops > 0 ? 10 * of_prose >= 7 * size()
                  : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
