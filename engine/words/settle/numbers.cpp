@@ -72,13 +72,25 @@ bool MayBeOfCode(const Letter& letter) {
   return letter.Text().size() == 1 && kLetters.find(letter.Text()) != kLetters.npos;
 }
 
-// "35p", "12s", and the years of "the 1960s". A 5 is as high as the figures before it. Whether a
-// stroke counts litres or is a 1, only the page tells.
+// An old-style zero that reads as an o counts as high as the 6 beside it, too.
+int FigureHeightOf(const Letter& letter) {
+  const bool is_low = FiguresAreOldStyle() && FirstReadingIs(&letter, kLetterClass);
+  return is_low ? letter.box.Height() * 7 / 5 : FigureHeight(letter);
+}
+
+// "35p", "12s", "10d", and the years of "the 1960s". A 5 is as high as the figures before it.
+// Whether a stroke counts litres or is a 1, only the page tells.
 bool IsUnit(const Letter* before, const Letter& letter) {
   if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
-  return letter.Text() == "p" || letter.Text() == "l" ||
+  return letter.Text() == "p" || letter.Text() == "l" || letter.Text() == "d" ||
          (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
-          8 * letter.box.Height() < 7 * FigureHeight(*before));
+          8 * letter.box.Height() < 7 * FigureHeightOf(*before));
+}
+
+// "11th"
+bool BeginsEndingOfOrdinal(const Letter& letter) {
+  return letter.Text() == "t" && letter.next != nullptr && letter.next->Text() == "h" &&
+         !FirstReadingIs(letter.next->next, kLetterOrDigit);
 }
 
 // The letters from the first figure to the last one, without the marks and the unit around them.
@@ -94,6 +106,7 @@ Range WithoutMarks(const WordChunk& word) {
     const bool is_ring = letter->Text() == CodeText(kDegreeSign);
     if (!FirstReadingIs(letter, kLetterOrDigit) && letter->Text() != "|" && !is_ring) continue;
     if (range.first == nullptr) range.first = letter;
+    if (BeginsEndingOfOrdinal(*letter)) break;
     if (!IsUnit(before, *letter)) range.end = letter->next;
   }
   return range;
@@ -129,8 +142,9 @@ bool IsNumber(const Range& range, int figure_height) {
   }
   if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
   if (clear == 0 || (others > 0 && figure_height == 0) || MayBeOfCode(*range.first)) return false;
-  const bool has_unit = range.end != nullptr && range.end->Text() == "p";
-  if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
+  const std::string_view unit = range.end != nullptr ? range.end->Text() : std::string_view();
+  const bool has_unit = unit == "p" || unit == "d" || unit == "s" || unit == "t";  // of "10th"
+  if (unit != "p" && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;
   return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
