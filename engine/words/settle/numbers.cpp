@@ -42,6 +42,12 @@ bool StandsAsFigure(const Letter& letter, char figure, int figure_height) {
          (FiguresAreOldStyle() && kLowFigures.find(figure) != kLowFigures.npos);
 }
 
+// "ios." is 10s.: at its beginning, an i without a dot is an old-style 1.
+bool IsUndottedOne(const Letter* before, const Letter& letter) {
+  return before == nullptr && FiguresAreOldStyle() && letter.Text() == "i" &&
+         letter.piece_count == 1 && LetterFindGuess(letter, "1") != nullptr;
+}
+
 struct Figures {
   std::string text = {};
   bool are_clear = false;  // by their own ink
@@ -52,6 +58,7 @@ struct Figures {
 Figures FiguresIn(const Letter* before, const Letter& letter, int figure_height) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
+  if (IsUndottedOne(before, letter)) return {"1", true};
   if (std::string ones = OldStyleOnesIn(letter, figure_height > 0); !ones.empty()) {
     return {ones, true};
   }
@@ -105,8 +112,8 @@ Range WithoutMarks(const WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const bool is_ring = letter->Text() == CodeText(kDegreeSign);
     if (!FirstReadingIs(letter, kLetterOrDigit) && letter->Text() != "|" && !is_ring) continue;
-    if (range.first == nullptr) range.first = letter;
     if (BeginsEndingOfOrdinal(*letter)) break;
+    if (range.first == nullptr) range.first = letter;
     if (!IsUnit(before, *letter)) range.end = letter->next;
   }
   return range;
@@ -114,7 +121,8 @@ Range WithoutMarks(const WordChunk& word) {
 
 // 0 without digits.
 int HeightOfDigits(const Range& range) {
-  int height = 0;
+  if (range.first == nullptr) return 0;
+  int height = IsUndottedOne(nullptr, *range.first) ? FigureHeightOf(*range.first) : 0;
   for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
   }
@@ -144,6 +152,7 @@ bool IsNumber(const Range& range, int figure_height) {
   if (clear == 0 || (others > 0 && figure_height == 0) || MayBeOfCode(*range.first)) return false;
   const std::string_view unit = range.end != nullptr ? range.end->Text() : std::string_view();
   const bool has_unit = unit == "p" || unit == "d" || unit == "s" || unit == "t";  // of "10th"
+  if (clear + others == 1 && IsUndottedOne(nullptr, *range.first)) return false;   // "is"
   if (unit != "p" && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;

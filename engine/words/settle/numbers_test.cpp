@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <string>
 
+#include "engine/classify/character_codes.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -28,6 +30,23 @@ TEST(Numbers, AreReadAsFigures) {
     ReadNumbers(*word);
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+// An old-style 1 looks like an i that lost its dot, and a 0 like an o.
+TEST(Numbers, BeginWithAnUndottedI) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetFiguresAreOldStyle(true);
+  const std::string one = "i 890 1 890", zero = "o 900 0 646";
+  for (const int pieces : {1, 2}) {
+    testkit::MadeWord sum({one, zero, "s 731", ". 748"}), is({one, "s 731", ". 748"});
+    sum.letter(0).piece_count = is.letter(0).piece_count = static_cast<uint16_t>(pieces);
+    ReadNumbers(*sum);
+    ReadNumbers(*is);
+    EXPECT_EQ(sum.Text(), pieces == 1 ? "10s." : "ios.");
+    EXPECT_EQ(is.Text(), "is.");
+  }
+  SetFiguresAreOldStyle(false);
 }
 
 TEST(Numbers, HoldNoBracketThatNothingOpened) {
