@@ -215,15 +215,15 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
 
 // Old-style zeros are as low and round as an о: "много", but "50".
 TEST_F(LookAlikeJudge, RussianWordsHoldNoZeros) {
+  SelectZoneLanguage(0, {});  // which would select its code page later
   const int32_t code_page = StatusGet(StatusWord::kCodePage);
   StatusSet(StatusWord::kCodePage, kCyrillicCodePage);
-  for (const auto& [read, settled] :
-       {std::pair{"\xEC\xED\xEE\xE3\x30", "0 is \xEE\n"}, {"50", ""}}) {
-    NotePageWord(*MadeWord::Of(read));
-    JudgeLookAlikes(NotedWords());
-    EXPECT_EQ(testkit::SettledText(NotedWords().settled), settled);
-    ReadingState::ForgetAll();
-  }
+  const std::string zero = "0 900 \xEE 896";
+  MadeWord word({"\xEC 900", "\xED 900", "\xEE 900", "\xE3 900", zero}), number({"5 900", zero});
+  NotePageWord(*word);
+  NotePageWord(*number);
+  JudgeLookAlikes(NotedWords());
+  EXPECT_EQ(testkit::SettledText(NotedWords().settled), "0 is \xEE\n");
   StatusSet(StatusWord::kCodePage, code_page);
 }
 

@@ -89,11 +89,11 @@ TEST_F(Punctuation, TheLetterOfAPriceLeavesItsFiguresAsTheyAre) {
 
 // An old-style 9 hangs below the line by its form, and a 6 may be lower than the d behind it.
 TEST_F(Punctuation, OldStyleFiguresBeforeAscendersStayFigures) {
-  constexpr std::string_view kText = "56s. 5d. 34s. 9d. 28s. 6d. 39s. 9d.\n";
-  for (const char* family : {"Linden Hill", "EB Garamond", "GFS Didot"}) {
+  const std::string text = "56s. 5d. 34s. 9d. 28s. 6d. 39s. 9d.\n";
+  for (const char* family : {"CMU Serif", "CMU Concrete"}) {
     const testkit::TextStyle style = {
         .font = testkit::InstalledFont(family), .points = 12, .old_style = true};
-    EXPECT_EQ(reader_.ReadTrueLines(DrawText(kText, style)), kText) << family;
+    EXPECT_EQ(reader_.ReadTrueLines(DrawText(text, style)), text) << family;
   }
 }
 
