@@ -153,6 +153,8 @@ bool IsNumber(const Range& range, int figure_height) {
   const std::string_view unit = range.end != nullptr ? range.end->Text() : std::string_view();
   const bool has_unit = unit == "p" || unit == "d" || unit == "s" || unit == "t";  // of "10th"
   if (clear + others == 1 && IsUndottedOne(nullptr, *range.first)) return false;   // "is"
+  const bool begins_with_zero = FiguresIn(nullptr, *range.first, figure_height).text[0] == '0';
+  if (has_unit && unit != "p" && begins_with_zero) return false;  // "o1d"
   if (unit != "p" && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;

@@ -23,7 +23,7 @@ TEST(Numbers, AreReadAsFigures) {
       {"4a", "4a"},           {"2o", "2o"},         {"12.Sox", "12.Sox"}, {"So", "So"},
       {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},         {"io\xBD", "10\xBD"},
       {"to\xBD", "to\xBD"},   {"1od.", "10d."},     {"1oth", "10th"},     {"old", "old"},
-      {"2nd", "2nd"},         {"loth", "loth"},
+      {"2nd", "2nd"},         {"loth", "loth"},     {"o1d", "o1d"},
   };
   for (const auto& [read, text] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
