@@ -60,6 +60,16 @@ struct Reading {
   int BottomKind() const { return kinds & kBottomKinds; }
 };
 
+// How much lower than ascenders it may end: an old-style 6 is often lower than the d of "6d". An s
+// is too low for an 8.
+int32_t RoomAboveFigure(const WordChunk& word, const ReferenceBands& bands,
+                        const Reading& reading) {
+  if (!FiguresAreOldStyle() || !CharClassTest(reading.guess.FirstCode(), kDigit)) return 0;
+  const int32_t x_height = word.line != nullptr ? word.line->references.x_height : 0;
+  const bool is_high = x_height > 0 && 5 * (reading.bottom - reading.top + 1) >= 6 * x_height;
+  return is_high ? (bands.base.value - bands.cap.value) / 8 : 0;
+}
+
 void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading& reading,
               Judgement& judgement) {
   const RefBand &cap = bands.cap, &x = bands.x, &base = bands.base;
@@ -68,7 +78,9 @@ void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading&
   switch (reading.TopKind()) {
     case kTopAtCapitalLine:
       if ((word.flags & kTopsFitUpperLine) != 0 && CharClassTest(code, kCapital)) break;
-      cap.is_excluded ? judgement.Lower(0) : judgement.Cut(top - cap.upper_limit, cap.tolerance);
+      cap.is_excluded ? judgement.Lower(0)
+                      : judgement.Cut(top - cap.upper_limit - RoomAboveFigure(word, bands, reading),
+                                      cap.tolerance);
       break;
     case kTopAtXLine:
       x.is_excluded

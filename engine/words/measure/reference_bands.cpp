@@ -62,7 +62,11 @@ void RaisedLoweredMark(const MarkState& state, const WordChunk& word, int kinds,
   if (!lines.is_known || !MayBeRaised(state, kinds, letter, guess)) return;
   const int height = ((lines.baseline - lines.mean_line) + letter.box.Down()) / 2;
   const int limit = height / 16 + height / 2;
-  const int below = (kinds & kReachesBottomLine) != 0 ? lines.baseline - letter.box.bottom : 0;
+  // An old-style 9 is no lowered one: it reaches below the line by its form.
+  const bool stands_on_baseline =
+      (kinds & kReachesBottomLine) != 0 &&
+      !(CharClassTest(guess.FirstCode(), kDigit) && (kinds & kBottomKinds) == kBottomAtDescender);
+  const int below = stands_on_baseline ? lines.baseline - letter.box.bottom : 0;
   const int above = (kinds & kReachesTopLine) != 0 ? lines.mean_line - letter.box.top : 0;
   // The figures of "152.9p" are taller than its p, but stand on the same line.
   const bool stands_on_line =

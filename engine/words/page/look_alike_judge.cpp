@@ -286,6 +286,18 @@ bool IsBehindFigures(const PageWord& word, const PageRun& run, size_t place) {
                      [](char character) { return IsFigure(character) || LookAlikeOf(character); });
 }
 
+// "м0розы", but not "О-10"
+bool HasClearLetters(std::string_view run) {
+  constexpr int kFewest = 2;
+  int letters = 0;
+  for (const char character : run) {
+    if (LookAlikeOf(character)) continue;
+    if (!IsOfClass(character, kLetterClass)) return false;
+    ++letters;
+  }
+  return letters >= kFewest;
+}
+
 // Each of them with the next character, in each form that it may have.
 Readings WithNext(const Readings& readings, const PageWord& word, const PageRun& run, size_t place,
                   const Page& page, std::string_view behind, char expected) {
@@ -307,10 +319,12 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
   const bool is_in_amount = LooksLikeAmount(word.text);
+  // The network has only learnt languages that write an O as English does. But in the midst of a
+  // word, a ring is a letter everywhere.
+  const bool knows_context = !is_in_code && (forms == plain || HasClearLetters(word.TextOf(run)));
   Readings longer;
   for (const Reading& reading : readings) {
-    // The network has only learnt languages that write an O as English does.
-    if (!is_in_code && forms == plain) of_context = PricesOfContext(reading.text, plain, behind);
+    if (knows_context) of_context = PricesOfContext(reading.text, plain, behind);
     for (size_t i = 0; i < forms.size(); ++i) {
       const float price = of_look[kLookAlikes[family].find(plain[i])] + of_context[i] +
                           of_shape[i] + PriceOfSeldom(reading.text, plain[i], behind) +

@@ -4,10 +4,13 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
 #include "engine/words/page/look_alike_context.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
@@ -208,6 +211,20 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     EXPECT_EQ(judged, text);
     ReadingState::ForgetAll();
   }
+}
+
+// Old-style zeros are as low and round as an о: "много", but "50".
+TEST_F(LookAlikeJudge, RussianWordsHoldNoZeros) {
+  SelectZoneLanguage(0, {});  // which would select its code page later
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kCyrillicCodePage);
+  const std::string zero = "0 900 \xEE 896";
+  MadeWord word({"\xEC 900", "\xED 900", "\xEE 900", "\xE3 900", zero}), number({"5 900", zero});
+  NotePageWord(*word);
+  NotePageWord(*number);
+  JudgeLookAlikes(NotedWords());
+  EXPECT_EQ(testkit::SettledText(NotedWords().settled), "0 is \xEE\n");
+  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 // Its l has a foot and a flag, as the 1 of the text around it.

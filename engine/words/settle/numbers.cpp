@@ -43,6 +43,12 @@ bool StandsAsFigure(const Letter& letter, char figure, int figure_height) {
          (FiguresAreOldStyle() && kLowFigures.find(figure) != kLowFigures.npos);
 }
 
+// "ios." is 10s.: at its beginning, an i without a dot is an old-style 1.
+bool IsUndottedOne(const Letter* before, const Letter& letter) {
+  return before == nullptr && FiguresAreOldStyle() && letter.Text() == "i" &&
+         letter.piece_count == 1 && LetterFindGuess(letter, "1") != nullptr;
+}
+
 struct Figures {
   std::string text = {};
   bool are_clear = false;  // by their own ink
@@ -53,6 +59,7 @@ struct Figures {
 Figures FiguresIn(const Letter* before, const Letter& letter, int figure_height) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
+  if (IsUndottedOne(before, letter)) return {"1", true};
   if (std::string ones = OldStyleOnesIn(letter, figure_height > 0); !ones.empty()) {
     return {ones, true};
   }
@@ -73,13 +80,25 @@ bool MayBeOfCode(const Letter& letter) {
   return letter.Text().size() == 1 && kLetters.find(letter.Text()) != kLetters.npos;
 }
 
-// "35p", "12s", and the years of "the 1960s". A 5 is as high as the figures before it. Whether a
-// stroke counts litres or is a 1, only the page tells.
+// An old-style zero that reads as an o counts as high as the 6 beside it, too.
+int FigureHeightOf(const Letter& letter) {
+  const bool is_low = FiguresAreOldStyle() && FirstReadingIs(&letter, kLetterClass);
+  return is_low ? letter.box.Height() * 7 / 5 : FigureHeight(letter);
+}
+
+// "35p", "12s", "10d", and the years of "the 1960s". A 5 is as high as the figures before it.
+// Whether a stroke counts litres or is a 1, only the page tells.
 bool IsUnit(const Letter* before, const Letter& letter) {
   if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
-  return letter.Text() == "p" || letter.Text() == "l" ||
+  return letter.Text() == "p" || letter.Text() == "l" || letter.Text() == "d" ||
          (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
-          8 * letter.box.Height() < 7 * FigureHeight(*before));
+          8 * letter.box.Height() < 7 * FigureHeightOf(*before));
+}
+
+// "11th"
+bool BeginsEndingOfOrdinal(const Letter& letter) {
+  return letter.Text() == "t" && letter.next != nullptr && letter.next->Text() == "h" &&
+         !FirstReadingIs(letter.next->next, kLetterOrDigit);
 }
 
 // The letters from the first figure to the last one, without the marks and the unit around them.
@@ -94,6 +113,7 @@ Range WithoutMarks(const WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
     const bool is_ring = letter->Text() == CodeText(kDegreeSign);
     if (!FirstReadingIs(letter, kLetterOrDigit) && letter->Text() != "|" && !is_ring) continue;
+    if (BeginsEndingOfOrdinal(*letter)) break;
     if (range.first == nullptr) range.first = letter;
     if (!IsUnit(before, *letter)) range.end = letter->next;
   }
@@ -102,7 +122,8 @@ Range WithoutMarks(const WordChunk& word) {
 
 // 0 without digits.
 int HeightOfDigits(const Range& range) {
-  int height = 0;
+  if (range.first == nullptr) return 0;
+  int height = IsUndottedOne(nullptr, *range.first) ? FigureHeightOf(*range.first) : 0;
   for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
   }
@@ -130,8 +151,12 @@ bool IsNumber(const Range& range, int figure_height) {
   }
   if (range.end != nullptr && IsFractionSign(range.end->FirstCode())) return true;
   if (clear == 0 || (others > 0 && figure_height == 0) || MayBeOfCode(*range.first)) return false;
-  const bool has_unit = range.end != nullptr && range.end->Text() == "p";
-  if (!has_unit && !has_mark && MayBeOfCode(*last)) return false;
+  const std::string_view unit = range.end != nullptr ? range.end->Text() : std::string_view();
+  const bool has_unit = unit == "p" || unit == "d" || unit == "s" || unit == "t";  // of "10th"
+  if (clear + others == 1 && IsUndottedOne(nullptr, *range.first)) return false;   // "is"
+  const bool begins_with_zero = FiguresIn(nullptr, *range.first, figure_height).text[0] == '0';
+  if (has_unit && unit != "p" && begins_with_zero) return false;  // "o1d"
+  if (unit != "p" && !has_mark && MayBeOfCode(*last)) return false;
   const bool has_cents = has_mark && behind_mark == 2;
   const bool is_date = marks == 2 && clear >= 2;
   return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));

@@ -9,8 +9,8 @@
 
 namespace dorvane {
 
-// Where the word is a number, all of its letters become figures, but for the p of "35p". Codes and
-// the like stay: "B12", "12S", "4a".
+// Where the word is a number, all of its letters become figures, but for its unit, as in "35p" and
+// "10d". Codes and the like stay: "B12", "12S", "4a".
 void ReadNumbers(WordChunk& word);
 
 // In thin type a 1 looks like a bracket: "6],50". That's told before the lexicons look at the word.

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdint>
 #include <string>
 
+#include "engine/classify/character_codes.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -20,13 +22,31 @@ TEST(Numbers, AreReadAsFigures) {
       {"188\xB0", "1880"},    {"B12", "B12"},       {"12S", "12S"},       {"185-B", "185-B"},
       {"4a", "4a"},           {"2o", "2o"},         {"12.Sox", "12.Sox"}, {"So", "So"},
       {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},         {"io\xBD", "10\xBD"},
-      {"to\xBD", "to\xBD"},
+      {"to\xBD", "to\xBD"},   {"1od.", "10d."},     {"1oth", "10th"},     {"old", "old"},
+      {"2nd", "2nd"},         {"loth", "loth"},     {"o1d", "o1d"},
   };
   for (const auto& [read, text] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     ReadNumbers(*word);
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+// An old-style 1 looks like an i that lost its dot, and a 0 like an o.
+TEST(Numbers, BeginWithAnUndottedI) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetFiguresAreOldStyle(true);
+  const std::string one = "i 890 1 890", zero = "o 900 0 646";
+  for (const int pieces : {1, 2}) {
+    testkit::MadeWord sum({one, zero, "s 731", ". 748"}), is({one, "s 731", ". 748"});
+    sum.letter(0).piece_count = is.letter(0).piece_count = static_cast<uint16_t>(pieces);
+    ReadNumbers(*sum);
+    ReadNumbers(*is);
+    EXPECT_EQ(sum.Text(), pieces == 1 ? "10s." : "ios.");
+    EXPECT_EQ(is.Text(), "is.");
+  }
+  SetFiguresAreOldStyle(false);
 }
 
 TEST(Numbers, HoldNoBracketThatNothingOpened) {

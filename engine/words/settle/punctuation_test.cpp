@@ -87,6 +87,16 @@ TEST_F(Punctuation, TheLetterOfAPriceLeavesItsFiguresAsTheyAre) {
   EXPECT_EQ(reader_.ReadTrueLines(DrawText("168.6p\n", small, 200)), "168.6p\n");
 }
 
+// An old-style 9 hangs below the line by its form, and a 6 may be lower than the d behind it.
+TEST_F(Punctuation, OldStyleFiguresBeforeAscendersStayFigures) {
+  const std::string text = "56s. 5d. 34s. 9d. 28s. 6d. 39s. 9d.\n";
+  for (const char* family : {"CMU Serif", "CMU Concrete"}) {
+    const testkit::TextStyle style = {
+        .font = testkit::InstalledFont(family), .points = 12, .old_style = true};
+    EXPECT_EQ(reader_.ReadTrueLines(DrawText(text, style)), text) << family;
+  }
+}
+
 // "1" beside the small figures of a price, where it's as high as a bar.
 TEST_F(Punctuation, SmallerNeighboursDoNotTell) {
   const testkit::TextStyle large = {.font = testkit::InstalledFont("Liberation Sans"),
