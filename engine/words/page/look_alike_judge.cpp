@@ -203,19 +203,28 @@ constexpr struct {
     {" ", 'l', "n(", -3},     // "ln(10)"
     {" (", 'I', ")", -2.2f},  // "Part (I)"
     {"0", 'l', " ", -2.5f},   // "100l"
+    {"0", 'l', ",", -2.5f},   // and before marks
+    {"0 ", 'l', " ", -2.5f},  // "12 l"
+    {"0 ", 'l', ",", -2.5f},  //
     {" ", 'I', ".", -1},      // "I. Vance"
     {" A", 'I', " ", -3},     // "AI", which is younger than most texts
     {" A", 'I', "'s", -3},    //
 };
+
+bool EndsIn(std::string_view text, std::string_view pattern) {
+  return text.size() >= pattern.size() &&
+         std::ranges::equal(text.substr(text.size() - pattern.size()), pattern,
+                            [](char character, char expected) {
+                              return expected == '0' ? IsFigure(character) : character == expected;
+                            });
+}
 
 float PriceOfSeldom(std::string_view before, char form, std::string_view behind) {
   constexpr std::string_view kVowels = "aeiou";
   for (const auto& seldom : kSeldom) {
     const bool is_behind = seldom.behind == "a" ? kVowels.find(behind[0]) != kVowels.npos
                                                 : behind.starts_with(seldom.behind);
-    const bool is_before =
-        seldom.before == "0" ? IsFigure(before.back()) : before.ends_with(seldom.before);
-    if (form == seldom.form && is_before && is_behind) return seldom.price;
+    if (form == seldom.form && is_behind && EndsIn(before, seldom.before)) return seldom.price;
   }
   return 0;
 }

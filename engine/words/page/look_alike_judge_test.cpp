@@ -129,10 +129,12 @@ TEST_F(LookAlikeJudge, LitresDontProveFigures) {
   for (const char* word : {"Bolts", "Street", "all", "will", "lot", "12.90", "10", "17"}) {
     Read(word, word);
   }
-  for (const auto& [printed, read] : {std::pair{"5l", "51"}, {"20l", "201"}, {"3l", "31"}}) {
+  for (const auto& [printed, read] : {std::pair{"5l", "51"}, {"20l", "201"}, {"3l,", "31,"}}) {
     Read(printed, read);
   }
-  EXPECT_EQ(Settled(), "1 is l\n1 is l\n1 is l\n");
+  Read("12", "12");
+  Read("l", "1");
+  EXPECT_EQ(Settled(), "1 is l\n1 is l\n1 is l\n1 is l\n");
 }
 
 // "MS" may be "M5" itself.
