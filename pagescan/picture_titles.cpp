@@ -116,13 +116,15 @@ int32_t Ranked(const SharpShapes& shapes, size_t quarters, Measure measure) {
   return *value;
 }
 
-// Coarse dots of a printed photograph stand in rows, too, but each is as large as the one before.
+// Coarse dots of a printed photograph stand in rows, too, but each is as large as the one before,
+// and as wide as high, unlike the figures of a till.
 bool AreDots(const SharpShapes& row) {
   const auto are_near = [](int32_t a, int32_t b) { return std::abs(a - b) <= 1 + a / 8; };
   int64_t alike = 0;
   for (size_t i = 1; i < row.size(); ++i) {
     const ShapeBox &before = row[i - 1].box, &shape = row[i].box;
-    alike += are_near(before.width, shape.width) && are_near(before.height, shape.height);
+    alike += are_near(before.width, shape.width) && are_near(before.height, shape.height) &&
+             are_near(shape.height, shape.width);
   }
   return 3 * alike >= 2 * std::ssize(row);
 }
