@@ -8,6 +8,7 @@
 #include <string>
 
 #include "pagescan/even_light.h"
+#include "testkit/font.h"
 #include "testkit/text_page.h"
 
 namespace dorvane {
@@ -78,6 +79,18 @@ TEST(PagePhotographs, MayHaveLinesThatSlope) {
                 kSlope, L_BRING_IN_WHITE));
   pixSetMaskedGeneral(page.get(), title.get(), 255, 0, 0);
   EXPECT_LT(Differences(InkLeft(page.get()).get(), title.get()), CountPixels(title.get()) / 10);
+}
+
+// A slip whose table is as light as its paper passes for one photograph.
+TEST(PagePhotographs, PricesFarBehindTheirGoodsStay) {
+  const testkit::TextPage slip = testkit::DrawPage(
+      {.width = kWidth, .height = kHeight, .margin = 60, .dpi = 72},
+      {{.runs = {{"Soap bar           £ 1.65\nMilk and bread    £ 17.77",
+                  {.font = testkit::InstalledFont("Liberation Mono"), .points = 24}}}}});
+  const PixPointer page = Photograph();
+  const PixPointer words = InkOf(slip);
+  pixSetMaskedGeneral(page.get(), words.get(), 0, 0, 0);
+  EXPECT_LT(Differences(InkLeft(page.get()).get(), words.get()), CountPixels(words.get()) / 10);
 }
 
 // The light of a photograph may hide a part of its title.

@@ -172,6 +172,30 @@ bool IsPrinted(const SharpShapes& row) {
   return 5 * on_line >= 3 * all && 5 * as_high >= 4 * all;
 }
 
+// How much lower a line gets from one pixel to the next, as the longest one tells.
+double SlopeOf(const std::vector<SharpShapes>& printed) {
+  if (printed.empty()) return 0;
+  const SharpShapes& longest = *std::ranges::max_element(printed, {}, &SharpShapes::size);
+  const ShapeBox &first = longest.front().box, &last = longest.back().box;
+  const Foot foot(longest);
+  return 1.0 * (foot.At(last) - foot.At(first)) / std::max(last.left - first.left, 1);
+}
+
+// "£ 1.65": a few letters make no row by themselves, but may stand far behind one, at its height.
+bool GoesOn(const SharpShapes& row, const SharpShapes& few, double slope) {
+  const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
+  const int32_t contrast =
+      Ranked(row, 2, [](const SharpShape& letter) { return letter.Contrast(); });
+  const ShapeBox& first = row.front().box;
+  const int32_t foot = Foot(row).At(first);
+  return std::ranges::all_of(few, [=](const SharpShape& letter) {
+    const double expected = foot + slope * (letter.box.left - first.left);
+    return std::abs(letter.box.Bottom() - expected) <= 1 + height / 4.0 &&
+           3 * letter.box.height >= 2 * height && 4 * letter.box.height <= 5 * height &&
+           2 * letter.Contrast() >= contrast;
+  });
+}
+
 struct Line {
   bool is_light;
   SharpShapes letters, marks;
@@ -220,8 +244,17 @@ void AddLines(Pix* grey, bool is_light, std::vector<Line>& lines) {
     std::ranges::copy_if(all, std::back_inserter(shapes), [=](const SharpShape& shape) {
       return shape.first < threshold && threshold < shape.last;
     });
-    for (const SharpShapes& row : RowsOf(shapes)) {
-      if (IsPrinted(row)) lines.push_back(LineOf(row, shapes, is_light));
+    std::vector<SharpShapes> printed = RowsOf(shapes);
+    const auto others = std::partition(printed.begin(), printed.end(), IsPrinted);
+    const std::vector<SharpShapes> few(others, printed.end());
+    printed.erase(others, printed.end());
+    for (const SharpShapes& row : printed) lines.push_back(LineOf(row, shapes, is_light));
+    const double slope = SlopeOf(printed);
+    for (const SharpShapes& row : few) {
+      const auto goes_on = [&](const SharpShapes& before) { return GoesOn(before, row, slope); };
+      if (!row.empty() && std::ranges::any_of(printed, goes_on)) {
+        lines.push_back(LineOf(row, shapes, is_light));
+      }
     }
   }
 }
