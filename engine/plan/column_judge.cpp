@@ -316,6 +316,45 @@ bool IsSlip(TextCells page) {
          width < length(&Rect::top, &Rect::bottom, image.y_resolution);
 }
 
+// The short items of a newspaper are a few lines of prose, most below a heading of their own. So
+// few lines agree with those beside them by chance.
+struct Item {
+  explicit Item(const TextCells& cells) {
+    constexpr ptrdiff_t kFewestLines = 2, kFewestWords = 3;  // in a line
+    const auto is_heading = [size = LetterSize(cells)](const TextCell& cell) {
+      return 5 * cell.size >= 6 * size;
+    };
+    has_heading = is_heading(
+        *std::ranges::min_element(cells, {}, [](const TextCell& cell) { return cell.box.top; }));
+    TextCells text = cells;
+    std::erase_if(text, is_heading);
+    if (text.empty()) return;
+    const TextColumn column(std::move(text));
+    ptrdiff_t words = 0;
+    for (const TextCell& line : column.lines) words += line.words;
+    // A heading may be as small as the text.
+    const ptrdiff_t of_prose = column.CountLinesOfProse();
+    is_prose = of_prose >= kFewestLines && !column.holds_figures &&
+               words >= kFewestWords * column.size() &&
+               (AreMost(of_prose, column.size()) || of_prose + 1 == column.size());
+  }
+
+  bool has_heading, is_prose = false;
+};
+
+// Whether such items stand on both sides of a gutter. One of them may be a list below its heading,
+// where the gutter is one of the page.
+bool AreItems(const TextCells& left, const TextCells& right, bool is_in_grid) {
+  if (left.empty() || right.empty()) return false;
+  const TextCells last = PartsBetweenGutters(left).back();
+  const TextCells next = PartsBetweenGutters(right).front();
+  if (RulingBetween(TextColumn(last), TextColumn(next)) == Ruling::kGrid) return false;
+  const Item a(last), b(next);
+  const bool have_headings = a.has_heading && b.has_heading;
+  if (a.is_prose && b.is_prose) return is_in_grid || have_headings;
+  return (a.is_prose || b.is_prose) && is_in_grid && have_headings;
+}
+
 // Whether the columns from the middle on are those before it once more.
 bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
   const size_t period = PeriodOf(columns);
@@ -403,8 +442,8 @@ bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& ri
   return Repeats(columns, middle);
 }
 
-ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
-                                 bool is_of_lists) const {
+ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right, bool is_of_lists,
+                                 bool is_in_grid) const {
   const TextColumn table(left), other_side(right);
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   EngineVector<TextColumn> columns;
@@ -413,6 +452,15 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   AddColumns(right, columns);
   if (Repeats(columns, middle)) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
+  const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, is_of_lists);
+  const bool are_items = !verdict.are_columns && AreItems(left, right, is_in_grid);
+  return are_items ? Columns("short items") : verdict;
+}
+
+// The columns from the middle on are those at the right.
+ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn& other_side,
+                                      const EngineVector<TextColumn>& columns, size_t middle,
+                                      bool is_of_lists) const {
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
   const auto is_dirt = [&columns](const TextColumn& column) {
     return column.length < 1 || IsSparse(column, columns);

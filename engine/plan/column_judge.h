@@ -25,13 +25,18 @@ class ColumnJudge {
   explicit ColumnJudge(const TextCells& page);
 
   // Of all text on both sides of a gutter; there may be further columns on each. Within one of
-  // several lists, entries stand beside what they mean.
-  ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_of_lists) const;
+  // several lists, entries stand beside what they mean. The gutter may go on from other columns of
+  // the page.
+  ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_of_lists,
+                      bool is_in_grid = false) const;
 
   // Whether the table at the left goes on at the right, with the same columns once more.
   static bool IsTableBesideItself(const TextCells& left, const TextCells& right);
 
  private:
+  ColumnVerdict JudgeLines(const TextColumn& table, const TextColumn& other_side,
+                           const EngineVector<TextColumn>& columns, size_t middle,
+                           bool is_of_lists) const;
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                         const TextColumn& other_table, const EngineVector<TextColumn>& columns,
                         bool is_of_lists) const;

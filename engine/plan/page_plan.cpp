@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <iterator>
 #include <optional>
@@ -449,7 +450,20 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (AreInTurn(a, b)) return {false, "one below the other", {}};
-    return judge_.Judge(a, b, is_of_lists);
+    return judge_.Judge(a, b, is_of_lists, IsInGrid(pair.gutter.box));
+  }
+
+  // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one
+  // row of articles to the next.
+  bool IsInGrid(const Rect& gutter) const {
+    return std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
+      const Rect& box = other.box;
+      const auto shift =
+          static_cast<int32_t>(std::lround(slope_ * (gutter.MiddleY() - box.MiddleY())));
+      const int32_t left = std::max(gutter.left + shift, box.left);
+      const int32_t right = std::min(gutter.right + shift, box.right);
+      return other.parts_columns && 2 * (right - left) >= std::min(gutter.Width(), box.Width());
+    });
   }
 
   // The parts of a letter's head stand one below the other, now at the left and now at the right.

@@ -466,6 +466,57 @@ TEST(PagePlan, ColumnsBeginWithHeadingsOfNarrowTypeSideBySide) {
   PagePlanFree();
 }
 
+// A few lines may agree with those beside them. Prose between gutters of the page, or below
+// headings of its own, isn't read across even so; what stands in rows is.
+TEST(PagePlan, ShortItemsAreColumns) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  constexpr double kWidth = 105, kNext = 115;
+  const struct {
+    const char* name;
+    bool has_columns_above, has_headings;
+    const char *left, *right;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"items with headings", false, true,
+       "The parish share goes up by £2.16 a year for a house in band D.",
+       "It hangs in the telephone box. Training: 19 May, 10 am.", 1},
+      {"an item whose lines begin and end alike", true, false,
+       "The water will be let out on Thursday. The Council has bought 300 camp beds, which",
+       "and the old lamps are\nand the lamps are old\nand are the lamps old", 2},
+      {"an item beside a list", true, true, "The share goes up by two pounds a year for a house.",
+       "Litter pick\nMeeting", 2},
+      {"a table with headings", false, true, "Litter pick\nMeeting\nPlant sale",
+       "14 April\n9 May\n26 May", 0},
+      {"a table below columns", true, false, "Litter pick\nMeeting\nPlant sale",
+       "14 April\n9 May\n26 May", 1},
+  };
+  for (const auto& [name, has_columns_above, has_headings, left, right, columns_apart] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    const auto add = [&](const char* text, double points, double x, double y) {
+      blocks.push_back(
+          {.runs = {{text, {.points = points}}}, .left = x, .top = y, .width = kWidth});
+    };
+    if (has_columns_above) {
+      add(kProse, 10, 0, 0);
+      add(kProse, 10, kNext, 0);
+      add("A heading that goes across", 16, 0, 112);
+      blocks.back().width = 2 * kWidth;
+    }
+    if (has_headings) {
+      add("Council", 14, 0, 135);
+      add("Dates", 14, kNext, 135);
+    }
+    add(left, 10, 0, 155);
+    add(right, 10, kNext, 155);
+    EXPECT_EQ(ColumnsApart(testkit::DrawPage(
+                  {.width = 340, .height = 240, .margin = 10, .dpi = 300}, blocks)),
+              columns_apart)
+        << name;
+  }
+}
+
 // The gutter beside the first column would go on straight down between two of them.
 TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   constexpr char kProse[] =
