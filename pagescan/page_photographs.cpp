@@ -75,6 +75,28 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
          (in_rows > kMostOfTitle || 5 * title_letters < 4 * in_rows);
 }
 
+// Where a sheet with text lies in the photograph of a table that is as light: there are more
+// letters than a title has, and hardly any ink but theirs.
+std::optional<ShapeBox> FindTextOfSheet(Pix* ink, const std::vector<TitleLetter>& letters) {
+  constexpr ptrdiff_t kMostOfTitle = 100;
+  constexpr int64_t kBeside = 5;  // times less than that of the letters
+  if (std::ssize(letters) <= kMostOfTitle) return std::nullopt;
+  int32_t left = pixGetWidth(ink), top = pixGetHeight(ink), right = 0, bottom = 0;
+  int64_t of_letters = 0;
+  for (const TitleLetter& letter : letters) {
+    const ShapeBox& box = letter.box;
+    const int32_t edge = box.height;
+    left = std::min(left, std::max(box.left - edge, 0));
+    top = std::min(top, std::max(box.top - edge, 0));
+    right = std::max(right, std::min(box.Right() + edge, pixGetWidth(ink)));
+    bottom = std::max(bottom, std::min(box.Bottom() + edge, pixGetHeight(ink)));
+    of_letters += CountPixels(Clipped(ink, box.left, box.top, box.width, box.height).get());
+  }
+  const ShapeBox text = {left, top, right - left, bottom - top};
+  const int64_t all = CountPixels(Clipped(ink, left, top, text.width, text.height).get());
+  return kBeside * (all - of_letters) <= of_letters ? std::optional(text) : std::nullopt;
+}
+
 // Printed dots stand closer together than letters do. Smoothed, they are the greys that they stand
 // for.
 PixPointer WithoutPrintedDots(PixPointer grey) {
@@ -202,6 +224,14 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
     const bool is_text =
         IsGroundOfText(part_ink.get(), std::ssize(letters)) || IsPlainGround(part.get(), letters);
     if (is_text && !LacksLetters(part_ink.get(), letters)) {
+      continue;
+    }
+    if (const std::optional<ShapeBox> text = FindTextOfSheet(part_ink.get(), letters)) {
+      const PixPointer sheet =
+          Clipped(even, left + text->left, top + text->top, text->width, text->height);
+      pixRasterop(even, left, top, width, height, PIX_SET, nullptr, 0, 0);
+      pixRasterop(even, left + text->left, top + text->top, text->width, text->height, PIX_SRC,
+                  sheet.get(), 0, 0);
       continue;
     }
     if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {
