@@ -79,7 +79,6 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
 // letters than a title has, and hardly any ink but theirs.
 std::optional<ShapeBox> FindTextOfSheet(Pix* ink, const std::vector<TitleLetter>& letters) {
   constexpr ptrdiff_t kMostOfTitle = 100;
-  constexpr int64_t kBeside = 5;  // times less than that of the letters
   if (std::ssize(letters) <= kMostOfTitle) return std::nullopt;
   int32_t left = pixGetWidth(ink), top = pixGetHeight(ink), right = 0, bottom = 0;
   int64_t of_letters = 0;
@@ -94,7 +93,7 @@ std::optional<ShapeBox> FindTextOfSheet(Pix* ink, const std::vector<TitleLetter>
   }
   const ShapeBox text = {left, top, right - left, bottom - top};
   const int64_t all = CountPixels(Clipped(ink, left, top, text.width, text.height).get());
-  return kBeside * (all - of_letters) <= of_letters ? std::optional(text) : std::nullopt;
+  return all <= 2 * of_letters ? std::optional(text) : std::nullopt;
 }
 
 // Printed dots stand closer together than letters do. Smoothed, they are the greys that they stand
