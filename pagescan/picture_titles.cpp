@@ -156,10 +156,11 @@ class Foot {
   Place left_, right_;
 };
 
+constexpr size_t kFewestInRow = 4;  // letters
+
 // Most letters stand on one line, and hardly any is much lower or higher than the others.
 bool IsPrinted(const SharpShapes& row) {
-  constexpr size_t kFewest = 4;
-  if (row.size() < kFewest || AreDots(row)) return false;
+  if (row.size() < kFewestInRow || AreDots(row)) return false;
   const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
   const Foot foot(row);
   const auto on_line = std::ranges::count_if(row, [=](const SharpShape& letter) {
@@ -182,19 +183,26 @@ double SlopeOf(const std::vector<SharpShapes>& printed) {
 }
 
 // "£ 1.65": a few letters make no row by themselves, but may stand far behind one, at its height.
-bool GoesOn(const SharpShapes& row, const SharpShapes& few, double slope) {
-  const int32_t height = Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; });
-  const int32_t contrast =
-      Ranked(row, 2, [](const SharpShape& letter) { return letter.Contrast(); });
-  const ShapeBox& first = row.front().box;
-  const int32_t foot = Foot(row).At(first);
-  return std::ranges::all_of(few, [=](const SharpShape& letter) {
-    const double expected = foot + slope * (letter.box.left - first.left);
-    return std::abs(letter.box.Bottom() - expected) <= 1 + height / 4.0 &&
-           3 * letter.box.height >= 2 * height && 4 * letter.box.height <= 5 * height &&
-           2 * letter.Contrast() >= contrast;
-  });
-}
+class RowLevel {
+ public:
+  explicit RowLevel(const SharpShapes& row)
+      : left_(row.front().box.left),
+        foot_(Foot(row).At(row.front().box)),
+        height_(Ranked(row, 3, [](const SharpShape& letter) { return letter.box.height; })),
+        contrast_(Ranked(row, 2, [](const SharpShape& letter) { return letter.Contrast(); })) {}
+
+  bool IsThatOf(const SharpShapes& few, double slope) const {
+    return std::ranges::all_of(few, [=, this](const SharpShape& letter) {
+      const double expected = foot_ + slope * (letter.box.left - left_);
+      return std::abs(letter.box.Bottom() - expected) <= 1 + height_ / 4.0 &&
+             3 * letter.box.height >= 2 * height_ && 4 * letter.box.height <= 5 * height_ &&
+             2 * letter.Contrast() >= contrast_;
+    });
+  }
+
+ private:
+  int32_t left_, foot_, height_, contrast_;
+};
 
 struct Line {
   bool is_light;
@@ -244,17 +252,22 @@ void AddLines(Pix* grey, bool is_light, std::vector<Line>& lines) {
     std::ranges::copy_if(all, std::back_inserter(shapes), [=](const SharpShape& shape) {
       return shape.first < threshold && threshold < shape.last;
     });
-    std::vector<SharpShapes> printed = RowsOf(shapes);
-    const auto others = std::partition(printed.begin(), printed.end(), IsPrinted);
-    const std::vector<SharpShapes> few(others, printed.end());
-    printed.erase(others, printed.end());
-    for (const SharpShapes& row : printed) lines.push_back(LineOf(row, shapes, is_light));
-    const double slope = SlopeOf(printed);
-    for (const SharpShapes& row : few) {
-      const auto goes_on = [&](const SharpShapes& before) { return GoesOn(before, row, slope); };
-      if (!row.empty() && std::ranges::any_of(printed, goes_on)) {
-        lines.push_back(LineOf(row, shapes, is_light));
+    std::vector<SharpShapes> printed, few;
+    for (SharpShapes& row : RowsOf(shapes)) {
+      if (IsPrinted(row)) {
+        printed.push_back(std::move(row));
+      } else if (!row.empty() && row.size() < kFewestInRow) {
+        few.push_back(std::move(row));
       }
+    }
+    const std::vector<RowLevel> levels(printed.begin(), printed.end());
+    const double slope = SlopeOf(printed);
+    std::erase_if(few, [&](const SharpShapes& row) {
+      return std::ranges::none_of(
+          levels, [&](const RowLevel& level) { return level.IsThatOf(row, slope); });
+    });
+    for (const std::vector<SharpShapes>* rows : {&printed, &few}) {
+      for (const SharpShapes& row : *rows) lines.push_back(LineOf(row, shapes, is_light));
     }
   }
 }

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <string>
-#include <utility>
 
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_shape.h"
-#include "engine/runtime/median.h"
 #include "engine/runtime/status.h"
 #include "engine/words/records/letter_choice.h"
 
@@ -81,94 +79,6 @@ bool MayBeginUnit(const Letter* before, const Letter& letter) {
   return !FirstReadingIs(before, kLetterClass) && letters <= kMostBehind;
 }
 
-// --- Percent signs ---
-
-struct InkRun {
-  int first = 0, last = -1;
-};
-
-// Of a row, from its first pixel to its last one.
-InkRun ExtentOf(const ByteMap& glyph, int y) {
-  const uint8_t* row = glyph.Row(y);
-  InkRun run{0, glyph.width - 1};
-  while (run.first <= run.last && row[run.first] == 0) ++run.first;
-  while (run.last >= run.first && row[run.last] == 0) --run.last;
-  return run;
-}
-
-// How wide the stroke is half-way down, where it stands alone; 0 where it doesn't.
-int WidthOfLoneStroke(const ByteMap& glyph) {
-  int width = 0;
-  for (int y = glyph.height * 9 / 20; y <= glyph.height * 11 / 20; ++y) {
-    const auto [first, last] = ExtentOf(glyph, y);
-    const uint8_t* row = glyph.Row(y);
-    if (last < first || std::count(row + first, row + last + 1, 0) > 0) return 0;
-    width = std::max(width, last - first + 1);
-  }
-  return 5 * width <= 2 * glyph.width ? width : 0;
-}
-
-// The ends of a 2 and a Z are flat.
-bool HasWhiteAtTop(const ByteMap& glyph) {
-  for (int y = 0; y <= glyph.height / 8; ++y) {
-    const auto [first, last] = ExtentOf(glyph, y);
-    const uint8_t* row = glyph.Row(y);
-    if (8 * std::count(row + first, row + last + 1, 0) >= glyph.width) return true;
-  }
-  return false;
-}
-
-// What of a row in the upper half stands before the stroke, which leans to the right: it ends
-// behind where it ends half-way down.
-InkRun BeforeStroke(const ByteMap& glyph, int y, int stroke, int waist_end) {
-  const auto [first, last] = ExtentOf(glyph, y);
-  if (last < waist_end) return {first, last};
-  const uint8_t* row = glyph.Row(y);
-  const auto end = static_cast<int>(std::find(row + first, row + last + 1, 0) - row);
-  return {first, std::min(end - 1, last - stroke)};
-}
-
-// The arm of an X leans, too.
-bool HasDotBeforeStroke(const ByteMap& glyph, int stroke) {
-  if (!HasWhiteAtTop(glyph)) return false;
-  const int half = glyph.height / 2, waist_end = ExtentOf(glyph, half).last;
-  if (8 * (ExtentOf(glyph, glyph.height / 6).last - waist_end) < glyph.width) return false;
-  EngineVector<int> middles;  // doubled, row by row
-  int widest = 0;
-  for (int y = 0; y < half; ++y) {
-    const auto [first, last] = BeforeStroke(glyph, y, stroke, waist_end);
-    if (last <= first) continue;
-    middles.push_back(first + last);
-    widest = std::max(widest, last - first + 1);
-  }
-  const auto rows = static_cast<std::ptrdiff_t>(middles.size());
-  if (4 * rows < glyph.height || 4 * widest < glyph.width) return false;
-  const auto middle = middles.begin() + rows / 2;
-  const int lean = Median(EngineVector<int>(middle, middles.end())) -
-                   Median(EngineVector<int>(middles.begin(), middle));
-  return 5 * std::abs(lean) <= glyph.width;
-}
-
-ByteMap HalfTurned(const ByteMap& glyph) {
-  ByteMap turned;
-  turned.Reset(glyph.width, glyph.height);
-  for (int y = 0; y < glyph.height; ++y) {
-    std::reverse_copy(glyph.Row(y), glyph.Row(y) + glyph.width, turned.Row(glyph.height - 1 - y));
-  }
-  return turned;
-}
-
-// On its head, the sign looks the same.
-bool ShowsPercent(const Letter& letter) {
-  constexpr int kLeastHeight = 10;
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (glyph.height < kLeastHeight) return false;
-  const int stroke = WidthOfLoneStroke(glyph);
-  return stroke > 0 && HasDotBeforeStroke(glyph, stroke) &&
-         HasDotBeforeStroke(HalfTurned(glyph), stroke);
-}
-
 }  // namespace
 
 void SettlePlusMinus(WordChunk& word) {
@@ -187,20 +97,6 @@ void SettleMicro(WordChunk& word) {
     if (letter->Text() == "p" && MayBeginUnit(before, *letter) && IsOpenAtTop(*letter)) {
       ReadAs(*letter, kMicroSign);
     }
-  }
-}
-
-void SettlePercent(WordChunk& word) {
-  constexpr int kClear = 500;
-  const Letter* before = nullptr;
-  Letter* last = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kPunctuation)) continue;
-    before = std::exchange(last, letter);
-  }
-  if (FirstReadingIs(before, kDigit) && before->next == last &&
-      LetterTopConfidence(last) < kClear && last->HasInk() && ShowsPercent(*last)) {
-    ReadAs(*last, '%');
   }
 }
 

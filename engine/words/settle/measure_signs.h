@@ -1,6 +1,5 @@
-// Signs of sums and measures that classifiers hardly know: "20 ± 2", "12 ÷ 4", "5 µg", and the
-// "15%" of tills. Their ink tells them from the characters that they are read as. Vietnamese pages
-// have none of the first three.
+// Signs of sums and measures that no classifier knows: "20 ± 2", "12 ÷ 4", "5 µg". Their ink tells
+// them from the characters that they are read as. Vietnamese pages have none of them.
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_MEASURE_SIGNS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_MEASURE_SIGNS_H_
 
@@ -13,10 +12,6 @@ void SettlePlusMinus(WordChunk& word);
 
 // The p of "pg" is open at its top.
 void SettleMicro(WordChunk& word);
-
-// Where all characters are equally wide, the rings of a percent sign are dots that touch its
-// stroke. Read as a figure, as which it looks no worse, it would make another number: "152".
-void SettlePercent(WordChunk& word);
 
 // In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.
 void SettleCelsius(WordChunk& word);

@@ -6,9 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
-#include "testkit/page_image.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
 
@@ -86,41 +84,6 @@ TEST(MeasureSigns, AWornPWithinAWordIsNoMicro) {
   page.image.Fill({p.left + p.Width() * 2 / 5, p.top, p.left + p.Width() / 2 + 1, p.MiddleY()},
                   false);
   EXPECT_EQ(reader.ReadTrueLines(page), "Fishponds 13\n");
-}
-
-TEST(MeasureSigns, APercentSignWithoutRingsIsNoFigure) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    testkit::PageImage image;
-    const char *read, *text;
-  } kCases[] = {
-      {testkit::PageImage::FromText({".###.....##", "#####...##.", "######..##.", ".#####.###.",
-                                     ".###.####..", "...#.###...", ".....##....", "....###....",
-                                     "....###....", "...#######.", "..##..#####", ".###..#####",
-                                     ".###..#####", ".......##.."}),
-       "152", "15%"},
-      {testkit::PageImage::FromText({"...#######....", "..#########...", ".###..#####...",
-                                     ".#.....####...", "........###...", "........###...",
-                                     "........###...", ".......###....", ".......##.....",
-                                     "......##......", ".....##.......", "....##........",
-                                     "...##.........", "..###......##.", ".############.",
-                                     "#############.", "############.."}),
-       "152", "152"},
-      {testkit::PageImage::FromText({"###.....###", "###.....###", ".###...###.", ".###...###.",
-                                     "..###.###..", "...#####...", "....###....", "....###....",
-                                     "...#####...", "..###.###..", ".###...###.", ".###...###.",
-                                     "###.....###", "###.....###"}),
-       "15x", "15x"},
-  };
-  for (const auto& [image, read, text] : kCases) {
-    testkit::MadeWord word = testkit::MadeWord::Of(read);
-    Letter& letter = word.letter(2);
-    letter.glyph = testkit::GlyphFromImage(image);
-    GuessSetConfidence(*letter.guesses, 300, 0);
-    SettlePercent(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
 }
 
 }  // namespace

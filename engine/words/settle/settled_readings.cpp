@@ -52,7 +52,6 @@ constexpr Settling kSettlings[] = {
     {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
-    {"percent", SettlePercent},                              // "152" is 15%
     {"numbers", ReadNumbers},                                // "6S,336"
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
