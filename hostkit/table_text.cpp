@@ -42,7 +42,8 @@ bool BelongsTo(const LineCells& row, const LineCells& line) {
   const auto runs_across = [](const LineCell& cell) {
     return cell.right - cell.left > 2 * cell.font_height;
   };
-  return bottom - top < line[0].font_height && std::ranges::any_of(row, runs_across) &&
+  return bottom - top < line[0].font_height &&
+         (std::ranges::any_of(row, runs_across) || std::ranges::any_of(line, runs_across)) &&
          std::ranges::all_of(line, has_room);
 }
 

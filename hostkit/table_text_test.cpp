@@ -41,6 +41,17 @@ TEST(TableText, CellsBesideTwoLinesBelongToTheFirst) {
             u"3 Feb     Fee                     4.50\n");
 }
 
+// Short words aren't taken for lines that run down the page.
+TEST(TableText, AShortCellMayBeFirstInItsRow) {
+  constexpr int32_t kFont = 20;
+  const std::vector<LineCells> timetable = {
+      {{u"PE", 100, 125, 0, 30, kFont}},
+      {{u"10:10", 0, 50, 0, 40, kFont}, {u"Biology", 200, 270, 15, 40, kFont}},
+      {{u"Hall", 95, 130, 0, 50, kFont}},
+  };
+  EXPECT_EQ(TextOfLines(timetable), u"10:10    PE       Biology\nHall\n");
+}
+
 // The rows of a plan stand apart from one another, and some lines begin in a later column. Only the
 // longest name reaches below its centred heading.
 TEST(TableText, ParagraphsOfATableShareItsColumns) {
