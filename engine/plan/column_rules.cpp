@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 
 #include "engine/zones/rule_lines.h"
 
@@ -48,6 +49,18 @@ RowRules FindRowRules(const Rect& row) {
   return found;
 }
 
+// How high a rule between two columns is, with what goes on behind a row that reaches across them,
+// as that of a break in a timetable.
+int32_t HeightInGrid(const RuleLine& rule, int32_t row_height) {
+  int32_t height = 0;
+  for (const RuleLine& other : RuleLinesVertical()) {
+    const bool is_in_line = 8 * std::abs(other.x0 + other.x1 - rule.x0 - rule.x1) <= row_height;
+    const int32_t gap = std::max(TopOf(other) - BottomOf(rule), TopOf(rule) - BottomOf(other));
+    if (is_in_line && 2 * gap <= 3 * row_height) height += BottomOf(other) - TopOf(other);
+  }
+  return height;
+}
+
 constexpr ptrdiff_t kMostLinesInBox = 3;
 
 }  // namespace
@@ -61,7 +74,7 @@ bool IsRowOfGrid(const Rect& row) {
     if (TopOf(rule) > row.top || BottomOf(rule) < row.bottom) continue;
     const int32_t height = BottomOf(rule) - TopOf(rule), row_height = rules.below - rules.above;
     if (10 * height < 9 * row_height) continue;  // a mark in the margin
-    const bool has_three_rows = 2 * height > 5 * row_height;
+    const bool has_three_rows = 2 * HeightInGrid(rule, row_height) > 5 * row_height;
     if (!has_three_rows) return false;
     ++count;
   }

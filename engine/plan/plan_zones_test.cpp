@@ -550,6 +550,28 @@ TEST_F(PlanZones, ARowOfAGridStaysWholeHoweverManyLinesItsCellsHave) {
   RuleLinesFree();
 }
 
+// The rules between the columns of a timetable stop at the break.
+TEST_F(PlanZones, ARowAcrossAGridPartsNoOtherRows) {
+  constexpr double kHeight = 30;
+  const CellRows kRows = {{{"8:15", 0}, {"Maths\nMr Ali", 100}, {"Art\nMs Soo", 200}, {"off", 300}},
+                          {{"9:05", 0}, {"Music\nMr Ito", 100}, {"off", 200}, {"PE\nHall", 300}},
+                          {{"9:50", 0}, {"Break", 200}},
+                          {{"10:10", 0}, {"off", 100}, {"PE\nHall", 200}, {"Art\nMs Soo", 300}},
+                          {{"11:00", 0}, {"PE\nHall", 100}, {"IT\nMr Ito", 200}, {"off", 300}}};
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  AddRulesBetween(kRows, kHeight);
+  for (const double left : {5, 95, 195, 295, 395}) {
+    const int32_t x = PixelsOf(left);
+    RuleLinesVertical().push_back({x, PixelsOf(8), x, PixelsOf(8 + 2 * kHeight), 2});
+    RuleLinesVertical().push_back({x, PixelsOf(8 + 3 * kHeight), x, PixelsOf(8 + 5 * kHeight), 2});
+  }
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  RuleLinesFree();
+}
+
 // Without rules, too, as the weeks of a calendar.
 TEST_F(PlanZones, AFewCellsOfTwoLinesPartNoRow) {
   constexpr double kHeight = 60;
