@@ -586,6 +586,40 @@ TEST_F(PlanZones, AFewCellsOfTwoLinesPartNoRow) {
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), std::ssize(kRows));
 }
 
+// How many lines a cell has, and which letters reach below the others, tells nothing.
+TEST_F(PlanZones, RowsStayWholeHoweverFarApartTheyAre) {
+  const CellRows kLessons = {
+      {{"Maths\nMs Soo, room 4", 0}, {"Art\nMr Ali, room 11", 140}, {"off", 280}},
+      {{"Art\nMr Ito, room 23", 0}, {"off", 140}, {"French\nDr Otto, lab 5", 280}},
+      {{"off", 0}, {"Music\nMr Ives, room 3", 140}, {"PE\nMrs Bell, hall", 280}}};
+  const CellRows kPayments = {{{"Ms Grey\nMill Quay", 0}},
+                              {},
+                              {{"1 Oct", 0}, {"Rent", 90}, {"15.58", 230}, {"318.77", 330}},
+                              {{"2 Oct", 0}, {"Paying gym", 90}, {"230.62", 330}},
+                              {{"3 Oct", 0}, {"Books", 90}, {"6.60", 230}, {"224.02", 330}},
+                              {{"7 Oct", 0}, {"Bakery", 90}, {"74.02", 330}},
+                              {{"8 Oct", 0}, {"Cash", 90}, {"11.10", 230}, {"89.60", 330}},
+                              {{"9 Oct", 0}, {"Quay fee", 90}, {"93.60", 330}},
+                              {{"9 Oct", 0}, {"Tools", 90}, {"8.10", 230}, {"85.50", 330}}};
+  const struct {
+    const char* name;
+    const CellRows& rows;
+    double heights[4];
+  } kCases[] = {{"lessons above their teachers", kLessons, {36, 40, 44, 48}},
+                {"payments", kPayments, {15, 16, 17, 19}}};
+  for (const auto& c : kCases) {
+    for (const double height : c.heights) {
+      SCOPED_TRACE(std::string(c.name) + ", " + std::to_string(height) + " points");
+      const TextPage text = DrawRows(c.rows, height);
+      const testkit::ZonedPage page(text.image);
+      for (const Rect& cell : text.Boxes(&testkit::TrueChar::block)) page.AddZone(cell);
+      const PagePlan& plan = PlanPage();
+      EXPECT_LE(std::ssize(plan.parts), std::ssize(c.rows));
+      PagePlanFree();
+    }
+  }
+}
+
 TEST_F(PlanZones, ItemsOfAListKeepTheirNumbers) {
   std::vector<testkit::TextBlock> blocks;
   for (int item = 0; item < 4; ++item) {

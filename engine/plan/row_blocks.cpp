@@ -1,6 +1,7 @@
 #include "engine/plan/row_blocks.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -29,17 +30,42 @@ bool IsItemOfList(const EngineVector<TextCells>& blocks, int32_t letter_size) {
          4 * std::abs(baseline - mark.baseline) < letter_size;
 }
 
-EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
-  EngineVector<int32_t> gaps;
+// The white above each row but the first, from the baseline to the capitals of the next: which
+// letters reach further up or down differs from row to row, however evenly these are set.
+EngineVector<int32_t> WhitesBetween(std::span<const TextCells> rows) {
+  EngineVector<int32_t> whites;
   for (size_t i = 1; i < rows.size(); ++i) {
-    gaps.push_back(BoundsOf(rows[i]).top - BoundsOf(rows[i - 1]).bottom);
+    const int32_t middle = BoundsOf(rows[i]).MiddleX();
+    double bottom = 0, top = kMaxPageSide;
+    for (const TextCell& cell : rows[i - 1]) bottom = std::max(bottom, cell.BaselineAt(middle));
+    for (const TextCell& cell : rows[i]) {
+      top = std::min(top, cell.BaselineAt(middle) - 3 * cell.size / 4);
+    }
+    whites.push_back(static_cast<int32_t>(std::lround(top - bottom)));
   }
-  const int32_t closest = gaps.empty() ? 0 : std::max(std::ranges::min(gaps), 0);
+  return whites;
+}
+
+// From which white on rows are apart: half a letter more than the least. Whites that hardly differ
+// are all on one side of it.
+int32_t LeastWhiteApart(EngineVector<int32_t> whites, int32_t letter_size) {
+  if (whites.empty()) return 0;
+  std::ranges::sort(whites);
+  const int32_t usual = std::max(whites.front(), letter_size / 4) + letter_size / 2;
+  auto first = std::ranges::upper_bound(whites, usual);
+  const auto goes_on = [&] { return 10 * (*first - *std::prev(first)) <= letter_size; };
+  while (first != whites.end() && first != whites.begin() && goes_on()) --first;
+  return first == whites.end() ? INT32_MAX : *first;
+}
+
+EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
+  const EngineVector<int32_t> whites = WhitesBetween(rows);
+  const int32_t apart = LeastWhiteApart(whites, letter_size);
   EngineVector<Band> bands;
   for (size_t i = 0; i < rows.size(); ++i) {
     const bool is_ruled = i > 0 && IsRuleBetween(rows[i - 1], rows[i]);
     if (is_ruled) bands.back().is_ruled = true;
-    if (i == 0 || is_ruled || 2 * (gaps[i - 1] - closest) > letter_size) {
+    if (i == 0 || is_ruled || whites[i - 1] >= apart) {
       bands.emplace_back().is_ruled = is_ruled;
     }
     Band& band = bands.back();
@@ -95,6 +121,38 @@ bool HasUnevenCells(const Band& band) {
   return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
 }
 
+// Whether most lines within the cells end where the next word doesn't fit into their column. Others
+// are rows of their own, as lessons above their teachers are.
+bool HoldProse(std::span<const Band> bands) {
+  const auto width_of_column = [bands](const Rect& cell) {
+    int32_t widest = 0;
+    for (const Band& band : bands) {
+      if (band.blocks.size() < 2) continue;
+      for (const TextCells& block : band.blocks) {
+        const Rect other = BoundsOf(block);
+        if (other.left <= cell.right && other.right >= cell.left) {
+          widest = std::max(widest, other.Width());
+        }
+      }
+    }
+    return widest;
+  };
+  ptrdiff_t lines = 0, full = 0;
+  for (const Band& band : bands) {
+    if (band.blocks.size() < 2) continue;
+    for (const TextCells& block : band.blocks) {
+      const TextColumn cell(block);
+      const int32_t width = cell.size() > 1 ? width_of_column(cell.box) : 0;
+      for (ptrdiff_t i = 1; i < cell.size(); ++i) {
+        const int32_t word = cell.lines[i].first_word.Width() + cell.letter_size / 4;
+        full += cell.lines[i - 1].box.Width() + word > width;
+        ++lines;
+      }
+    }
+  }
+  return 2 * full > lines;
+}
+
 bool MayBeBoxes(const Band& band) {
   constexpr size_t kMostLines = 3;
   return band.is_ruled && band.rows > 1 && band.rows <= kMostLines && band.blocks.size() > 1;
@@ -131,7 +189,7 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
     tall += band.rows > 1 && band.blocks.size() > 1;
     uneven += HasUnevenCells(band);
   }
-  const bool has_tall_cells = uneven > 1 && 4 * uneven >= 3 * tall;
+  const bool has_tall_cells = uneven > 1 && 4 * uneven >= 3 * tall && HoldProse(bands);
   const bool has_boxes = AreRowsOfBoxes(bands, place.letter_size);
   EngineVector<TextCells> parts;
   bool goes_on = false;  // the last part
