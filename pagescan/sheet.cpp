@@ -139,26 +139,56 @@ struct Squares {
   l_uint32 paper;  // PaperGreyOf() the picture
 };
 
-// What lies outside the sheet, and where there is print. `contrast` has the difference between the
-// lightest and the darkest grey of some pixels.
+// The greys of what lies outside the sheet.
 template <class Visit>
-int32_t ForEachPrintOutside(Pix* contrast, const PictureCorners& corners, Visit visit) {
-  constexpr int32_t kPrint = 60, kEdge = 3;  // a grey, and pixels
-  const int32_t width = pixGetWidth(contrast), height = pixGetHeight(contrast);
+void ForEachOutside(Pix* greys, const PictureCorners& corners, Visit visit) {
+  constexpr int32_t kEdge = 3;  // pixels
+  const int32_t width = pixGetWidth(greys), height = pixGetHeight(greys);
   const PictureMap to_sheet = PictureMap::OfCorners(1, 1, corners).Back();
   const double aside = kEdge / Distance(corners[0], corners[1]);
   const double above = kEdge / Distance(corners[0], corners[3]);
-  int32_t outside = 0;
   for (int32_t y = 0; y < height; ++y) {
-    const l_uint32* row = PixRow(contrast, y);
+    const l_uint32* row = PixRow(greys, y);
     for (int32_t x = 0; x < width; ++x) {
       const PicturePoint place = to_sheet({1.0 * x, 1.0 * y});
       const auto [across, down] = place;
       if (across > -aside && across < 1 + aside && down > -above && down < 1 + above) continue;
-      ++outside;
-      if (GET_DATA_BYTE(row, x) > kPrint) visit(place);
+      visit(place, static_cast<int32_t>(GET_DATA_BYTE(row, x)));
     }
   }
+}
+
+// By how much the greys of a table's grain may differ. Whoever prints leaves much of the ground
+// blank; the grain of wood, cloth or stone is everywhere, and hardly stronger anywhere than so many
+// times what it is in the quieter places.
+int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
+  constexpr int32_t kStrongest = 4;
+  constexpr int32_t kQuiet = 4;  // a part of what is outside
+  std::array<int32_t, 256> counts = {};
+  int32_t outside = 0;
+  ForEachOutside(contrast, corners, [&](PicturePoint, int32_t differs_by) {
+    ++outside;
+    ++counts[static_cast<size_t>(differs_by)];
+  });
+  int32_t grain = 0;
+  for (int32_t below = counts[0]; kQuiet * below < outside; ++grain) {
+    below += counts[static_cast<size_t>(grain) + 1];
+  }
+  return kStrongest * grain;
+}
+
+// What lies outside the sheet, and where there is print. `contrast` has the difference between the
+// lightest and the darkest grey of some pixels.
+template <class Visit>
+int32_t ForEachPrintOutside(Pix* contrast, int32_t grain, const PictureCorners& corners,
+                            Visit visit) {
+  constexpr int32_t kLeast = 60;
+  const int32_t print = std::max(kLeast, grain);
+  int32_t outside = 0;
+  ForEachOutside(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+    ++outside;
+    if (differs_by > print) visit(place);
+  });
   return outside;
 }
 
@@ -197,12 +227,13 @@ PixPointer WithoutJoints(Pix* contrast) {
 
 // Text beside a box is part of the page that the box belongs to. On a screen, a window may have no
 // more than a few words beside it.
-bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
+bool HasPrintOutside(const Squares& small, int32_t grain, const PictureCorners& corners) {
   constexpr int32_t kMost = 200;  // a part of what is outside
   constexpr int32_t kWord = 6;    // squares
   const auto has_print = [&](Pix* contrast) {
     int32_t print = 0;
-    const int32_t outside = ForEachPrintOutside(contrast, corners, [&](PicturePoint) { ++print; });
+    const int32_t outside =
+        ForEachPrintOutside(contrast, grain, corners, [&](PicturePoint) { ++print; });
     return kMost * print > outside || (print >= kWord && IsOfScreen(small));
   };
   Pix* const contrast = small.contrast.get();
@@ -210,7 +241,7 @@ bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
 }
 
 // Where letters stand out from a dark ground.
-PixPointer LightPrint(const Squares& small) {
+PixPointer LightPrint(const Squares& small, int32_t grain) {
   constexpr int32_t kGround = 76;  // percent of its print, at most
   constexpr int32_t kLeast = 20, kWhite = 255;
   constexpr int32_t kWord = 3;  // squares; what is narrower may be a spark on the table
@@ -219,7 +250,7 @@ PixPointer LightPrint(const Squares& small) {
   for (int32_t y = 0; y < pixGetHeight(print.get()); ++y) {
     for (int32_t x = 0; x < pixGetWidth(print.get()); ++x) {
       const int32_t grey = GET_DATA_BYTE(lightest[y], x), around = GET_DATA_BYTE(ground[y], x);
-      if (100 * around <= kGround * grey && grey - around >= kLeast) {
+      if (100 * around <= kGround * grey && grey - around >= std::max(kLeast, grain)) {
         SET_DATA_BYTE(of_print[y], x, kWhite);
       }
     }
@@ -237,14 +268,14 @@ PictureCorners CornersOf(const PictureCorners& sheet, double left, double right,
 
 // Panels go on beyond their print. Where the table is lighter, they have an edge, which would look
 // like print.
-PictureCorners WithEdges(Pix* contrast, const PictureCorners& corners) {
+PictureCorners WithEdges(Pix* contrast, int32_t grain, const PictureCorners& corners) {
   constexpr size_t kFarthest = 48;  // squares
   const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
   std::array<std::array<int32_t, kFarthest>, 4> beyond = {};  // the left, right, upper, lower side
   const auto count = [&beyond](size_t side, double squares) {
     if (squares >= 0 && squares < kFarthest) ++beyond[side][static_cast<size_t>(squares)];
   };
-  ForEachPrintOutside(contrast, corners, [&](PicturePoint place) {
+  ForEachPrintOutside(contrast, grain, corners, [&](PicturePoint place) {
     const auto [across, down] = place;
     if (down > 0 && down < 1) count(across < 0 ? 0 : 1, width * std::max(-across, across - 1));
     if (across > 0 && across < 1) count(down < 0 ? 2 : 3, height * std::max(-down, down - 1));
@@ -268,7 +299,8 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
   constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
   constexpr int32_t kLeast = 1000;  // a part of what is outside; less print are sparks on the table
   Pix* const contrast = small.contrast.get();
-  const PixPointer light_print = LightPrint(small);
+  const int32_t grain = GrainOutside(contrast, corners);
+  const PixPointer light_print = LightPrint(small, grain);
   double left = 0, right = 1, top = 0, bottom = 1;
   // What is left out within the edge mustn't reach the print.
   const double aside = kMargin + kWithinEdge / Distance(corners[0], corners[1]);
@@ -278,17 +310,18 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
     if (place > 1 + kMargin) last = std::max(last, place + margin);
   };
   int32_t print = 0;
-  const int32_t outside = ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
-    const auto [across, down] = place;
-    ++print;
-    if (down > 0 && down < 1) reach(across, aside, left, right);
-    if (across > 0 && across < 1) reach(down, above, top, bottom);
-  });
+  const int32_t outside =
+      ForEachPrintOutside(light_print.get(), 0, corners, [&](PicturePoint place) {
+        const auto [across, down] = place;
+        ++print;
+        if (down > 0 && down < 1) reach(across, aside, left, right);
+        if (across > 0 && across < 1) reach(down, above, top, bottom);
+      });
   if (kLeast * print < outside) left = top = 0, right = bottom = 1;
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
   PictureCorners all = CornersOf(corners, left, right, top, bottom);
-  if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, all);
-  if (HasPrintOutside(small, all)) return std::nullopt;
+  if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, grain, all);
+  if (HasPrintOutside(small, grain, all)) return std::nullopt;
   return all;
 }
 
