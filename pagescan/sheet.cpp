@@ -531,4 +531,12 @@ MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
   return sheet;
 }
 
+PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners) {
+  const auto plane = [&](l_int32 colour) {
+    return SeenFromAbove(Checked(pixGetRGBComponent(colours, colour)).get(), corners).picture;
+  };
+  return Checked(
+      pixCreateRGBImage(plane(COLOR_RED).get(), plane(COLOR_GREEN).get(), plane(COLOR_BLUE).get()));
+}
+
 }  // namespace dorvane
