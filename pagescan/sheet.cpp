@@ -136,7 +136,8 @@ std::array<Side, 4> SidesOf(Pix* small, l_uint32 paper) {
 // much the darkest grey differs from the lightest.
 struct Squares {
   PixPointer lightest, ground, contrast;
-  l_uint32 paper;  // PaperGreyOf() the picture
+  PixPointer sheet;  // where it is lighter than what lies around it
+  l_uint32 paper;    // PaperGreyOf() that
 };
 
 // The greys of what lies outside the sheet.
@@ -347,6 +348,7 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
   Squares squares = {.lightest = Checked(pixCreate(width, height, 8)),
                      .ground = nullptr,
                      .contrast = Checked(pixCreate(width, height, 8)),
+                     .sheet = nullptr,
                      .paper = paper};
   const PixRows from(grey), lightest(squares.lightest.get()), contrast(squares.contrast.get());
   std::vector<uint8_t> most(size_t{4} * static_cast<size_t>(pixGetWpl(grey))), least(most.size());
@@ -371,6 +373,7 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
     }
   }
   squares.ground = GroundOf(squares.lightest.get());
+  squares.sheet = Checked(pixClone(squares.ground.get()));
   return squares;
 }
 
@@ -393,7 +396,7 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
   constexpr double kSeen = 0.35;     // of each side: in places, the table is as light, or a picture
                                      // at the sheet's edge as dark
   constexpr double kSeenOfAll = 0.7;  // sides together
-  const PixPointer paper = WithoutGaps(small.ground.get(), kLetter, kLetter);
+  const PixPointer paper = WithoutGaps(small.sheet.get(), kLetter, kLetter);
   const auto& [left, lower, right, upper] = SidesOf(paper.get(), small.paper);
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;
@@ -449,11 +452,65 @@ std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
   Squares squares = {.lightest = turned(small.lightest.get()),
                      .ground = nullptr,
                      .contrast = turned(small.contrast.get()),
+                     .sheet = nullptr,
                      .paper = small.paper};
   squares.ground = GroundOf(squares.lightest.get());
+  squares.sheet = Checked(pixClone(squares.ground.get()));
   std::optional<PictureCorners> corners = SheetAmong(squares);
   if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
   return corners;
+}
+
+// Whether the squares at the edges of the picture have the grain of cloth, stone or wood. Those of
+// a table that was taken away are black.
+bool HasGrainedRim(Pix* grey, int32_t side) {
+  constexpr uint32_t kLeast = 18;  // greys that differ in a square; those of paper don't
+  const PixRows rows(grey);
+  const int32_t across = pixGetWidth(grey) / side, down = pixGetHeight(grey) / side;
+  int32_t squares = 0, grained = 0;
+  const auto look_at = [&](int32_t column, int32_t row) {
+    uint32_t darkest = UINT8_MAX, lightest = 0;
+    for (int32_t y = row * side; y < (row + 1) * side; ++y) {
+      for (int32_t x = column * side; x < (column + 1) * side; ++x) {
+        darkest = std::min<uint32_t>(darkest, GET_DATA_BYTE(rows[y], x));
+        lightest = std::max<uint32_t>(lightest, GET_DATA_BYTE(rows[y], x));
+      }
+    }
+    ++squares;
+    grained += lightest == 0 || lightest - darkest >= kLeast;
+  };
+  for (int32_t x = 0; x < across; x += kStep) {
+    look_at(x, 0);
+    look_at(x, down - 1);
+  }
+  for (int32_t y = 0; y < down; y += kStep) {
+    look_at(0, y);
+    look_at(across - 1, y);
+  }
+  return 2 * grained > squares;
+}
+
+// A table may be as light as the sheet, but has more grain. The smoother a place, the lighter it
+// becomes here; lines of letters are too thin to count.
+std::optional<PictureCorners> SmoothSheetAmong(const Squares& small) {
+  constexpr int32_t kLetters = 5;  // squares
+  constexpr int32_t kSmooth = 240, kGrain = 5;
+  const PixPointer grain = Checked(pixOpenGray(small.contrast.get(), kLetters, kLetters));
+  Squares squares = {.lightest = Checked(pixClone(small.lightest.get())),
+                     .ground = Checked(pixClone(small.ground.get())),
+                     .contrast = Checked(pixClone(small.contrast.get())),
+                     .sheet = Checked(pixCreateTemplate(grain.get())),
+                     .paper = 0};
+  const PixRows lightest(small.lightest.get()), from(grain.get()), to(squares.sheet.get());
+  for (int32_t y = 0; y < pixGetHeight(grain.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(grain.get()); ++x) {
+      if (GET_DATA_BYTE(lightest[y], x) == 0) continue;
+      const auto differ_by = static_cast<int32_t>(GET_DATA_BYTE(from[y], x));
+      SET_DATA_BYTE(to[y], x, std::max(kSmooth - kGrain * differ_by, 0));
+    }
+  }
+  squares.paper = PaperGreyOf(squares.sheet.get());
+  return HasDarkRim(squares.sheet.get(), squares.paper) ? SheetAmong(squares) : std::nullopt;
 }
 
 // Clean pages have none, and their greys would take longer to make.
@@ -470,13 +527,16 @@ bool HasInkAtEdges(Pix* ink, int32_t reach) {
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
-  const l_uint32 paper = PaperGreyOf(grey);
-  if (!HasDarkRim(grey, paper)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
+  const l_uint32 paper = PaperGreyOf(grey);
+  const bool is_on_grain = HasGrainedRim(grey, scale), is_on_dark = HasDarkRim(grey, paper);
+  if (!is_on_grain && !is_on_dark) return std::nullopt;
   const Squares small = SquaresOf(grey, paper, scale);
-  std::optional<PictureCorners> corners = SheetAmong(small);
-  if (!corners) corners = SheetOnItsCorner(small);
+  std::optional<PictureCorners> corners;
+  if (is_on_grain) corners = SmoothSheetAmong(small);
+  if (!corners && is_on_dark) corners = SheetAmong(small);
+  if (!corners && is_on_dark) corners = SheetOnItsCorner(small);
   if (!corners) return std::nullopt;
   for (auto& [x, y] : *corners) {
     x *= scale;
