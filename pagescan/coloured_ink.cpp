@@ -16,7 +16,8 @@
 namespace dorvane {
 namespace {
 
-constexpr size_t kPlanes = 3;  // red, green and blue
+constexpr size_t kPlanes = 3;
+constexpr std::array<l_int32, kPlanes> kColours = {COLOR_RED, COLOR_GREEN, COLOR_BLUE};
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
 int64_t CountBesideRules(Pix* shape, int32_t shortest) {
@@ -27,12 +28,29 @@ int64_t CountBesideRules(Pix* shape, int32_t shortest) {
   return CountPixels(Checked(pixSubtract(nullptr, shape, rules.get())).get());
 }
 
-// Panels and pictures are thicker than any stroke.
+// Panels and pictures are thicker than any stroke, even of a stamp with heavy letters.
 bool IsGround(Pix* part) {
-  constexpr int32_t kThickest = 30;  // pixels
+  constexpr int32_t kThickest = 30, kThickestOfLetter = 70;  // pixels
+  constexpr int32_t kShareOfLetter = 3;
+  const int32_t side = std::min(pixGetWidth(part), pixGetHeight(part));
+  const int32_t thickest = std::clamp(side / kShareOfLetter, kThickest, kThickestOfLetter);
   l_int32 is_empty = 0;
-  pixZero(Checked(pixErodeBrick(nullptr, part, kThickest, kThickest)).get(), &is_empty);
+  pixZero(Checked(pixErodeBrick(nullptr, part, thickest, thickest)).get(), &is_empty);
   return !is_empty;
+}
+
+// Paper in the shade is as white as elsewhere. What is no larger than a stamp is no shade.
+PixPointer InEvenLight(Pix* colours) {
+  constexpr l_int32 kStamp = 15;  // places where the light was measured
+  PaperLight light = LightOf(Grey(Checked(pixClone(colours))).get());
+  if (!light.map) return Checked(pixClone(colours));
+  light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
+  std::array<PixPointer, kPlanes> planes;
+  for (size_t i = 0; i < kPlanes; ++i) {
+    const PixPointer plane = Checked(pixGetRGBComponent(colours, kColours[i]));
+    planes[i] = EvenlyLit(plane.get(), light);
+  }
+  return Checked(pixCreateRGBImage(planes[0].get(), planes[1].get(), planes[2].get()));
 }
 
 // A stroke of one colour, and the plane in which this colour is the lightest: there the stroke is
@@ -47,7 +65,6 @@ struct ColouredStroke {
 class ColouredArea {
  public:
   ColouredArea(Pix* colours, const ShapeBox& box) : box_(box) {
-    constexpr std::array<l_int32, kPlanes> kColours = {COLOR_RED, COLOR_GREEN, COLOR_BLUE};
     constexpr float kWhite = 255;
     const PixPointer part = Clipped(colours, box.left, box.top, box.width, box.height);
     for (size_t i = 0; i < kPlanes; ++i) {
@@ -87,6 +104,7 @@ class ColouredArea {
           continue;
         }
         const float grey = GreyUnder(planes_[i].get(), of_stroke.get(), part.left, part.top, 0.25f);
+        if (grey < kBlack || IsFaint(of_stroke.get(), part)) continue;
         strokes.push_back({std::move(part), i, grey});
       }
     }
@@ -131,8 +149,19 @@ class ColouredArea {
     return 2 * CountPixels(Within(ring, white_.get()).get()) > CountPixels(ring.mask.get());
   }
 
+  // Black print that has faded, or was photographed, may look a little blue.
+  bool IsFaint(Pix* of_stroke, const PixPart& part) const {
+    constexpr float kLeast = 50, kHalf = 0.5f;
+    std::array<float, kPlanes> greys;
+    for (size_t i = 0; i < kPlanes; ++i) {
+      greys[i] = GreyUnder(planes_[i].get(), of_stroke, part.left, part.top, kHalf);
+    }
+    const auto [darkest, lightest] = std::ranges::minmax(greys);
+    return lightest - darkest < kLeast;
+  }
+
   void FindInks() {
-    constexpr uint32_t kBlack = 110, kColourful = 30, kWhite = 200;
+    constexpr uint32_t kColourful = 30, kWhite = 200;
     const PixRows red(planes_[0].get()), green(planes_[1].get()), blue(planes_[2].get());
     const PixRows black(black_.get()), white(white_.get());
     const std::array<PixRows, kPlanes> coloured = {
@@ -151,6 +180,8 @@ class ColouredArea {
       }
     }
   }
+
+  static constexpr uint32_t kBlack = 110;
 
   ShapeBox box_;
   std::array<int32_t, kPlanes> paper_ = {};  // its grey in each plane
@@ -205,12 +236,13 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 
 bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
-  const auto has_stroke = [colours](const ShapeBox& place) {
-    return !ColouredArea(colours, place).StrokesOverPrint(kFewest).empty();
+  const PixPointer lit = InEvenLight(colours);
+  const auto has_stroke = [&lit](const ShapeBox& place) {
+    return !ColouredArea(lit.get(), place).StrokesOverPrint(kFewest).empty();
   };
   if (std::ranges::none_of(places, has_stroke)) return false;
   // Other parts of a stamp may cross little print.
-  const ColouredArea page(colours, {0, 0, pixGetWidth(even), pixGetHeight(even)});
+  const ColouredArea page(lit.get(), {0, 0, pixGetWidth(even), pixGetHeight(even)});
   const std::vector<ColouredStroke> strokes = page.StrokesOverPrint(kFewestOfOthers);
   if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return false;
   for (const ColouredStroke& stroke : strokes) page.Remove(stroke, even);

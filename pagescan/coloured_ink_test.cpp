@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <utility>
+
 #include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
@@ -43,7 +45,7 @@ struct Result {
 };
 Result Look(Pix* page) {
   const PixPointer grey = Grey(Checked(pixClone(page)));
-  const PixPointer even = Checked(pixGammaTRC(nullptr, grey.get(), 1, 0, 325));  // white is kPaper
+  const PixPointer even = EvenlyLit(grey.get(), LightOf(grey.get()));
   const PixPointer ink = DarkerThan(even.get(), kPaper * 2 / 3);
   const std::vector<ShapeBox> places = PlacesOfCrossedInk(ShapeBoxes(ink.get()), ink.get());
   const bool has_changed = RemoveColouredStrokes(page, places, even.get());
@@ -66,6 +68,20 @@ TEST(ColouredInk, LeavesThePrintThatItCrosses) {
     EXPECT_TRUE(found.has_changed);
     EXPECT_EQ(Differences(found.ink.get(), expected.ink.get()), 0) << std::hex << colour;
   }
+}
+
+TEST(ColouredInk, IsKnownInTheShade) {
+  const auto print_of = [](bool is_stamped) {
+    const PixPointer page = Page(kWhite);
+    if (is_stamped) DrawStroke(page.get(), kRed);
+    Write(page.get(), kBlack);
+    for (const auto& [left, shade] : {std::pair(160, 0.8f), {280, 0.8f}}) {
+      const PixPointer dark = Checked(pixMultConstantColor(page.get(), shade, shade, shade));
+      pixRasterop(page.get(), left, 0, kWidth, kHeight, PIX_SRC, dark.get(), left, 0);
+    }
+    return Look(page.get()).ink;
+  };
+  EXPECT_LT(Differences(print_of(true).get(), print_of(false).get()), 20);
 }
 
 TEST(ColouredInk, StaysWhereItIsThePrint) {

@@ -141,6 +141,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
 // The steps stand in this order for a reason:
 //  - The overview shows the page as it came. What else lies around a photographed sheet is neither
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
+//  - A stamp over print looks like a picture around it, and goes before pictures do.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
@@ -157,20 +158,20 @@ class ScanMaker {
     if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
-      const std::optional<PictureCorners> corners = CutOutPage();
-      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
+      sheet_ = CutOutPage();
+      picture_ = DarkPrintOnPaper(std::move(picture_), sheet_.has_value(), &scan_.photographs);
     } else {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
     FindInk();
     RemoveChartBars(ink_.get(), picture_.get());
-    RemovePicturesAroundPrint(ink_.get(), picture_.get());
     shapes_ = ShapeBoxes(ink_.get());
+    if (is_grey_ && read_colours) TellInksByColour(read_colours);
+    if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
     if (!codes.empty()) FindInkAndShapes();
     scan_.photographs.insert(scan_.photographs.end(), codes.begin(), codes.end());
-    if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
@@ -227,10 +228,10 @@ class ScanMaker {
   }
 
   void TellInksByColour(const ReadColours& read_colours) {
-    if (scan_.place) return;  // a photographed sheet has no longer the form that it has there
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
-    const PixPointer colours = read_colours();
+    PixPointer colours = read_colours();
+    if (colours && sheet_) colours = ColoursFromAbove(colours.get(), *sheet_);
     if (colours && RemoveColouredStrokes(colours.get(), places, picture_.get())) FindInkAndShapes();
   }
 
@@ -371,6 +372,7 @@ class ScanMaker {
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;
+  std::optional<PictureCorners> sheet_;  // where it lay in the photograph that it was cut out of
 };
 
 }  // namespace

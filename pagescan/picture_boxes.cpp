@@ -64,16 +64,19 @@ PixPointer PictureAround(const PixPart& dark, Pix* ink) {
 
 }  // namespace
 
-void RemovePicturesAroundPrint(Pix* ink, Pix* picture) {
+bool RemovePicturesAroundPrint(Pix* ink, Pix* picture) {
   constexpr int32_t kEdge = 4;  // pixels that a lens blurs
+  bool has_changed = false;
   for (const PixPart& dark : LargeDarkShapes(ink)) {
     PixPointer all = PictureAround(dark, ink);
     if (!all) continue;
+    has_changed = true;
     const auto& [mask, left, top] = Grown({std::move(all), dark.left, dark.top}, kEdge);
     pixRasterop(ink, left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()),
                 PIX_NOT(PIX_SRC) & PIX_DST, mask.get(), 0, 0);
     if (pixGetDepth(picture) > 1) pixPaintThroughMask(picture, mask.get(), left, top, kPaper);
   }
+  return has_changed;
 }
 
 }  // namespace dorvane

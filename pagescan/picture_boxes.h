@@ -11,8 +11,8 @@ namespace dorvane {
 
 // Takes large dark shapes with lines of letters in their gaps from the ink and from the picture
 // that it was made of, which may be that same image. What else such a picture shows goes with it.
-// Panels with light letters stay.
-void RemovePicturesAroundPrint(Pix* ink, Pix* picture);
+// Panels with light letters stay. Whether there were any.
+bool RemovePicturesAroundPrint(Pix* ink, Pix* picture);
 
 }  // namespace dorvane
 

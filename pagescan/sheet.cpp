@@ -136,29 +136,60 @@ std::array<Side, 4> SidesOf(Pix* small, l_uint32 paper) {
 // much the darkest grey differs from the lightest.
 struct Squares {
   PixPointer lightest, ground, contrast;
-  l_uint32 paper;  // PaperGreyOf() the picture
+  PixPointer sheet;  // where it is lighter than what lies around it
+  l_uint32 paper;    // PaperGreyOf() that
 };
 
-// What lies outside the sheet, and where there is print. `contrast` has the difference between the
-// lightest and the darkest grey of some pixels.
+// The greys of what lies outside the sheet.
 template <class Visit>
-int32_t ForEachPrintOutside(Pix* contrast, const PictureCorners& corners, Visit visit) {
-  constexpr int32_t kPrint = 60, kEdge = 3;  // a grey, and pixels
-  const int32_t width = pixGetWidth(contrast), height = pixGetHeight(contrast);
+void ForEachOutside(Pix* greys, const PictureCorners& corners, Visit visit) {
+  constexpr int32_t kEdge = 3;  // pixels
+  const int32_t width = pixGetWidth(greys), height = pixGetHeight(greys);
   const PictureMap to_sheet = PictureMap::OfCorners(1, 1, corners).Back();
   const double aside = kEdge / Distance(corners[0], corners[1]);
   const double above = kEdge / Distance(corners[0], corners[3]);
-  int32_t outside = 0;
   for (int32_t y = 0; y < height; ++y) {
-    const l_uint32* row = PixRow(contrast, y);
+    const l_uint32* row = PixRow(greys, y);
     for (int32_t x = 0; x < width; ++x) {
       const PicturePoint place = to_sheet({1.0 * x, 1.0 * y});
       const auto [across, down] = place;
       if (across > -aside && across < 1 + aside && down > -above && down < 1 + above) continue;
-      ++outside;
-      if (GET_DATA_BYTE(row, x) > kPrint) visit(place);
+      visit(place, static_cast<int32_t>(GET_DATA_BYTE(row, x)));
     }
   }
+}
+
+// By how much the greys of a table's grain may differ. Whoever prints leaves much of the ground
+// blank; the grain of wood, cloth or stone is everywhere, and hardly stronger anywhere than so many
+// times what it is in the quieter places.
+int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
+  constexpr int32_t kStrongest = 4;
+  constexpr int32_t kQuiet = 4;  // a part of what is outside
+  std::array<int32_t, 256> counts = {};
+  int32_t outside = 0;
+  ForEachOutside(contrast, corners, [&](PicturePoint, int32_t differs_by) {
+    ++outside;
+    ++counts[static_cast<size_t>(differs_by)];
+  });
+  int32_t grain = 0;
+  for (int32_t below = counts[0]; kQuiet * below < outside; ++grain) {
+    below += counts[static_cast<size_t>(grain) + 1];
+  }
+  return kStrongest * grain;
+}
+
+// What lies outside the sheet, and where there is print. `contrast` has the difference between the
+// lightest and the darkest grey of some pixels.
+template <class Visit>
+int32_t ForEachPrintOutside(Pix* contrast, int32_t grain, const PictureCorners& corners,
+                            Visit visit) {
+  constexpr int32_t kLeast = 60;
+  const int32_t print = std::max(kLeast, grain);
+  int32_t outside = 0;
+  ForEachOutside(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+    ++outside;
+    if (differs_by > print) visit(place);
+  });
   return outside;
 }
 
@@ -197,12 +228,13 @@ PixPointer WithoutJoints(Pix* contrast) {
 
 // Text beside a box is part of the page that the box belongs to. On a screen, a window may have no
 // more than a few words beside it.
-bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
+bool HasPrintOutside(const Squares& small, int32_t grain, const PictureCorners& corners) {
   constexpr int32_t kMost = 200;  // a part of what is outside
   constexpr int32_t kWord = 6;    // squares
   const auto has_print = [&](Pix* contrast) {
     int32_t print = 0;
-    const int32_t outside = ForEachPrintOutside(contrast, corners, [&](PicturePoint) { ++print; });
+    const int32_t outside =
+        ForEachPrintOutside(contrast, grain, corners, [&](PicturePoint) { ++print; });
     return kMost * print > outside || (print >= kWord && IsOfScreen(small));
   };
   Pix* const contrast = small.contrast.get();
@@ -210,7 +242,7 @@ bool HasPrintOutside(const Squares& small, const PictureCorners& corners) {
 }
 
 // Where letters stand out from a dark ground.
-PixPointer LightPrint(const Squares& small) {
+PixPointer LightPrint(const Squares& small, int32_t grain) {
   constexpr int32_t kGround = 76;  // percent of its print, at most
   constexpr int32_t kLeast = 20, kWhite = 255;
   constexpr int32_t kWord = 3;  // squares; what is narrower may be a spark on the table
@@ -219,7 +251,7 @@ PixPointer LightPrint(const Squares& small) {
   for (int32_t y = 0; y < pixGetHeight(print.get()); ++y) {
     for (int32_t x = 0; x < pixGetWidth(print.get()); ++x) {
       const int32_t grey = GET_DATA_BYTE(lightest[y], x), around = GET_DATA_BYTE(ground[y], x);
-      if (100 * around <= kGround * grey && grey - around >= kLeast) {
+      if (100 * around <= kGround * grey && grey - around >= std::max(kLeast, grain)) {
         SET_DATA_BYTE(of_print[y], x, kWhite);
       }
     }
@@ -237,14 +269,14 @@ PictureCorners CornersOf(const PictureCorners& sheet, double left, double right,
 
 // Panels go on beyond their print. Where the table is lighter, they have an edge, which would look
 // like print.
-PictureCorners WithEdges(Pix* contrast, const PictureCorners& corners) {
+PictureCorners WithEdges(Pix* contrast, int32_t grain, const PictureCorners& corners) {
   constexpr size_t kFarthest = 48;  // squares
   const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
   std::array<std::array<int32_t, kFarthest>, 4> beyond = {};  // the left, right, upper, lower side
   const auto count = [&beyond](size_t side, double squares) {
     if (squares >= 0 && squares < kFarthest) ++beyond[side][static_cast<size_t>(squares)];
   };
-  ForEachPrintOutside(contrast, corners, [&](PicturePoint place) {
+  ForEachPrintOutside(contrast, grain, corners, [&](PicturePoint place) {
     const auto [across, down] = place;
     if (down > 0 && down < 1) count(across < 0 ? 0 : 1, width * std::max(-across, across - 1));
     if (across > 0 && across < 1) count(down < 0 ? 2 : 3, height * std::max(-down, down - 1));
@@ -268,7 +300,8 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
   constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
   constexpr int32_t kLeast = 1000;  // a part of what is outside; less print are sparks on the table
   Pix* const contrast = small.contrast.get();
-  const PixPointer light_print = LightPrint(small);
+  const int32_t grain = GrainOutside(contrast, corners);
+  const PixPointer light_print = LightPrint(small, grain);
   double left = 0, right = 1, top = 0, bottom = 1;
   // What is left out within the edge mustn't reach the print.
   const double aside = kMargin + kWithinEdge / Distance(corners[0], corners[1]);
@@ -278,17 +311,18 @@ std::optional<PictureCorners> WithDarkPanels(const Squares& small, const Picture
     if (place > 1 + kMargin) last = std::max(last, place + margin);
   };
   int32_t print = 0;
-  const int32_t outside = ForEachPrintOutside(light_print.get(), corners, [&](PicturePoint place) {
-    const auto [across, down] = place;
-    ++print;
-    if (down > 0 && down < 1) reach(across, aside, left, right);
-    if (across > 0 && across < 1) reach(down, above, top, bottom);
-  });
+  const int32_t outside =
+      ForEachPrintOutside(light_print.get(), 0, corners, [&](PicturePoint place) {
+        const auto [across, down] = place;
+        ++print;
+        if (down > 0 && down < 1) reach(across, aside, left, right);
+        if (across > 0 && across < 1) reach(down, above, top, bottom);
+      });
   if (kLeast * print < outside) left = top = 0, right = bottom = 1;
   if (std::max(right - left, bottom - top) > 1 + kWidest) return std::nullopt;
   PictureCorners all = CornersOf(corners, left, right, top, bottom);
-  if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, all);
-  if (HasPrintOutside(small, all)) return std::nullopt;
+  if (right - left > 1 || bottom - top > 1) all = WithEdges(contrast, grain, all);
+  if (HasPrintOutside(small, grain, all)) return std::nullopt;
   return all;
 }
 
@@ -314,6 +348,7 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
   Squares squares = {.lightest = Checked(pixCreate(width, height, 8)),
                      .ground = nullptr,
                      .contrast = Checked(pixCreate(width, height, 8)),
+                     .sheet = nullptr,
                      .paper = paper};
   const PixRows from(grey), lightest(squares.lightest.get()), contrast(squares.contrast.get());
   std::vector<uint8_t> most(size_t{4} * static_cast<size_t>(pixGetWpl(grey))), least(most.size());
@@ -338,6 +373,7 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
     }
   }
   squares.ground = GroundOf(squares.lightest.get());
+  squares.sheet = Checked(pixClone(squares.ground.get()));
   return squares;
 }
 
@@ -360,7 +396,7 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
   constexpr double kSeen = 0.35;     // of each side: in places, the table is as light, or a picture
                                      // at the sheet's edge as dark
   constexpr double kSeenOfAll = 0.7;  // sides together
-  const PixPointer paper = WithoutGaps(small.ground.get(), kLetter, kLetter);
+  const PixPointer paper = WithoutGaps(small.sheet.get(), kLetter, kLetter);
   const auto& [left, lower, right, upper] = SidesOf(paper.get(), small.paper);
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;
@@ -416,11 +452,65 @@ std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
   Squares squares = {.lightest = turned(small.lightest.get()),
                      .ground = nullptr,
                      .contrast = turned(small.contrast.get()),
+                     .sheet = nullptr,
                      .paper = small.paper};
   squares.ground = GroundOf(squares.lightest.get());
+  squares.sheet = Checked(pixClone(squares.ground.get()));
   std::optional<PictureCorners> corners = SheetAmong(squares);
   if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
   return corners;
+}
+
+// Whether the squares at the edges of the picture have the grain of cloth, stone or wood. Those of
+// a table that was taken away are black.
+bool HasGrainedRim(Pix* grey, int32_t side) {
+  constexpr uint32_t kLeast = 18;  // greys that differ in a square; those of paper don't
+  const PixRows rows(grey);
+  const int32_t across = pixGetWidth(grey) / side, down = pixGetHeight(grey) / side;
+  int32_t squares = 0, grained = 0;
+  const auto look_at = [&](int32_t column, int32_t row) {
+    uint32_t darkest = UINT8_MAX, lightest = 0;
+    for (int32_t y = row * side; y < (row + 1) * side; ++y) {
+      for (int32_t x = column * side; x < (column + 1) * side; ++x) {
+        darkest = std::min<uint32_t>(darkest, GET_DATA_BYTE(rows[y], x));
+        lightest = std::max<uint32_t>(lightest, GET_DATA_BYTE(rows[y], x));
+      }
+    }
+    ++squares;
+    grained += lightest == 0 || lightest - darkest >= kLeast;
+  };
+  for (int32_t x = 0; x < across; x += kStep) {
+    look_at(x, 0);
+    look_at(x, down - 1);
+  }
+  for (int32_t y = 0; y < down; y += kStep) {
+    look_at(0, y);
+    look_at(across - 1, y);
+  }
+  return 2 * grained > squares;
+}
+
+// A table may be as light as the sheet, but has more grain. The smoother a place, the lighter it
+// becomes here; lines of letters are too thin to count.
+std::optional<PictureCorners> SmoothSheetAmong(const Squares& small) {
+  constexpr int32_t kLetters = 5;  // squares
+  constexpr int32_t kSmooth = 240, kGrain = 5;
+  const PixPointer grain = Checked(pixOpenGray(small.contrast.get(), kLetters, kLetters));
+  Squares squares = {.lightest = Checked(pixClone(small.lightest.get())),
+                     .ground = Checked(pixClone(small.ground.get())),
+                     .contrast = Checked(pixClone(small.contrast.get())),
+                     .sheet = Checked(pixCreateTemplate(grain.get())),
+                     .paper = 0};
+  const PixRows lightest(small.lightest.get()), from(grain.get()), to(squares.sheet.get());
+  for (int32_t y = 0; y < pixGetHeight(grain.get()); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(grain.get()); ++x) {
+      if (GET_DATA_BYTE(lightest[y], x) == 0) continue;
+      const auto differ_by = static_cast<int32_t>(GET_DATA_BYTE(from[y], x));
+      SET_DATA_BYTE(to[y], x, std::max(kSmooth - kGrain * differ_by, 0));
+    }
+  }
+  squares.paper = PaperGreyOf(squares.sheet.get());
+  return HasDarkRim(squares.sheet.get(), squares.paper) ? SheetAmong(squares) : std::nullopt;
 }
 
 // Clean pages have none, and their greys would take longer to make.
@@ -437,13 +527,16 @@ bool HasInkAtEdges(Pix* ink, int32_t reach) {
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
-  const l_uint32 paper = PaperGreyOf(grey);
-  if (!HasDarkRim(grey, paper)) return std::nullopt;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
+  const l_uint32 paper = PaperGreyOf(grey);
+  const bool is_on_grain = HasGrainedRim(grey, scale), is_on_dark = HasDarkRim(grey, paper);
+  if (!is_on_grain && !is_on_dark) return std::nullopt;
   const Squares small = SquaresOf(grey, paper, scale);
-  std::optional<PictureCorners> corners = SheetAmong(small);
-  if (!corners) corners = SheetOnItsCorner(small);
+  std::optional<PictureCorners> corners;
+  if (is_on_grain) corners = SmoothSheetAmong(small);
+  if (!corners && is_on_dark) corners = SheetAmong(small);
+  if (!corners && is_on_dark) corners = SheetOnItsCorner(small);
   if (!corners) return std::nullopt;
   for (auto& [x, y] : *corners) {
     x *= scale;
@@ -496,6 +589,14 @@ MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
   }
   TurnFromPlain(sheet.picture.get());
   return sheet;
+}
+
+PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners) {
+  const auto plane = [&](l_int32 colour) {
+    return SeenFromAbove(Checked(pixGetRGBComponent(colours, colour)).get(), corners).picture;
+  };
+  return Checked(
+      pixCreateRGBImage(plane(COLOR_RED).get(), plane(COLOR_GREEN).get(), plane(COLOR_BLUE).get()));
 }
 
 }  // namespace dorvane

@@ -21,6 +21,7 @@ void ClearAroundSheet(Pix* ink);
 
 // The sheet alone, as seen from straight above.
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners);
+PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners);
 
 }  // namespace dorvane
 

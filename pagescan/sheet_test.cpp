@@ -129,6 +129,10 @@ TEST(Sheet, IsFoundOnAnyTable) {
     uint32_t (*grey)(int32_t x, int32_t y);
   } kCases[] = {
       {"dark grain", [](int32_t x, int32_t y) { return 4U + 7U * ((x + y) / 16 % 3); }},
+      {"streaks as strong as print",
+       [](int32_t x, int32_t y) { return 60U + 7U * ((x / 40 * 5 + y / 2 * 7) % 11); }},
+      {"cloth as light as the sheet",
+       [](int32_t x, int32_t y) { return 200U + 5U * ((x * 7 + y * 11) % 9); }},
       {"lit from behind, beside something darker",
        [](int32_t x, int32_t y) {
          return x > 1050 && y > 700 ? 100U : 190U - 70U * y / kTableHeight;
