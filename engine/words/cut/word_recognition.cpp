@@ -200,8 +200,9 @@ Letter* LeaderLetterByShape(const WordChunk& word) {
   Letter& letter = *word.letters->next;  // text may have cut off the first one
   const LineReferences& line = word.line->references;
   // A line of dashes alone is measured by them.
-  const bool has_letters = line.is_known && line.x_height >= 2 * letter.box.Height();
-  const bool is_low = has_letters && letter.box.bottom > line.baseline - line.x_height / 8;
+  const bool is_alone = line.x_height > 0 && line.x_height < 2 * letter.box.Height();
+  const bool is_low =
+      line.is_known && !is_alone && letter.box.bottom > line.baseline - line.x_height / 8;
   const char mark = 2 * dots > letters ? '.' : is_low ? '_' : '-';
   return GuessInsertCode(letter, mark, kConfidence, 0) != nullptr ? &letter : nullptr;
 }
