@@ -150,22 +150,23 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   return best > 0 && AreFiguresOfPrint(long_lines, best) ? 0 : best;
 }
 
-TypedPlaces PlacesOf(const Inks& inks, double pitch) {
-  const std::complex<double> sum = SumOfPhases(inks, pitch);
-  if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
-  return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
-}
-
 // Tills and labels print some lines in letters of twice the width, each in two places of the page.
 // Letters that touch in pairs are as wide, but not from one end of a line to the other.
 bool IsTwiceAsWide(const Inks& inks, double pitch) {
-  constexpr double kWide = 1.4, kTouching = 2.8;  // in places
+  constexpr double kWide = 1.2, kTouching = 2.8;  // in places
   constexpr size_t kFewest = 3;
   const auto count_from = [&](double places) {
     return std::ranges::count_if(inks, [=](const Ink& ink) { return ink.width > places * pitch; });
   };
   return inks.size() >= kFewest && 3 * count_from(kWide) > 2 * std::ssize(inks) &&
          4 * count_from(kTouching) < std::ssize(inks);
+}
+
+TypedPlaces PlacesOf(const Inks& inks, double page_pitch) {
+  const double pitch = IsTwiceAsWide(inks, page_pitch) ? 2 * page_pitch : page_pitch;
+  const std::complex<double> sum = SumOfPhases(inks, pitch);
+  if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
+  return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
 }
 
 // Tills print in several sizes, and each has a pitch of its own.
@@ -218,8 +219,7 @@ EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_
   if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
   EngineVector<TypedPlaces> places(lines.size());
   for (size_t i = 0; i < inks.size() && page_pitch > 0; ++i) {
-    const bool is_wide = IsTwiceAsWide(inks[i], page_pitch);
-    places[i] = PlacesOf(inks[i], is_wide ? 2 * page_pitch : page_pitch);
+    places[i] = PlacesOf(inks[i], page_pitch);
   }
   PlaceOtherSizes(lines, places);
   return places;
