@@ -77,7 +77,7 @@ bool IsDot(const Blob& blob, const LineReferences& line) {
 // Dashes are low bars, however large the type is.
 bool IsDash(const Blob& blob) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
-  return 2 * height <= width && 5 * int64_t{blob.pixel_count} >= 4 * int64_t{width} * height;
+  return 2 * height <= width && 3 * int64_t{blob.pixel_count} >= 2 * int64_t{width} * height;
 }
 
 bool IsMark(const Blob& blob, const LineReferences& line) {
