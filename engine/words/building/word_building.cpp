@@ -77,7 +77,7 @@ bool IsDot(const Blob& blob, const LineReferences& line) {
 // Dashes are low bars, however large the type is.
 bool IsDash(const Blob& blob) {
   const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
-  return 2 * height <= width && 3 * int64_t{blob.pixel_count} >= 2 * int64_t{width} * height;
+  return 3 * height <= 2 * width && 3 * int64_t{blob.pixel_count} >= 2 * int64_t{width} * height;
 }
 
 bool IsMark(const Blob& blob, const LineReferences& line) {
@@ -111,7 +111,8 @@ bool Join(MarkRow& row, Blob& blob, int gap, const LineReferences& line) {
       std::abs(box.top - row.last->box.top) >= 4 || gap >= CurrentResolution().x / 4) {
     return false;
   }
-  const bool is_single = std::abs(box.Across() - row.first->box.Across()) < 5;
+  const int width = row.first->box.Across();
+  const bool is_single = std::abs(box.Across() - width) < std::max(5, width / 3);
   if (!is_single && !IsOfSeveral(blob, *row.first)) return false;
   ++row.members;
   row.joined += !is_single;
