@@ -20,6 +20,15 @@ using MarkRow = EngineVector<FragmentList::iterator>;  // in any order
 
 constexpr int32_t kWidestPitch = 3;  // of dots, in x-heights
 
+RowRange RowsOf(const MarkRow& marks) {
+  RowRange rows = DeskewedRows(**marks.front());
+  for (const FragmentList::iterator mark : marks) {
+    const RowRange other = DeskewedRows(**mark);
+    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
+  }
+  return rows;
+}
+
 struct Surroundings {
   int32_t distance = kMaxPageSide;         // to the nearest line above or below
   const LineRecord* letters = nullptr;     // the nearest whose letters have been measured
@@ -105,6 +114,22 @@ bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) 
          std::abs(mark.MiddleX() - (left + right) / 2) < 2 * x_height;
 }
 
+// The marks of a worn row are no longer alike. But many still stand side by side, low and close.
+bool AreWornRow(const MarkRow& marks, int32_t x_height) {
+  constexpr size_t kMany = 12;
+  constexpr int32_t kLong = 10;  // x-heights
+  if (marks.size() < kMany) return false;
+  const RowRange rows = RowsOf(marks);
+  int32_t left = kMaxPageSide, right = 0, inked = 0;
+  for (const FragmentList::iterator mark : marks) {
+    left = std::min(left, (*mark)->box.left);
+    right = std::max(right, (*mark)->box.right);
+    inked += (*mark)->box.Width();
+  }
+  const int32_t length = right - left + 1;
+  return 2 * rows.Height() <= x_height && length >= kLong * x_height && 2 * inked >= length;
+}
+
 bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height) {
   const auto are_all = [&](bool (&is_mark)(const Fragment&, int32_t)) {
     return std::ranges::all_of(
@@ -116,7 +141,8 @@ bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height)
   }
   return (are_all(IsDashOfRow) && AreDoubleDash(marks, x_height)) ||
          ((are_all(IsDashOfRow) || are_all(IsDot) || are_all(IsOrnament)) &&
-          AreEvenlySpaced(marks, x_height));
+          AreEvenlySpaced(marks, x_height)) ||
+         AreWornRow(marks, x_height);
 }
 
 // Whether the marks stand too far from the nearest line to be its accents or dots. A row of stars
@@ -147,15 +173,6 @@ EngineVector<MarkRow> FindRows(LineBuilder& builder) {
     if (mark.rows.top > bottom) rows.emplace_back();
     rows.back().push_back(mark.place);
     bottom = std::max(bottom, mark.rows.bottom);
-  }
-  return rows;
-}
-
-RowRange RowsOf(const MarkRow& marks) {
-  RowRange rows = DeskewedRows(**marks.front());
-  for (const FragmentList::iterator mark : marks) {
-    const RowRange other = DeskewedRows(**mark);
-    rows = {std::min(rows.top, other.top), std::max(rows.bottom, other.bottom)};
   }
   return rows;
 }

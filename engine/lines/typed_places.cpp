@@ -32,12 +32,16 @@ Inks InksOf(const LineRecord& line, int32_t height) {
   return inks;
 }
 
+using LinePointers = EngineVector<const LineRecord*>;
+
 // Of capitals and most small letters with a stem.
-int32_t LetterHeight(const ZoneLineList& lines) {
+int32_t LetterHeightOf(const LineRecord& line) {
+  return line.references.baseline - line.references.top + 1;
+}
+
+int32_t LetterHeight(const LinePointers& lines) {
   EngineVector<int32_t> heights;
-  for (const LineRecord& line : lines) {
-    if (!line.main.empty()) heights.push_back(line.references.baseline - line.references.top + 1);
-  }
+  for (const LineRecord* line : lines) heights.push_back(LetterHeightOf(*line));
   return heights.empty() ? 0 : Median(heights);
 }
 
@@ -146,22 +150,52 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   return best > 0 && AreFiguresOfPrint(long_lines, best) ? 0 : best;
 }
 
-TypedPlaces PlacesOf(const Inks& inks, double pitch) {
-  const std::complex<double> sum = SumOfPhases(inks, pitch);
-  if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
-  return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
-}
-
 // Tills and labels print some lines in letters of twice the width, each in two places of the page.
 // Letters that touch in pairs are as wide, but not from one end of a line to the other.
 bool IsTwiceAsWide(const Inks& inks, double pitch) {
-  constexpr double kWide = 1.4, kTouching = 2.8;  // in places
+  constexpr double kWide = 1.2, kTouching = 2.8;  // in places
   constexpr size_t kFewest = 3;
   const auto count_from = [&](double places) {
     return std::ranges::count_if(inks, [=](const Ink& ink) { return ink.width > places * pitch; });
   };
   return inks.size() >= kFewest && 3 * count_from(kWide) > 2 * std::ssize(inks) &&
          4 * count_from(kTouching) < std::ssize(inks);
+}
+
+TypedPlaces PlacesOf(const Inks& inks, double page_pitch) {
+  const double pitch = IsTwiceAsWide(inks, page_pitch) ? 2 * page_pitch : page_pitch;
+  const std::complex<double> sum = SumOfPhases(inks, pitch);
+  if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
+  return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
+}
+
+// Tills print in several sizes, and each has a pitch of its own.
+void PlaceOtherSizes(const ZoneLineList& lines, EngineVector<TypedPlaces>& places) {
+  struct Unplaced {
+    const LineRecord* line;
+    TypedPlaces* places;
+  };
+  EngineVector<Unplaced> left;
+  size_t i = 0;
+  for (const LineRecord& line : lines) {
+    if (places[i].IsNone() && !line.main.empty()) left.push_back({&line, &places[i]});
+    ++i;
+  }
+  while (!left.empty()) {
+    LinePointers of_all;
+    for (const Unplaced& other : left) of_all.push_back(other.line);
+    const int32_t height = LetterHeight(of_all);
+    const auto others = std::partition(left.begin(), left.end(), [height](const Unplaced& other) {
+      return 8 * std::abs(LetterHeightOf(*other.line) - height) <= std::max(height, 0);
+    });
+    EngineVector<Inks> inks;
+    for (auto one = left.begin(); one != others; ++one) inks.push_back(InksOf(*one->line, height));
+    const double pitch = FindPitch(inks, height);
+    for (size_t k = 0; k < inks.size() && pitch > 0; ++k) {
+      *left[k].places = PlacesOf(inks[k], pitch);
+    }
+    left.erase(left.begin(), others);
+  }
 }
 
 }  // namespace
@@ -175,16 +209,19 @@ PlaceRange TypedPlaces::Of(int32_t left, int32_t right) const {
 }
 
 EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_pitch) {
-  const int32_t height = LetterHeight(lines);
+  LinePointers all;
+  for (const LineRecord& line : lines) {
+    if (!line.main.empty()) all.push_back(&line);
+  }
+  const int32_t height = LetterHeight(all);
   EngineVector<Inks> inks;
   for (const LineRecord& line : lines) inks.push_back(InksOf(line, height));
   if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
   EngineVector<TypedPlaces> places(lines.size());
-  if (page_pitch == 0) return places;
-  for (size_t i = 0; i < inks.size(); ++i) {
-    const bool is_wide = IsTwiceAsWide(inks[i], page_pitch);
-    places[i] = PlacesOf(inks[i], is_wide ? 2 * page_pitch : page_pitch);
+  for (size_t i = 0; i < inks.size() && page_pitch > 0; ++i) {
+    places[i] = PlacesOf(inks[i], page_pitch);
   }
+  PlaceOtherSizes(lines, places);
   return places;
 }
 

@@ -113,5 +113,25 @@ TEST(TypedPlaces, AreTwiceAsWideWhereLettersAre) {
   EXPECT_EQ(places[3].Of(last.left, last.right).Count(), 1);
 }
 
+// The name of the shop, what was bought and the sum stand in letters of different sizes.
+TEST(TypedPlaces, HaveAPitchInEachSize) {
+  ZoneLineList lines;
+  constexpr int32_t kPitches[] = {24, 31, 43};
+  for (int i = 0; i < 9; ++i) {
+    LineRecord& line = lines.emplace_back();
+    const int32_t pitch = kPitches[i % 3], height = 5 * pitch / 4;
+    for (int k = 0; k < 12; ++k) {
+      const int32_t width = k % 5 == 4 ? pitch / 2 : 3 * pitch / 4, middle = pitch * k + pitch / 2;
+      line.main.push_back(testkit::Solid({middle - width / 2, 0, middle + width / 2, height - 1}));
+    }
+    line.references = {.is_known = true, .top = 0, .baseline = height - 1};
+  }
+  double page_pitch = 0;
+  const EngineVector<TypedPlaces> places = TypedPlacesOf(lines, page_pitch);
+  for (size_t i = 0; i < places.size(); ++i) {
+    EXPECT_NEAR(places[i].pitch, kPitches[i % 3], 0.2) << "line " << i;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

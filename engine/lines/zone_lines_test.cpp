@@ -199,6 +199,27 @@ TEST(ZoneLines, ARuleOfDashesIsOne) {
   }
 }
 
+// Worn dashes run together or break, and are no longer alike.
+TEST(ZoneLines, AWornRuleOfDashesIsOne) {
+  TextPage page = DrawPage(
+      {.width = 200, .height = 100, .margin = 10},
+      {{.runs = {{"HARBOUR ROAD\n" + Repeat("- ", 32) + "\nBANANAS AND APPLES", {.points = 9}}}}});
+  for (size_t i = 0; i + 1 < page.chars.size(); ++i) {
+    Rect dash = page.chars[i].box;
+    if (page.chars[i].line != 1 || page.chars[i + 1].line != 1) continue;
+    const bool breaks = i % 3 == 0;
+    if (i % 5 < 2) page.image.Fill({dash.right, dash.top, page.chars[i + 1].box.left, dash.bottom});
+    dash.left += 3;
+    dash.right = dash.left + 1;
+    if (breaks) page.image.Fill(dash, false);
+  }
+  ZonedPage zoned(page.image);
+  const ZoneLineList& lines = BuildZoneLines(zoned.AddPageZone());
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines.front().main.size(), 11u);
+  EXPECT_EQ(lines.back().main.size(), 16u);
+}
+
 TEST(ZoneLines, OfTwoColumnsStayApart) {
   const TextPage page =
       DrawPage({.width = 420, .height = 300, .margin = 40},

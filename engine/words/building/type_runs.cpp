@@ -612,10 +612,15 @@ TypedPlaces PlacesOfTypedLine(const LineTypes& types) {
 
 bool GoesOnInPlaces(std::span<const Blob* const> blobs, const TypedPlaces& above) {
   constexpr size_t kFew = 8;
-  constexpr double kAgreement = 0.85;  // 1 when each stands in the middle of its place
+  constexpr double kAgreement = 0.85;        // 1 when each stands in the middle of its place
+  constexpr double kWidestCharacter = 1.15;  // in places
   if (above.IsNone()) return false;
   const Characters characters = FindCharacters(blobs);
   if (characters.size() >= kFew) return false;
+  const auto is_larger = [&above](const Character& character) {
+    return character.box.Width() > kWidestCharacter * above.pitch;
+  };
+  if (2 * std::ranges::count_if(characters, is_larger) > std::ssize(characters)) return false;
   double sum = 0;
   for (const Character& character : characters) {
     const double place = (CentreOf(character.box) - above.start) / above.pitch;

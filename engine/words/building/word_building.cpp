@@ -64,13 +64,6 @@ struct LeaderRun {
   Rect last = {};
 };
 
-// Five are a row, and of the smallest dots so many places that have one.
-bool IsLeader(const Blob& first, const Blob& last, int members, int pitch) {
-  if (members >= 4) return true;
-  return members >= 1 && first.box.Across() < 5 && first.box.Down() < 5 && pitch > 0 &&
-         (last.box.left - first.box.right + pitch / 2) / pitch >= 5;
-}
-
 // Dots are solid and as wide as high. Those of large type are as high as the smallest letters, but
 // not as those beside them, which may have filled in. A line may have nothing but dots.
 bool IsDot(const Blob& blob, const LineReferences& line) {
@@ -81,40 +74,90 @@ bool IsDot(const Blob& blob, const LineReferences& line) {
          MayBeRoundDot(blob.box, blob.pixel_count, std::ssize(blob.spans));
 }
 
-LeaderRun AcceptLeader(Blob& first, const Blob& last) {
-  for (Blob* blob = &first; blob != last.next; blob = blob->next) blob->flags |= kBlobLeader;
-  return {&first, last.box};
+// Dashes are low bars, however large the type is.
+bool IsDash(const Blob& blob) {
+  const int width = blob.box.Across() + 1, height = blob.box.Down() + 1;
+  return 3 * height <= 2 * width && 3 * int64_t{blob.pixel_count} >= 2 * int64_t{width} * height;
+}
+
+bool IsMark(const Blob& blob, const LineReferences& line) {
+  return blob.hole_count == 0 && (blob.box.Down() <= CurrentResolution().min_char_height ||
+                                  IsDash(blob) || IsDot(blob, line));
+}
+
+// The marks from the first to the last one that is like it.
+struct MarkRow {
+  explicit MarkRow(Blob& blob) : first(&blob), last(&blob) {}
+
+  Blob* first;
+  Blob* last;
+  int members = 0;  // behind the first
+  int joined = 0;   // of them, those that are several
+  int reach = 0;    // how far behind the last one the next may end
+};
+
+// Small marks run together with their neighbours here and there.
+bool IsOfSeveral(const Blob& blob, const Blob& mark) {
+  constexpr int kMostJoined = 5, kNarrowGap = 3;
+  return std::abs(blob.box.Down() - mark.box.Down()) <= 2 &&
+         blob.box.Across() > mark.box.Across() &&
+         blob.box.Across() < kMostJoined * (mark.box.Across() + kNarrowGap);
+}
+
+// Whether the blob goes on with the row.
+bool Join(MarkRow& row, Blob& blob, int gap, const LineReferences& line) {
+  const Rect& box = blob.box;
+  if (!IsMark(blob, line) || !IsMark(*row.first, line) ||
+      std::abs(box.top - row.last->box.top) >= 4 || gap >= CurrentResolution().x / 4) {
+    return false;
+  }
+  const int width = row.first->box.Across();
+  const bool is_single = std::abs(box.Across() - width) < std::max(5, width / 3);
+  if (!is_single && !IsOfSeveral(blob, *row.first)) return false;
+  ++row.members;
+  row.joined += !is_single;
+  row.reach = 2 * gap + box.Across();
+  row.last = &blob;
+  return true;
+}
+
+// Five are a row. Where many are joined, it's a broken rule.
+bool IsLong(const MarkRow& row) {
+  const int single = row.members - row.joined;
+  return single >= 4 && row.joined <= single;
+}
+
+// Of the smallest dots, so many places that have one are a row, too.
+bool HasPlaces(const MarkRow& row, int pitch) {
+  const Rect &first = row.first->box, &last = row.last->box;
+  return row.members >= 1 && first.Across() < 5 && first.Down() < 5 && pitch > 0 &&
+         (last.left - first.right + pitch / 2) / pitch >= 5;
+}
+
+LeaderRun AcceptLeader(const MarkRow& row) {
+  for (Blob* blob = row.first; blob != row.last->next; blob = blob->next) {
+    blob->flags |= kBlobLeader;
+  }
+  return {row.first, row.last->box};
 }
 
 LeaderRun LeaderRunFind(Blob* start, const LineReferences& line) {
-  const RecognitionResolution& resolution = CurrentResolution();
   if (RowBandExcludes(start->box)) return {};
-  Blob* first = start;
-  Blob* last = start;
-  int members = 0;
-  int reach = 0;  // how far behind the last one the next may end
+  MarkRow row(*start);
   int pitch = kMaxPageSide;
   for (Blob *previous = start, *blob = start->next; blob != nullptr;
        previous = blob, blob = blob->next) {
     blob->flags &= ~kBlobLeader;
     const Rect& box = blob->box;
     const int gap = box.left - previous->box.right;
-    if (blob->hole_count == 0 && std::abs(box.Across() - first->box.Across()) < 5 &&
-        std::abs(box.top - last->box.top) < 4 && gap < resolution.x / 4 &&
-        (box.Down() <= resolution.min_char_height || IsDot(*blob, line))) {
-      reach = 2 * gap + box.Across();
-      pitch = std::min(pitch, gap + box.Across());
-      ++members;
-      last = blob;
-    }
-    const bool is_letter = box.Down() > std::max(resolution.min_char_height, 2 * last->box.Down());
-    if (box.right - last->box.right <= reach && !is_letter) continue;
-    if (IsLeader(*first, *last, members, pitch)) return AcceptLeader(*first, *last);
-    first = last = blob;
-    members = 0;
-    reach = 0;
+    if (Join(row, *blob, gap, line)) pitch = std::min(pitch, gap + box.Across());
+    const bool is_letter =
+        box.Down() > std::max(CurrentResolution().min_char_height, 2 * row.last->box.Down());
+    if (box.right - row.last->box.right <= row.reach && !is_letter) continue;
+    if (IsLong(row) || HasPlaces(row, pitch)) return AcceptLeader(row);
+    row = MarkRow(*blob);
   }
-  return members >= 4 ? AcceptLeader(*first, *last) : LeaderRun{};
+  return IsLong(row) ? AcceptLeader(row) : LeaderRun{};
 }
 
 void UnmarkLeaders(Blob* first) {

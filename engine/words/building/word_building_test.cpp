@@ -48,7 +48,12 @@ class WordBuilding : public testing::Test {
   }
 
   void BuildLine(const std::vector<Rect>& boxes) {
-    LineWordsBuild({.blobs = MakeBlobChain(boxes, zone_), .zone_id = zone_, .references = {}});
+    Blob* const blobs = MakeBlobChain(boxes, zone_);
+    for (Blob* blob = blobs; blob != nullptr; blob = blob->next) {
+      const bool is_dash = blob->box.Width() > 2 * blob->box.Height();
+      if (is_dash) blob->pixel_count = blob->box.Width() * blob->box.Height();
+    }
+    LineWordsBuild({.blobs = blobs, .zone_id = zone_, .references = {}});
   }
 
   testkit::ZonedPage page_{PageImage(1000, 300)};
@@ -71,6 +76,20 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
 
   WordSizes(WithDots(text, 4));
   EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
+
+  // Two dots that run together.
+  std::vector<Rect> joined = WithDots(text, 4);
+  const int next = joined.back().right + 16;
+  joined.push_back({next, 126, next + 24, 130});
+  joined.push_back({next + 40, 126, next + 44, 130});
+  EXPECT_EQ(WordSizes(joined), (std::vector{4, 5, 3, 6}));
+  EXPECT_EQ(marks_.back(), kLeaderWord);
+
+  // Dashes as high as small letters.
+  std::vector<Rect> dashes;
+  for (int left = 100; left < 500; left += 50) dashes.push_back({left, 100, left + 30, 112});
+  EXPECT_EQ(WordSizes(dashes), std::vector{8});
+  EXPECT_EQ(marks_.back(), kLeaderWord);
 
   // A page number close to the dots, with a speck on their row beside it.
   std::vector<Rect> entry = WithDots(text, 5);

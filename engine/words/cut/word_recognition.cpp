@@ -186,20 +186,24 @@ Letter* LeaderLetterPick(const WordChunk& word) {
   return pick.count >= (is_clear ? 3 : 20) ? pick.last : nullptr;
 }
 
-// Dots and dashes may be too small to be read, or look like letters that have filled in. Where many
-// solid marks stand in a row, the shape of one tells what they are. Null when they don't.
+// Dots and dashes may be too small to be read, look like letters that have filled in, or run
+// together here and there. Where many marks stand in a row and most are solid, their shape tells
+// what they are. Null when it doesn't.
 Letter* LeaderLetterByShape(const WordChunk& word) {
   constexpr int kMany = 10, kConfidence = 700;
-  int letters = 0, solid = 0;
+  int letters = 0, solid = 0, dots = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
     solid += BlobIsSolid(*letter->combs->blob);
+    dots += 2 * letter->box.Width() < 3 * letter->box.Height();
   }
-  if (letters < kMany || 4 * solid < 3 * letters) return nullptr;
+  if (letters < kMany || 2 * solid <= letters) return nullptr;
   Letter& letter = *word.letters->next;  // text may have cut off the first one
   const LineReferences& line = word.line->references;
-  const bool is_dot = 2 * letter.box.Width() < 3 * letter.box.Height();
-  const bool is_low = line.is_known && letter.box.bottom > line.baseline - line.x_height / 8;
-  const char mark = is_dot ? '.' : is_low ? '_' : '-';
+  // A line of dashes alone is measured by them.
+  const bool is_alone = line.x_height > 0 && line.x_height < 2 * letter.box.Height();
+  const bool is_low =
+      line.is_known && !is_alone && letter.box.bottom > line.baseline - line.x_height / 8;
+  const char mark = 2 * dots > letters ? '.' : is_low ? '_' : '-';
   return GuessInsertCode(letter, mark, kConfidence, 0) != nullptr ? &letter : nullptr;
 }
 

@@ -360,11 +360,12 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
     EXPECT_EQ(DrawnLine::TextOf(leader), text);
   }
 
-  // What can't be read, or reads as a letter, is named by its shape.
+  // What can't be read, or reads as a letter, is named by its shape. A line without letters is as
+  // high as its marks.
   const struct {
-    int width, height;
+    int width, height, x_height;
     const char* text;
-  } kMarks[] = {{9, 9, "."}, {9, 2, "_"}};
+  } kMarks[] = {{9, 9, 0, "."}, {9, 2, 0, "_"}, {9, 2, 2, "-"}};
   for (const auto& mark : kMarks) {
     TextPage page = DrawText(std::string(30, 'o'));
     for (const testkit::TrueChar& character : page.chars) {
@@ -375,6 +376,7 @@ TEST_F(WordRecognition, ALeaderBecomesOneLetter) {
     DrawnLine marks(page);
     WordChunk& leader = *marks.word(0);
     leader.marks |= kLeaderWord;
+    marks.record().references.x_height = mark.x_height;
     SegmentWord(leader, kFirstRun);
     VerifyWord(marks.word(0), kFirstRun);
     EXPECT_EQ(DrawnLine::TextOf(leader), mark.text);
