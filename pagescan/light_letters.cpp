@@ -292,8 +292,9 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
     rows.erase(rows.begin(), others.begin());
     const auto middle = lightness.begin() + std::ssize(lightness) / 2;
     std::ranges::nth_element(lightness, middle);
-    TurnLightPrint(ground, tiles, std::max(*middle, kLeastLightness),
-                   std::ranges::any_of(dark_rows, is_on_ground), grey, even);
+    if (*middle < kLeastLightness) continue;  // paper between large letters, at the edge of a shade
+    TurnLightPrint(ground, tiles, *middle, std::ranges::any_of(dark_rows, is_on_ground), grey,
+                   even);
   }
 }
 

@@ -93,6 +93,28 @@ TEST(PagePhotographs, PricesFarBehindTheirGoodsStay) {
   EXPECT_LT(Differences(InkLeft(page.get()).get(), words.get()), CountPixels(words.get()) / 10);
 }
 
+// Where a table is as light as the sheet, both look like one photograph. All print stays, though it
+// has marks that no title has.
+TEST(PagePhotographs, TextOfASheetOnALightTableStays) {
+  constexpr int32_t kSpot = 8, kBetween = 9;  // pixels
+  constexpr ShapeBox kTable = {30, 30, kWidth - 60, kHeight - 60};
+  const auto on_table = [&](Pix* page) {
+    return Clipped(page, kTable.left, kTable.top, kTable.width, kTable.height);
+  };
+  std::string lines;
+  for (int i = 0; i < 7; ++i) lines += "Tea   -   2.40   :   Milk   -   1.15\n";
+  const PixPointer table = on_table(Photograph().get());
+  const PixPointer words = on_table(Words(lines, 20).get());
+  pixSetMaskedGeneral(table.get(), words.get(), 0, 0, 0);
+  for (int32_t y = kSpot; y < kTable.height - 2 * kSpot; y += kBetween) {
+    for (const int32_t x : {2, 14, kTable.width - 22, kTable.width - 10}) {
+      pixRasterop(table.get(), x, y, kSpot, kSpot, PIX_CLR, nullptr, 0, 0);
+    }
+  }
+  const PixPointer lost = Checked(pixSubtract(nullptr, words.get(), InkLeft(table.get()).get()));
+  EXPECT_LT(CountPixels(lost.get()), CountPixels(words.get()) / 50);
+}
+
 // The light of a photograph may hide a part of its title.
 TEST(PagePhotographs, HaveTheirWholeTitle) {
   const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));
