@@ -350,7 +350,7 @@ std::string TextOf(CLetterCont& letters) {
     }
     line.back().text += PrintedCharacter(letters, *letter);
     line.back().baseline = letter->baseline;
-    line.back().font_height = letter->font_height;
+    line.back().font_height = std::max<int32_t>(line.back().font_height, letter->font_height);
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
       lines.emplace_back();

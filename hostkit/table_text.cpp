@@ -68,6 +68,34 @@ std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
   return rows;
 }
 
+// Beside a 1 words stand nearly as far apart as cells may. These are parted in the rows around
+// them, too.
+void JoinWords(std::vector<LineCells>& lines) {
+  constexpr size_t kNear = 8;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const size_t first = i - std::min(i, kNear), end = std::min(i + kNear + 1, lines.size());
+    const std::span<const LineCells> near(lines.begin() + static_cast<ptrdiff_t>(first),
+                                          lines.begin() + static_cast<ptrdiff_t>(end));
+    LineCells& line = lines[i];
+    for (size_t next = 1; next < line.size();) {
+      LineCell &word = line[next - 1], &cell = line[next];
+      const auto is_covered = [&](const LineCells& other) {
+        return IsRow(other) && std::ranges::any_of(other, [&](const LineCell& covering) {
+                 return covering.left < word.right && covering.right > cell.left;
+               });
+      };
+      if (cell.spaces > 1 || cell.left - word.right >= word.font_height ||
+          std::ranges::none_of(near, is_covered)) {
+        ++next;
+        continue;
+      }
+      (word.text += u' ') += cell.text;
+      word.right = cell.right;
+      line.erase(line.begin() + static_cast<ptrdiff_t>(next));
+    }
+  }
+}
+
 // From left to right, with those that overlap made one.
 std::vector<Column> Joined(std::vector<Column> covered) {
   std::ranges::sort(covered, {}, &Column::left);
@@ -92,12 +120,14 @@ std::vector<Column> FindColumns(std::span<const LineCells> lines) {
   return Joined(std::move(covered));
 }
 
-// Whether each cell of a row has a column of its own.
+// Whether each cell of a row has a column of its own, but for specks.
 bool AreCellsApart(std::span<const LineCells> lines, const std::vector<Column>& columns) {
   return std::ranges::all_of(lines, [&columns](const LineCells& line) {
     return std::ranges::all_of(columns, [&line](const Column& column) {
-      return std::ranges::count_if(
-                 line, [&column](const LineCell& cell) { return IsIn(column, cell); }) <= 1;
+      return std::ranges::count_if(line, [&](const LineCell& cell) {
+               const bool is_speck = 2 * cell.font_height < line.front().font_height;
+               return !is_speck && IsIn(column, cell);
+             }) <= 1;
     });
   });
 }
@@ -134,15 +164,23 @@ std::u16string PlainLine(const LineCells& line) {
   return text;
 }
 
-// A line that doesn't keep to the columns stays as it is.
+// A line that doesn't keep to the columns stays as it is. The last cell may reach beyond its own,
+// as what goes on below an entry does.
 std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
   std::u16string text;
   for (const LineCell& cell : line) {
-    const auto column = std::ranges::find_if(
-        columns, [&cell](const Column& candidate) { return IsIn(candidate, cell); });
-    if (column == columns.end()) return PlainLine(line);
+    const auto column = std::ranges::find_if(columns, [&](const Column& candidate) {
+      const bool begins_there = std::abs(cell.left - candidate.left) <= cell.font_height;
+      return IsIn(candidate, cell) || begins_there;
+    });
+    if (column == columns.end()) {
+      if (text.empty()) return PlainLine(line);
+      text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ') += cell.text;
+      continue;
+    }
     const bool is_flush_right = column != columns.begin() && column->IsFlushRight();
-    const size_t indent = is_flush_right ? column->width - cell.text.size() : 0;
+    const size_t indent =
+        is_flush_right ? column->width - std::min(cell.text.size(), column->width) : 0;
     const size_t start = column->start + indent;
     const size_t least = text.empty() ? 0 : text.size() + 1;
     text.resize(std::max(start, least), u' ');
@@ -207,9 +245,10 @@ size_t LengthOfTable(std::span<const LineCells> lines) {
 }  // namespace
 
 std::u16string TextOfLines(std::span<const LineCells> all_lines) {
-  const std::vector<LineCells> lines = WholeRows(all_lines);
+  std::vector<LineCells> lines = WholeRows(all_lines);
+  JoinWords(lines);
   std::u16string text;
-  for (std::span<const LineCells> rest = lines; !rest.empty();) {
+  for (std::span<const LineCells> rest(lines); !rest.empty();) {
     const size_t length = LengthOfTable(rest);
     text += TextOfTable(rest.first(length));
     rest = rest.subspan(length);

@@ -52,6 +52,29 @@ TEST(TableText, AShortCellMayBeFirstInItsRow) {
   EXPECT_EQ(TextOfLines(timetable), u"10:10    PE       Biology\nHall\n");
 }
 
+// The line below an entry may be longer than any entry, and words stand apart beside a 1.
+TEST(TableText, WhatGoesOnBelowAnEntryStandsThere) {
+  constexpr int32_t kFont = 20;
+  const std::vector<LineCells> statement = {
+      {{u"Date", 0, 40, 0, 30, kFont},
+       {u"Entry", 100, 150, 6, 30, kFont},
+       {u"Paid", 340, 380, 19, 30, kFont}},
+      {{u"1", 0, 5, 0, 60, kFont},
+       {u"Mar", 21, 50, 1, 60, kFont},
+       {u"Rent", 100, 140, 5, 60, kFont},
+       {u"7.00", 340, 380, 20, 60, kFont}},
+      {{u"Mill Lane 4, March and April", 103, 350, 0, 90, kFont}},
+      {{u"2 Mar", 0, 50, 0, 120, kFont},
+       {u"Fee", 100, 130, 5, 120, kFont},
+       {u"4.50", 340, 380, 21, 120, kFont}},
+  };
+  EXPECT_EQ(TextOfLines(statement),
+            u"Date      Entry                     Paid\n"
+            u"1 Mar     Rent                      7.00\n"
+            u"          Mill Lane 4, March and April\n"
+            u"2 Mar     Fee                       4.50\n");
+}
+
 // The rows of a plan stand apart from one another, and some lines begin in a later column. Only the
 // longest name reaches below its centred heading.
 TEST(TableText, ParagraphsOfATableShareItsColumns) {

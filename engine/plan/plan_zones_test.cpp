@@ -592,6 +592,10 @@ TEST_F(PlanZones, RowsStayWholeHoweverFarApartTheyAre) {
       {{"Maths\nMs Soo, room 4", 0}, {"Art\nMr Ali, room 11", 140}, {"off", 280}},
       {{"Art\nMr Ito, room 23", 0}, {"off", 140}, {"French\nDr Otto, lab 5", 280}},
       {{"off", 0}, {"Music\nMr Ives, room 3", 140}, {"PE\nMrs Bell, hall", 280}}};
+  const CellRows kShortLessons = {
+      {{"8A Science\nLab 2", 0}, {"Free", 140}, {"9C Physics\nLab 2", 280}},
+      {{"Free", 0}, {"9C Science\nLab 1", 140}, {"8A Physics\nLab 4", 280}},
+      {{"7D Science\nLab 1", 0}, {"7D Physics\nLab 3", 140}, {"Free", 280}}};
   const CellRows kPayments = {{{"Ms Grey\nMill Quay", 0}},
                               {},
                               {{"1 Oct", 0}, {"Rent", 90}, {"15.58", 230}, {"318.77", 330}},
@@ -606,6 +610,7 @@ TEST_F(PlanZones, RowsStayWholeHoweverFarApartTheyAre) {
     const CellRows& rows;
     double heights[4];
   } kCases[] = {{"lessons above their teachers", kLessons, {36, 40, 44, 48}},
+                {"lessons above short words", kShortLessons, {36, 40, 44, 48}},
                 {"payments", kPayments, {15, 16, 17, 19}}};
   for (const auto& c : kCases) {
     for (const double height : c.heights) {

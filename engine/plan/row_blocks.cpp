@@ -124,25 +124,30 @@ bool HasUnevenCells(const Band& band) {
 // Whether most lines within the cells end where the next word doesn't fit into their column. Others
 // are rows of their own, as lessons above their teachers are.
 bool HoldProse(std::span<const Band> bands) {
-  const auto width_of_column = [bands](const Rect& cell) {
-    int32_t widest = 0;
+  constexpr int32_t kWidestPadding = 2;  // between columns, in letters
+  const auto width_of_column = [bands](const TextColumn& cell) {
+    int32_t left = cell.box.left, right = cell.box.right, next = kMaxPageSide;
     for (const Band& band : bands) {
       if (band.blocks.size() < 2) continue;
       for (const TextCells& block : band.blocks) {
         const Rect other = BoundsOf(block);
-        if (other.left <= cell.right && other.right >= cell.left) {
-          widest = std::max(widest, other.Width());
+        if (other.left > cell.box.right) {
+          next = std::min(next, other.left);
+        } else if (other.right >= cell.box.left) {
+          left = std::min(left, other.left);
+          right = std::max(right, other.right);
         }
       }
     }
-    return widest;
+    if (next == kMaxPageSide) return right - left;
+    return std::max(right, next - kWidestPadding * cell.letter_size) - left;
   };
   ptrdiff_t lines = 0, full = 0;
   for (const Band& band : bands) {
     if (band.blocks.size() < 2) continue;
     for (const TextCells& block : band.blocks) {
       const TextColumn cell(block);
-      const int32_t width = cell.size() > 1 ? width_of_column(cell.box) : 0;
+      const int32_t width = cell.size() > 1 ? width_of_column(cell) : 0;
       for (ptrdiff_t i = 1; i < cell.size(); ++i) {
         const int32_t word = cell.lines[i].first_word.Width() + cell.letter_size / 4;
         full += cell.lines[i - 1].box.Width() + word > width;
