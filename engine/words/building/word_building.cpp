@@ -80,7 +80,9 @@ bool IsDash(const Blob& blob) {
   return 3 * height <= 2 * width && 3 * int64_t{blob.pixel_count} >= 2 * int64_t{width} * height;
 }
 
+// What lies above the small letters is left of a rule.
 bool IsMark(const Blob& blob, const LineReferences& line) {
+  if (line.is_known && blob.box.bottom < line.baseline - line.x_height) return false;
   return blob.hole_count == 0 && (blob.box.Down() <= CurrentResolution().min_char_height ||
                                   IsDash(blob) || IsDot(blob, line));
 }
@@ -91,40 +93,32 @@ struct MarkRow {
 
   Blob* first;
   Blob* last;
-  int members = 0;  // behind the first
-  int joined = 0;   // of them, those that are several
-  int reach = 0;    // how far behind the last one the next may end
+  int members = 0;          // behind the first
+  int joined = 0;           // of them, those where several have run together
+  int reach = 0;            // how far behind the last one the next may end
+  bool has_others = false;  // stand among them
 };
-
-// Small marks run together with their neighbours here and there.
-bool IsOfSeveral(const Blob& blob, const Blob& mark) {
-  constexpr int kMostJoined = 5, kNarrowGap = 3;
-  return std::abs(blob.box.Down() - mark.box.Down()) <= 2 &&
-         blob.box.Across() > mark.box.Across() &&
-         blob.box.Across() < kMostJoined * (mark.box.Across() + kNarrowGap);
-}
 
 // Whether the blob goes on with the row.
 bool Join(MarkRow& row, Blob& blob, int gap, const LineReferences& line) {
-  const Rect& box = blob.box;
+  const Rect &box = blob.box, &first = row.first->box;
   if (!IsMark(blob, line) || !IsMark(*row.first, line) ||
       std::abs(box.top - row.last->box.top) >= 4 || gap >= CurrentResolution().x / 4) {
     return false;
   }
-  const int width = row.first->box.Across();
-  const bool is_single = std::abs(box.Across() - width) < std::max(5, width / 3);
-  if (!is_single && !IsOfSeveral(blob, *row.first)) return false;
+  const bool is_alike = std::abs(box.Across() - first.Across()) < std::max(5, first.Across() / 3);
+  if (!is_alike && std::abs(box.Down() - first.Down()) > 2) return false;
   ++row.members;
-  row.joined += !is_single;
+  row.joined += !is_alike;
   row.reach = 2 * gap + box.Across();
   row.last = &blob;
   return true;
 }
 
-// Five are a row. Where many are joined, it's a broken rule.
+// Five are a row. Among letters, those of all widths are what is left of a rule.
 bool IsLong(const MarkRow& row) {
   const int single = row.members - row.joined;
-  return single >= 4 && row.joined <= single;
+  return row.has_others ? single >= 4 && row.joined <= single : row.members >= 4;
 }
 
 // Of the smallest dots, so many places that have one are a row, too.
@@ -153,7 +147,10 @@ LeaderRun LeaderRunFind(Blob* start, const LineReferences& line) {
     if (Join(row, *blob, gap, line)) pitch = std::min(pitch, gap + box.Across());
     const bool is_letter =
         box.Down() > std::max(CurrentResolution().min_char_height, 2 * row.last->box.Down());
-    if (box.right - row.last->box.right <= row.reach && !is_letter) continue;
+    if (box.right - row.last->box.right <= row.reach && !is_letter) {
+      row.has_others |= row.last != blob;
+      continue;
+    }
     if (IsLong(row) || HasPlaces(row, pitch)) return AcceptLeader(row);
     row = MarkRow(*blob);
   }

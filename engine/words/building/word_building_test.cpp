@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/classify/letter.h"
 #include "engine/lines/next_line.h"
@@ -83,6 +84,16 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
   joined.push_back({next, 126, next + 24, 130});
   joined.push_back({next + 40, 126, next + 44, 130});
   EXPECT_EQ(WordSizes(joined), (std::vector{4, 5, 3, 6}));
+  EXPECT_EQ(marks_.back(), kLeaderWord);
+
+  // Most of them run together.
+  std::vector<Rect> worn = text;
+  const int start = text.back().right + 15;
+  for (const auto& [left, right] :
+       {std::pair(0, 30), {32, 100}, {102, 106}, {108, 112}, {114, 132}}) {
+    worn.push_back({start + left, 126, start + right, 130});
+  }
+  EXPECT_EQ(WordSizes(worn), (std::vector{4, 5, 3, 5}));
   EXPECT_EQ(marks_.back(), kLeaderWord);
 
   // Dashes as high as small letters.

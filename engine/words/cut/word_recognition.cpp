@@ -190,20 +190,20 @@ Letter* LeaderLetterPick(const WordChunk& word) {
 // together here and there. Where many marks stand in a row and most are solid, their shape tells
 // what they are. Null when it doesn't.
 Letter* LeaderLetterByShape(const WordChunk& word) {
-  constexpr int kMany = 10, kConfidence = 700;
+  constexpr int kFewest = 5, kConfidence = 700;
   int letters = 0, solid = 0, dots = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    solid += BlobIsSolid(*letter->combs->blob);
+    solid += letter->combs->next == nullptr && BlobIsSolid(*letter->combs->blob);
     dots += 2 * letter->box.Width() < 3 * letter->box.Height();
   }
-  if (letters < kMany || 2 * solid <= letters) return nullptr;
+  if (letters < kFewest || 2 * solid <= letters) return nullptr;
   Letter& letter = *word.letters->next;  // text may have cut off the first one
   const LineReferences& line = word.line->references;
   // A line of dashes alone is measured by them.
   const bool is_alone = line.x_height > 0 && line.x_height < 2 * letter.box.Height();
   const bool is_low =
       line.is_known && !is_alone && letter.box.bottom > line.baseline - line.x_height / 8;
-  const char mark = 2 * dots > letters ? '.' : is_low ? '_' : '-';
+  const char mark = 3 * dots > letters ? '.' : is_low ? '_' : '-';
   return GuessInsertCode(letter, mark, kConfidence, 0) != nullptr ? &letter : nullptr;
 }
 
@@ -241,7 +241,12 @@ void KeepOneBlob(WordChunk& word, Letter& letter) {
 
 void FinishLeader(WordChunk& word) {
   Letter* letter = LeaderLetterPick(word);
-  if (letter == nullptr) letter = LeaderLetterByShape(word);
+  const int code = letter != nullptr ? letter->FirstCode() : 0;
+  if (letter == nullptr || code == '_' || code == '~' || code == '=') {
+    // Dots that run together look like underscores, and worn dashes like other marks.
+    Letter* const by_shape = LeaderLetterByShape(word);
+    if (by_shape != nullptr) letter = by_shape;
+  }
   if (letter != nullptr) {
     ReadSmallBulletAsDot(word, *letter);
     KeepOneBlob(word, *letter);
