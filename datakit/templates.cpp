@@ -567,7 +567,8 @@ std::string WithPrinterDots(const std::string& section, const CodePageCharacters
 }
 
 bool IsRareSign(const Character& character) {
-  return character.info.unicode == u'®' || character.info.unicode == u'¥';
+  constexpr std::u16string_view kRare = u"®¥№";
+  return kRare.find(static_cast<char16_t>(character.info.unicode)) != kRare.npos;
 }
 
 // They take no room from the others, which are read as if there were none.

@@ -383,6 +383,7 @@ TEST(Reading, RussianHasItsOwnLettersAndNumbers) {
   } kCases[] = {
       {"Charis SIL", -0.3, "Мы шли гулять.\n", "Мы шли гулять.\n"},
       {"Liberation Serif", 0, "Дом 8о стоит с 2оо2 года.\n", "Дом 80 стоит с 2002 года.\n"},
+      {"Old Standard TT", 0, "Счёт № 44, квартира № 7.\n", "Счёт № 44, квартира № 7.\n"},
   };
   for (const auto& [family, tracking, printed, text] : kCases) {
     const testkit::TextPage page = testkit::DrawText(

@@ -381,7 +381,6 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
-    DropPairsInOnePlace(word, letter);
     TellByOpening(letter);
     ReadCurvedL(letter);
     letter.flags &= ~kPositionChecked;
@@ -406,6 +405,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   }
   JudgePiece(context, chunk);
   TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
+  DropPairsInOnePlace(word, letter);
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
   return {LetterTopConfidence(&letter), whole};

@@ -404,6 +404,14 @@ TEST(Resegmentation, CutsTypedWordsBetweenTheirPlaces) {
   }
 }
 
+// Their m is narrow, and its stems may stand as those of an r and an n do. But it has one place.
+TEST(Resegmentation, ReadsNoTwoLettersInATypedPlace) {
+  testkit::WordReader reader;
+  const std::string text = "Via Roma Tiramisu\nPalma Simone Ramoni\n";
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono", "Bold")};
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, typed, 200)), text);
+}
+
 // Beside typed words they stand anywhere in the places of the line.
 TEST(Resegmentation, CutsNoOrdinaryWordsBetweenTypedPlaces) {
   const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
