@@ -169,8 +169,9 @@ TypedPlaces PlacesOf(const Inks& inks, double page_pitch) {
   return {pitch, (std::arg(sum) / std::numbers::pi - 1) * pitch / 2};
 }
 
-// Tills print in several sizes, and each has a pitch of its own.
-void PlaceOtherSizes(const ZoneLineList& lines, EngineVector<TypedPlaces>& places) {
+// Tills print in several sizes, and each has a pitch of its own. Where the usual size has none, the
+// few letters of another agree by chance.
+void PlaceOtherSizes(const ZoneLineList& lines, bool is_typed, EngineVector<TypedPlaces>& places) {
   struct Unplaced {
     const LineRecord* line;
     TypedPlaces* places;
@@ -191,6 +192,8 @@ void PlaceOtherSizes(const ZoneLineList& lines, EngineVector<TypedPlaces>& place
     EngineVector<Inks> inks;
     for (auto one = left.begin(); one != others; ++one) inks.push_back(InksOf(*one->line, height));
     const double pitch = FindPitch(inks, height);
+    is_typed = is_typed || pitch > 0;
+    if (!is_typed) return;
     for (size_t k = 0; k < inks.size() && pitch > 0; ++k) {
       *left[k].places = PlacesOf(inks[k], pitch);
     }
@@ -221,7 +224,7 @@ EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_
   for (size_t i = 0; i < inks.size() && page_pitch > 0; ++i) {
     places[i] = PlacesOf(inks[i], page_pitch);
   }
-  PlaceOtherSizes(lines, places);
+  PlaceOtherSizes(lines, page_pitch > 0, places);
   return places;
 }
 
