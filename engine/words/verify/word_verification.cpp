@@ -16,6 +16,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/print_clarity.h"
 #include "engine/words/verify/reading_verdict.h"
@@ -154,9 +155,9 @@ void TryOnlyFirst(Letter& letter) {
   }
 }
 
-void TryOnlyNear(Letter& letter) {
+void TryOnlyNear(Letter& letter, int near = kNear) {
   for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
-    if (guess->confidence + kNear < letter.guesses->confidence) {
+    if (guess->confidence + near < letter.guesses->confidence) {
       guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
     }
   }
@@ -215,6 +216,19 @@ void KeepFigureBehindDash(const WordChunk& word) {
       TryOnlyNear(*letter);
     }
   }
+}
+
+// "50L" is no "SOL": figures before a capital are rather a number with its unit than one of the
+// many short words.
+void KeepNumberWithUnit(const WordChunk& word) {
+  constexpr int kLongest = 3, kHardlyBehind = 60;
+  const Letter* letter = word.letters;
+  while (FirstReadingIs(letter, kDigit)) letter = letter->next;
+  if (letter == word.letters || !FirstReadingIs(letter, kCapital) || letter->next != nullptr ||
+      WordLetterCount(word) > kLongest) {
+    return;
+  }
+  TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
@@ -610,6 +624,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   if (has_at_sign) KeepBracketOfAddress(*word.letters);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
+  KeepNumberWithUnit(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);
