@@ -206,9 +206,11 @@ bool HasPoint(const WordChunk& word) {
 
 // --- Dates ---
 
+// A stroke may as well be a 1: "215/60" is a size.
 bool MayBeSlashOfDate(const Letter& letter) {
-  constexpr std::string_view kLikeSlash = "/|Il1J(){}[]";
+  constexpr std::string_view kLikeSlash = "/J(){}[]";
   const std::string_view text = letter.Text();
+  if (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) return false;
   return (text.size() == 1 && kLikeSlash.find(text) != text.npos) ||
          LetterFindGuess(letter, "/") != nullptr;
 }

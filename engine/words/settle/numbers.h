@@ -18,7 +18,7 @@ void ReadNumbers(WordChunk& word);
 // knows which number is right, nor which code.
 void ReadFiguresAsShown(WordChunk& word);
 
-// "21}05/2018": a slash of some types reads as a bracket, a stroke or a z.
+// "21}05/2018": a slash of some types reads as a bracket or a z.
 void ReadSlashesOfDate(WordChunk& word);
 
 // A frame around a table, or what is left of it, may read as one more figure: "1100447", "300.001".
