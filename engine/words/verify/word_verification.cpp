@@ -186,21 +186,29 @@ void KeepBracketOfAddress(Letter& first) {
   if (Reads(first, '(')) TryOnlyFirst(first);
 }
 
-// "B12" is no "812": any number fits the pattern of one, so it proves nothing against a capital
-// that looks little like a figure.
+// "B12" is no "812", nor "20M" a "208": any number fits the pattern of one, so it proves nothing
+// against a capital that looks little like a figure.
 void KeepCapitalOfCode(const WordChunk& word) {
-  Letter* first = word.letters;
-  if (!FirstReadingIs(first, kCapital) || !FirstReadingIs(first->next, kDigit)) return;
-  for (const Letter* letter = first->next; letter != nullptr; letter = letter->next) {
+  Letter* capital = nullptr;
+  int figures = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->next == nullptr && FirstReadingIs(letter, kPunctuation)) break;  // "B12."
-    if (!FirstReadingIs(letter, kDigit)) return;
+    if (FirstReadingIs(letter, kDigit)) {
+      ++figures;
+    } else if (capital == nullptr && FirstReadingIs(letter, kCapital)) {
+      capital = letter;
+    } else {
+      return;
+    }
   }
-  for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {
+  if (capital == nullptr || figures == 0) return;
+  if (capital != word.letters && FirstReadingIs(capital->next, kDigit)) return;
+  for (const Guess* guess = capital->guesses; guess != nullptr; guess = guess->next) {
     constexpr int kHardlyBehind = 60;
-    const bool is_near = guess->confidence + kHardlyBehind >= first->guesses->confidence;
+    const bool is_near = guess->confidence + kHardlyBehind >= capital->guesses->confidence;
     if (is_near && !CharClassTest(guess->FirstCode(), kLetterClass)) return;  // "$12", too
   }
-  TryOnlyFirst(*first);
+  TryOnlyFirst(*capital);
 }
 
 // "8 am–6 pm" has no "am–O": any word may stand before a dash, so a single letter behind it proves

@@ -98,6 +98,7 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"B 624 8 413", "1 900", "2 900"}, kFinalRun, "B12", 0},
       {{"B 624 8 413", "1 900", "2 900", ". 900"}, kFinalRun, "B12.", 0},
       {{"G 599 6 515", "8 764", ") 448"}, kFinalRun, "G8)", 0},
+      {{"2 726", "0 182", "M 564 8 161"}, kFinalRun, "20M", 0},
       {{"S 624 $ 600", "1 900", "2 900", ". 900"},
        kFinalRun,
        "$12.",
