@@ -36,12 +36,35 @@ constinit BuiltInNet g_piece_net(kStoredPieceNet);
 constexpr int kColumns = 10, kRows = 14;
 static_assert(kWornGlyphInputs == kColumns * kRows + 1);
 
+bool ReadsDigit(const Guess& guess) {
+  return guess.IsSingleChar() && guess.FirstCode() >= '0' && guess.FirstCode() <= '9';
+}
+
+// A figure with another one, or with a capital: "8B", but not "0G".
+bool MayBeMixedUp(const Guess& a, const Guess& b) {
+  const auto is_capital = [](const Guess& guess) {
+    return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kCapital) &&
+           WornLetterOf(guess.FirstCode()) != kWornLetters.npos;
+  };
+  if (ReadsDigit(a) && ReadsDigit(b)) return a.text[0] != b.text[0];
+  return (ReadsDigit(a) && a.text[0] > '1' && is_capital(b)) ||
+         (ReadsDigit(b) && b.text[0] > '1' && is_capital(a));
+}
+
+// Whether the glyph shows the reading, and nothing of the other one that is mixed up with it.
+bool SurelyShows(const ByteMap& glyph, const Guess& reading, const Guess& other) {
+  constexpr float kSureDigit = 0.97f, kSure = 0.9f, kHardlyAny = 0.05f;
+  if (ReadsDigit(reading) && ReadsDigit(other)) {
+    return VoteForDigits(glyph)[static_cast<size_t>(reading.text[0] - '0')] >= kSureDigit;
+  }
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  return votes[WornLetterOf(reading.FirstCode())] >= kSure &&
+         votes[WornLetterOf(other.FirstCode())] <= kHardlyAny;
+}
+
 Guess* FirstDigitGuess(const Letter& letter) {
   Guess* guess = letter.guesses;
-  while (guess != nullptr &&
-         !(guess->IsSingleChar() && guess->FirstCode() >= '0' && guess->FirstCode() <= '9')) {
-    guess = guess->next;
-  }
+  while (guess != nullptr && !ReadsDigit(*guess)) guess = guess->next;
   return guess;
 }
 
@@ -259,6 +282,21 @@ bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {
   if (glyph.IsEmpty()) return false;
   const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
   return kTimesMore * (votes[other] + kAny) < votes[own];
+}
+
+Guess* FigureOrCapitalShownInstead(const Letter& letter) {
+  constexpr int kFarBehind = 250;  // some types have a 7 like the 1 of others
+  Guess* const first = letter.guesses;
+  // The number of a note may be upright among italics.
+  if (first == nullptr || !letter.HasInk() || first->style.italic == kMarkYes) return nullptr;
+  for (Guess* guess = first->next; guess != nullptr; guess = guess->next) {
+    if (guess->confidence + kFarBehind <= first->confidence) break;
+    if (!MayBeMixedUp(*first, *guess)) continue;
+    ByteMap scratch;
+    const ByteMap& glyph = LetterGlyph(letter, scratch);
+    if (!glyph.IsEmpty() && SurelyShows(glyph, *guess, *first)) return guess;
+  }
+  return nullptr;
 }
 
 size_t BestDigit(const DigitVotes& votes) {

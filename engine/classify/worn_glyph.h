@@ -39,6 +39,11 @@ void SettleWornLetter(Letter& letter);
 // them: in small type an S fills the same few cells as an 8. Which case they have, others tell.
 void SettleLearntDigit(Letter& letter);
 
+// What the ink of a figure or a capital surely shows, if that is a figure or a capital that the
+// templates have offered, too; null where it reads as that. Never two capitals, nor a 0 or a 1 for
+// one. What tells whether it's italics must be settled.
+Guess* FigureOrCapitalShownInstead(const Letter& letter);
+
 // Whether the letter's ink shows what it reads as first, and next to nothing of another reading.
 // Wear takes thin strokes, so that an r may be a t, but an o is no a. A reading that was offered
 // only since such letters are often mixed up has no other proof than the ink. How high an x is in

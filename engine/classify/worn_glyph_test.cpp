@@ -154,6 +154,30 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   }
 }
 
+TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
+  const struct {
+    char32_t printed;
+    char read, other;
+    int other_confidence;
+    bool is_told;
+    uint8_t italic = kMarkNo;
+  } cases[] = {{U'7', '1', '7', 684, true},  {U'7', '7', '1', 684, false},
+               {U'7', '1', '7', 400, false}, {U'7', '1', '4', 684, false},
+               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, false, kMarkYes}};
+  for (const auto& [printed, read, other, other_confidence, is_told, italic] : cases) {
+    LetterFreeGuesses(letter_);
+    letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
+    GuessInsertCode(letter_, read, 705, kFromClassifier);
+    GuessInsertCode(letter_, other, other_confidence, kFromClassifier);
+    letter_.guesses->style.italic = italic;
+    const Guess* shown = FigureOrCapitalShownInstead(letter_);
+    EXPECT_EQ(shown != nullptr, is_told) << read << other << other_confidence;
+    if (shown != nullptr) {
+      EXPECT_EQ(shown->text[0], other);
+    }
+  }
+}
+
 // Their openings are too narrow for the few cells of a learnt glyph.
 TEST_F(WornGlyphs, LearntDigitsGiveWayToOfferedLetters) {
   const struct {

@@ -42,6 +42,18 @@ bool IsAddress(const ResegRow& row) {
                              [](const ResegChunk* chunk) { return chunk->letter->Text() == "@"; });
 }
 
+bool LosesCapital(const ResegRow& row, const ResegRow& best) {
+  const auto is_figure = [](const ResegChunk* chunk) {
+    return FirstReadingIs(chunk->letter, kDigit) || ReadsSingleStroke(chunk->letter);
+  };
+  const auto is_of_code = [](const ResegChunk* chunk) {
+    return FirstReadingIs(chunk->letter, kDigit | kCapital);
+  };
+  return std::ranges::all_of(row.chunks, is_figure) &&
+         std::ranges::all_of(best.chunks, is_of_code) &&
+         !std::ranges::all_of(best.chunks, is_figure);
+}
+
 bool IsOfStrokes(const ResegRow& row) {
   constexpr int kFewestStrokes = 2, kFewestOthers = 2;
   int strokes = 0, others = 0;

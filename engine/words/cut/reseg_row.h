@@ -38,6 +38,10 @@ bool LosesPoint(const ResegRow& row, const ResegRow& best);
 // one letter.
 bool IsAddress(const ResegRow& row);
 
+// Whether the row makes figures of a code's capitals. Any number fits its pattern, so that proves
+// nothing: "G376" is no "13376".
+bool LosesCapital(const ResegRow& row, const ResegRow& best);
+
 // As numbers in Roman figures are.
 bool IsOfStrokes(const ResegRow& row);
 

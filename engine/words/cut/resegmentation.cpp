@@ -546,7 +546,10 @@ void Search::TakeBestRow() {
       if (row.average < least_average) break;
       // Nor is ink that nobody could read, which lexicons pass over, nor a stroke more or less:
       // they know "XI" and "XII".
-      if (HasUnread(row) || IsOfStrokes(row) || LosesPoint(row, *best)) continue;
+      if (HasUnread(row) || IsOfStrokes(row) || LosesCapital(row, *best) ||
+          LosesPoint(row, *best)) {
+        continue;
+      }
     }
     if (LexiconKnows(row.chunks, row.average)) {
       context_.word.flags &= ~kMatchedLexicon;

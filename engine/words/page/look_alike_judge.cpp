@@ -135,8 +135,8 @@ int LettersInNumber(std::string_view run) {
 float PriceOfRun(std::string_view run) {
   constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
   constexpr size_t kShortestPart = 4;
-  constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt",
-                                                 "em", "ex", "mm", "cm"};
+  constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt", "em",
+                                                 "ex", "mm", "cm", "ml", "cl"};
   // "III" is printed far more often than "Ill".
   const bool is_bars = run.find_first_not_of("Il") == run.npos && run.find('l') != run.npos;
   if (is_bars && run.size() > 2) return kMisread;

@@ -11,6 +11,7 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/lexicon.h"
+#include "engine/classify/number_characters.h"
 #include "engine/runtime/median.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/building/zone_text_lines.h"
@@ -179,14 +180,61 @@ bool AreOfAddress(const WordChunk& left, const WordChunk& right) {
          slash.next->Text() == "/";
 }
 
-bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
+bool StandClose(const WordChunk& left, const WordChunk& right) {
   // Dust may have gone from between them, and the blank was that before it.
   const int widest = std::max(left.box.Height(), right.box.Height());
-  // An initial stands apart without any.
-  return left.blank_behind.value_or(0) > 0 && right.box.left - left.box.right < widest &&
-         !HasFlags(left, kSpecialOrJoined) && left.letters != nullptr && right.letters != nullptr &&
+  return right.box.left - left.box.right < widest && !HasFlags(left, kSpecialOrJoined) &&
+         left.letters != nullptr && right.letters != nullptr &&
          ((left.marks | right.marks) & kLeaderWord) == 0 && !IsHostsWord(left) &&
          !IsHostsWord(right);
+}
+
+bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
+  // An initial stands apart without any.
+  return left.blank_behind.value_or(0) > 0 && StandClose(left, right);
+}
+
+bool MayBeFigure(const Letter* letter) {
+  return FirstReadingIs(letter, kDigit) || ReadsAsStroke(letter);
+}
+
+bool IsOfNumber(const Letter& letter) {
+  return MayBeFigure(&letter) || IsMarkWithinNumbers(letter) || IsMoneySign(letter);
+}
+
+// As an amount in a column does, while the pages of an index follow a word or each other.
+bool StandApart(const WordChunk& left, const WordChunk& right) {
+  const int least = 2 * left.box.Height();
+  return (left.previous == nullptr || left.box.left - left.previous->box.right > least) &&
+         (right.next == nullptr || right.next->box.left - right.box.right > least);
+}
+
+// "28, 052.46" and "8,640. 16": behind its mark, an amount goes on with a thousand or its cents.
+// There is much white beside a mark in wide type, and a word that was cut there had no blank at
+// all.
+bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
+  const Letter* before = nullptr;
+  const Letter* mark = left.letters;
+  for (; mark->next != nullptr; mark = mark->next) {
+    if (!IsOfNumber(*mark)) return false;
+    before = mark;
+  }
+  if (!MayBeFigure(before) || (mark->Text() != "." && !IsComma(*mark))) return false;
+  size_t figures = 0;
+  bool has_digit = false;  // "1. Il" has none
+  const Letter* letter = right.letters;
+  for (; MayBeFigure(letter); letter = letter->next) {
+    figures += letter->Text().size();
+    has_digit |= FirstReadingIs(letter, kDigit);
+  }
+  if (!has_digit) return false;
+  const bool has_more =
+      letter != nullptr && IsMarkWithinNumbers(*letter) && MayBeFigure(letter->next);
+  const bool is_thousand =
+      figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
+  const bool are_cents = figures == 2 && letter == nullptr && mark->Text() == ".";
+  const double height = before->box.Height(), blank = left.blank_behind.value_or(0);
+  return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
 }
 
 // "1 ,839" and "3. 76": nobody prints a blank there, but thin figures leave much white, the more so
@@ -198,9 +246,8 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
   const Letter* first = right.letters;
   // "23 .50" are two numbers, though.
   const bool may_be_point = first->Text() == "." && ReadsAsStroke(last);
-  const bool is_before_mark = (FirstReadingIs(last, kDigit) || ReadsAsStroke(last)) &&
-                              (IsComma(*first) || may_be_point) &&
-                              FirstReadingIs(first->next, kDigit);
+  const bool is_before_mark =
+      MayBeFigure(last) && (IsComma(*first) || may_be_point) && FirstReadingIs(first->next, kDigit);
   const bool is_behind_mark = FirstReadingIs(before, kDigit) &&
                               (last->Text() == "." || IsComma(*last)) &&
                               (first->Text() == "7" || first->Text() == "1") && WordIsItalic(left);
@@ -216,6 +263,7 @@ bool IsOneBeforeNumber(const WordChunk& left, const WordChunk& right) {
 }
 
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
+  if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
   if (!MayBeOneWord(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right)) {
     return true;

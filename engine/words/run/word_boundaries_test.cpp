@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
@@ -36,27 +38,59 @@ TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
   }
 }
 
+// The text of the first word, with the second one behind it if they are joined.
+std::string Joined(std::string_view first, std::string_view second, int gap,
+                   std::optional<double> blank) {
+  testkit::MadeWord word = testkit::MadeWord::Of(first), next = testkit::MadeWord::Of(second);
+  const int shift = word->box.right + gap - next->box.left;
+  for (Letter* letter = next->letters; letter != nullptr; letter = letter->next) {
+    letter->box.left += shift;
+    letter->box.right += shift;
+  }
+  next->box.left += shift;
+  next->box.right += shift;
+  next.line().first_word = next.line().last_word = nullptr;
+  next->line = &word.line();
+  next->previous = word.get();
+  word->next = word.line().last_word = next.get();
+  word->blank_behind = blank;
+  JoinWordsWithoutBlank(word.line());
+  if (word->next == nullptr) next.get() = nullptr;
+  return word.Text();
+}
+
 // "Receipt 7403          13 February": the blank is that before some dust that is no word any more.
 TEST(WordBoundaries, WordsFarApartStayApart) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const int gap : {5, 400}) {
-    testkit::MadeWord word = testkit::MadeWord::Of("21"), next = testkit::MadeWord::Of(",839");
-    const int shift = word->box.right + gap - next->box.left;
-    for (Letter* letter = next->letters; letter != nullptr; letter = letter->next) {
-      letter->box.left += shift;
-      letter->box.right += shift;
-    }
-    next->box.left += shift;
-    next->box.right += shift;
-    next.line().first_word = next.line().last_word = nullptr;
-    next->line = &word.line();
-    next->previous = word.get();
-    word->next = word.line().last_word = next.get();
-    word->blank_behind = 1;
-    JoinWordsWithoutBlank(word.line());
-    EXPECT_EQ(word.Text(), gap == 5 ? "21,839" : "21");
-    if (word->next == nullptr) next.get() = nullptr;
+  EXPECT_EQ(Joined("21", ",839", 5, 1), "21,839");
+  EXPECT_EQ(Joined("21", ",839", 400, 1), "21");
+}
+
+// In wide type there is much white behind a mark, and typed words have no measured blank.
+TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *first, *second;
+    std::optional<double> blank;
+    const char* text;
+  } kCases[] = {
+      {"28,", "052.46", 4, "28,052.46"},
+      {"28,", "052.46", std::nullopt, "28,052.46"},
+      {"28,", "052.46", 12, "28,"},
+      {"8,640.", "16", 4, "8,640.16"},
+      {"\xA3"
+       "1,",
+       "381", 4,
+       "\xA3"
+       "1,381"},
+      {"in1877.", "15", 4, "in1877."},
+      {"12,", "13", 4, "12,"},
+      {"1.", "Il", 4, "1."},
+  };
+  for (const auto& [first, second, blank, text] : kCases) {
+    EXPECT_EQ(Joined(first, second, 10, blank), text) << second;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 #include "engine/lines/worn_dot.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/status.h"
@@ -273,6 +274,11 @@ void MakeStrokes(WordChunk& word) {
   }
 }
 
+// "O" is one, too.
+bool MayBeFigure(const Letter* letter) {
+  return letter != nullptr && FigureLike(*letter) != 0;
+}
+
 // The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
 // broken figure lie closer to it.
 bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
@@ -283,6 +289,14 @@ bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
          letter.next->box.left - letter.box.right >= width;
 }
 
+// In print of double height, it's twice as high as wide, and then reads as a stroke or an
+// apostrophe.
+bool MayBeHighPoint(const Letter* before, const Letter& letter, int32_t body) {
+  const int32_t height = letter.box.Height();
+  return (ReadsAsStroke(&letter) || letter.Text() == "'") && 2 * height <= 5 * letter.box.Width() &&
+         4 * height <= body && MayBeFigure(before) && MayBeFigure(letter.next);
+}
+
 // About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
 // plain.
 bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& letter) {
@@ -290,7 +304,10 @@ bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& let
   if (line.estimate == nullptr) return false;
   const int32_t body = EstimateBodyHeight(*line.estimate);
   const bool is_square = 4 * std::abs(width - height) <= std::max(width, height);
-  if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body))) return false;
+  if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body) &&
+                            !MayBeHighPoint(before, letter, body))) {
+    return false;
+  }
   const int64_t ink = LetterPixelCount(letter), area = int64_t{width} * height;
   return 10 * ink >= 7 * area && ink <= area;
 }
@@ -311,11 +328,13 @@ void MakeFullStops(WordChunk& word) {
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
   const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure;
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure &&
+                         !ReadsAsStroke(letter);  // none is so low
     const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, before, *letter);
     if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
     if (is_dot) {
-      GuessInsert(*letter, ".", nullptr, kSure, kFromClassifier);
+      const int confidence = std::max(kSure, LetterTopConfidence(letter) + 1);
+      GuessInsert(*letter, ".", nullptr, confidence, kFromClassifier);
       continue;
     }
     Guess* full_stop = LetterFindGuess(*letter, ".");

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/fraction_sign.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/number_characters.h"
+#include "engine/classify/worn_glyph.h"
+#include "engine/words/building/word_building.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/old_style_ones.h"
@@ -186,7 +189,99 @@ bool IsFigureAlongside(const Letter* figure, const Letter& letter) {
          StandAlike(figure->box, letter.box, figure->box.Height() / 12);
 }
 
+// Between figures: "12.50", "1,200", "10:30".
+bool HasPoint(const WordChunk& word) {
+  constexpr std::string_view kPoints = ".,:";
+  const Letter* before = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const bool is_point =
+        letter->Text().size() == 1 && kPoints.find(letter->Text()) != kPoints.npos;
+    if (is_point && FirstReadingIs(before, kDigit) && FirstReadingIs(letter->next, kDigit)) {
+      return true;
+    }
+    before = letter;
+  }
+  return false;
+}
+
+// --- Dates ---
+
+// A stroke may as well be a 1: "215/60" is a size.
+bool MayBeSlashOfDate(const Letter& letter) {
+  constexpr std::string_view kLikeSlash = "/Jj(){}[]";
+  const std::string_view text = letter.Text();
+  if (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) return false;
+  return (text.size() == 1 && kLikeSlash.find(text) != text.npos) ||
+         LetterFindGuess(letter, "/") != nullptr;
+}
+
+// The slashes of a word that is a date if it has one behind a day or month of so many figures each.
+struct DateSlashes {
+  Letter* first = nullptr;
+  Letter* second = nullptr;
+};
+DateSlashes SlashesBehind(Letter* letter, size_t first_figures, size_t second_figures) {
+  const auto pass_figures = [&letter](size_t count) {
+    for (; count > 0 && FirstReadingIs(letter, kDigit) && letter->Text().size() == 1; --count) {
+      letter = letter->next;
+    }
+    return count == 0 && letter != nullptr;
+  };
+  DateSlashes slashes;
+  if (!pass_figures(first_figures) || !MayBeSlashOfDate(*letter)) return {};
+  slashes.first = std::exchange(letter, letter->next);
+  if (!pass_figures(second_figures) || !MayBeSlashOfDate(*letter)) return {};
+  slashes.second = std::exchange(letter, letter->next);
+  constexpr size_t kShortYear = 2, kYear = 4;
+  size_t figures = 0;
+  for (; FirstReadingIs(letter, kDigit); letter = letter->next) figures += letter->Text().size();
+  return letter == nullptr && (figures == kShortYear || figures == kYear) ? slashes : DateSlashes();
+}
+
+// --- Rules ---
+
+// A frame around a table is higher than a figure, or only a piece of it is left above or below the
+// number. The number of a note begins within the rows of the figures before it.
+bool IsRuleBeside(const Letter* figure, const Letter& letter) {
+  if (!FirstReadingIs(figure, kDigit) || !ReadsAsStroke(&letter)) return false;
+  const Rect &rows = figure->box, &box = letter.box;
+  const int margin = rows.Height() / 4;
+  return 2 * box.Height() > 3 * rows.Height() || box.bottom < rows.top + margin ||
+         box.top > rows.bottom - margin;
+}
+
 }  // namespace
+
+void ReadSlashesOfDate(WordChunk& word) {
+  const auto may_read_slash = [](const Letter& letter) {
+    return LetterFindGuess(letter, "/") != nullptr;
+  };
+  for (const size_t first : {2, 1}) {
+    for (const size_t second : {2, 1}) {
+      const DateSlashes slashes = SlashesBehind(word.letters, first, second);
+      if (slashes.first == nullptr) continue;
+      const bool is_clear = slashes.first->Text() == "/" || slashes.second->Text() == "/";
+      if (!is_clear && !(may_read_slash(*slashes.first) && may_read_slash(*slashes.second))) {
+        continue;
+      }
+      for (Letter* slash : {slashes.first, slashes.second}) {
+        if (slash->Text() != "/") LetterReadAs(*slash, "/", kFromVerification);
+      }
+      return;
+    }
+  }
+}
+
+void DropRulesBesideNumber(WordChunk& word) {
+  Letter* const first = word.letters;
+  Letter* last = first;
+  const Letter* before = nullptr;
+  for (; last != nullptr && last->next != nullptr; last = last->next) before = last;
+  if (before == nullptr) return;
+  const bool is_before = IsRuleBeside(first->next, *first), is_behind = IsRuleBeside(before, *last);
+  if (is_before == is_behind) return;  // "|5|"
+  WordRemoveLetter(word, is_before ? first : last);
+}
 
 void ReadNumbers(WordChunk& word) {
   const Range range = WithoutMarks(word);
@@ -199,6 +294,15 @@ void ReadNumbers(WordChunk& word) {
       LetterReadAs(*letter, FiguresIn(before, *letter, figure_height).text, kFromVerification);
     }
     before = letter;
+  }
+}
+
+void ReadFiguresAsShown(WordChunk& word) {
+  const bool is_amount = HasPoint(word);
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Guess* const shown = FigureOrCapitalShownInstead(*letter);
+    if (shown == nullptr || (is_amount && !CharClassTest(shown->FirstCode(), kDigit))) continue;
+    LetterPreferGuess(*letter, shown, letter->guesses, shown->text[0]);
   }
 }
 

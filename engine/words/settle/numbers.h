@@ -13,6 +13,17 @@ namespace dorvane {
 // "10d". Codes and the like stay: "B12", "12S", "4a".
 void ReadNumbers(WordChunk& word);
 
+// Figures and capitals that were read as each other, or as other figures, although their ink
+// clearly shows what they are: the word, its line and the page have outweighed that. No lexicon
+// knows which number is right, nor which code.
+void ReadFiguresAsShown(WordChunk& word);
+
+// "21}05/2018": a slash of some types reads as a bracket or a z.
+void ReadSlashesOfDate(WordChunk& word);
+
+// A frame around a table, or what is left of it, may read as one more figure: "1100447", "300.001".
+void DropRulesBesideNumber(WordChunk& word);
+
 // In thin type a 1 looks like a bracket: "6],50". That's told before the lexicons look at the word.
 void ReadBracketsInNumber(WordChunk& word);
 

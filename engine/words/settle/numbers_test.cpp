@@ -87,5 +87,52 @@ TEST(Numbers, ARaisedRingIsNoZero) {
   EXPECT_EQ(word.Text(), "91\xB0");
 }
 
+TEST(Numbers, ADateHasTwoSlashes) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *read, *text;
+  } kCases[] = {{"21}05/2018", "21/05/2018"}, {"2/11]18", "2/11/18"},       {"215/60", "215/60"},
+                {"2/1J2018", "2/1/2018"},     {"21}05}2018", "21}05}2018"}, {"21/05", "21/05"},
+                {"1/2018", "1/2018"},         {"3/41/2", "3/41/2"}};
+  for (const auto& [read, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    ReadSlashesOfDate(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+  const std::string slash = "z 558 / 217";
+  testkit::MadeWord word({"1 900", "9 900", slash, "1 900", "0 900", slash, "2 900", "5 900"});
+  ReadSlashesOfDate(*word);
+  EXPECT_EQ(word.Text(), "19/10/25");
+}
+
+// A raised 1 begins within the rows of the figures before it.
+TEST(Numbers, WhatStandsAboveTheirRowsIsTheRestOfARule) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [percent, text] : {std::pair(90, "300.00"), {40, "300.001"}, {0, "300.001"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("300.001");
+    Rect& stroke = word.letter(6).box;
+    const int shift = stroke.Height() * percent / 100;
+    stroke.top -= shift;
+    stroke.bottom -= shift;
+    DropRulesBesideNumber(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(Numbers, WhatIsMuchHigherThanTheirFiguresIsARule) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [read, text] : {std::pair("|447", "447"), {"447l", "447"}, {"|5|", "|5|"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (!FirstReadingIs(letter, kDigit)) letter->box.bottom += letter->box.Height();
+    }
+    DropRulesBesideNumber(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

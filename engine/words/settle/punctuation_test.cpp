@@ -255,6 +255,24 @@ TEST_F(Punctuation, AFlatDotWithinANumberIsItsPoint) {
   EXPECT_EQ(CheckAll(line), "Sum 284.50");
 }
 
+// In print of double height it's narrow and looks like a stroke, but no stroke is so low.
+TEST_F(Punctuation, AHighDotWithinANumberIsItsPoint) {
+  const TextPage page = DrawText("Sum 284.50");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter* point = line.word(1)->letters;
+  while (point->Text() != ".") point = point->next;
+  point->box.top = point->box.bottom - 2;
+  point->box.right = point->box.left + 1;
+  point->combs->blob->pixel_count = point->box.Width() * point->box.Height();
+  for (const char code : {'l', '\''}) {
+    LetterFreeGuesses(*point);
+    GuessInsertCode(*point, code, 708, kFromClassifier);
+    EXPECT_EQ(CheckAll(line), "Sum 284.50");
+  }
+}
+
 // Of letters like v, faint print leaves a stroke that looks like a backslash.
 TEST_F(Punctuation, ABackslashNoHigherThanAnXIsAV) {
   const TextPage page = DrawText("In C:\\Data over");

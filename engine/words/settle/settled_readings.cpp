@@ -52,7 +52,10 @@ constexpr Settling kSettlings[] = {
     {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
+    {"rules", DropRulesBesideNumber},                        // "300.001"
+    {"dates", ReadSlashesOfDate},                            // "21}05/2018"
     {"numbers", ReadNumbers},                                // "6S,336"
+    {"figures", ReadFiguresAsShown, For::kUnknownWords},     // "13.27" is 73.27, and "28" 2B
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
     {"plus-minus", SettlePlusMinus},                         // "20 + 2"

@@ -16,6 +16,7 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
 #include "engine/words/verify/line_end_hyphen.h"
 #include "engine/words/verify/print_clarity.h"
 #include "engine/words/verify/reading_verdict.h"
@@ -154,9 +155,9 @@ void TryOnlyFirst(Letter& letter) {
   }
 }
 
-void TryOnlyNear(Letter& letter) {
+void TryOnlyNear(Letter& letter, int near = kNear) {
   for (Guess* guess = letter.guesses->next; guess != nullptr; guess = guess->next) {
-    if (guess->confidence + kNear < letter.guesses->confidence) {
+    if (guess->confidence + near < letter.guesses->confidence) {
       guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
     }
   }
@@ -185,21 +186,29 @@ void KeepBracketOfAddress(Letter& first) {
   if (Reads(first, '(')) TryOnlyFirst(first);
 }
 
-// "B12" is no "812": any number fits the pattern of one, so it proves nothing against a capital
-// that looks little like a figure.
+// "B12" is no "812", nor "20M" a "208": any number fits the pattern of one, so it proves nothing
+// against a capital that looks little like a figure.
 void KeepCapitalOfCode(const WordChunk& word) {
-  Letter* first = word.letters;
-  if (!FirstReadingIs(first, kCapital) || !FirstReadingIs(first->next, kDigit)) return;
-  for (const Letter* letter = first->next; letter != nullptr; letter = letter->next) {
+  Letter* capital = nullptr;
+  int figures = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->next == nullptr && FirstReadingIs(letter, kPunctuation)) break;  // "B12."
-    if (!FirstReadingIs(letter, kDigit)) return;
+    if (FirstReadingIs(letter, kDigit)) {
+      ++figures;
+    } else if (capital == nullptr && FirstReadingIs(letter, kCapital)) {
+      capital = letter;
+    } else {
+      return;
+    }
   }
-  for (const Guess* guess = first->guesses; guess != nullptr; guess = guess->next) {
+  if (capital == nullptr || figures == 0) return;
+  if (capital != word.letters && FirstReadingIs(capital->next, kDigit)) return;
+  for (const Guess* guess = capital->guesses; guess != nullptr; guess = guess->next) {
     constexpr int kHardlyBehind = 60;
-    const bool is_near = guess->confidence + kHardlyBehind >= first->guesses->confidence;
+    const bool is_near = guess->confidence + kHardlyBehind >= capital->guesses->confidence;
     if (is_near && !CharClassTest(guess->FirstCode(), kLetterClass)) return;  // "$12", too
   }
-  TryOnlyFirst(*first);
+  TryOnlyFirst(*capital);
 }
 
 // "8 am–6 pm" has no "am–O": any word may stand before a dash, so a single letter behind it proves
@@ -215,6 +224,19 @@ void KeepFigureBehindDash(const WordChunk& word) {
       TryOnlyNear(*letter);
     }
   }
+}
+
+// "50L" is no "SOL": figures before a capital are rather a number with its unit than one of the
+// many short words.
+void KeepNumberWithUnit(const WordChunk& word) {
+  constexpr int kLongest = 3, kHardlyBehind = 60;
+  const Letter* letter = word.letters;
+  while (FirstReadingIs(letter, kDigit)) letter = letter->next;
+  if (letter == word.letters || !FirstReadingIs(letter, kCapital) || letter->next != nullptr ||
+      WordLetterCount(word) > kLongest) {
+    return;
+  }
+  TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
@@ -610,6 +632,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   if (has_at_sign) KeepBracketOfAddress(*word.letters);
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
+  KeepNumberWithUnit(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);

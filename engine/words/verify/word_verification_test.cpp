@@ -98,11 +98,14 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       {{"B 624 8 413", "1 900", "2 900"}, kFinalRun, "B12", 0},
       {{"B 624 8 413", "1 900", "2 900", ". 900"}, kFinalRun, "B12.", 0},
       {{"G 599 6 515", "8 764", ") 448"}, kFinalRun, "G8)", 0},
+      {{"2 726", "0 182", "M 564 8 161"}, kFinalRun, "20M", 0},
       {{"S 624 $ 600", "1 900", "2 900", ". 900"},
        kFinalRun,
        "$12.",
        kMatchedLexicon | kFitsPattern},
       {{"B 624 8 600", "1 900", "2 900"}, kFinalRun, "812", kMatchedLexicon | kFitsPattern},
+      // A unit stands behind its number, though some short word has letters like both.
+      {{"8 832 a 703 A 700", "T 900 t 890"}, kFinalRun, "8T", 0},
       // Nor does a letter behind a dash prove anything against a clear figure.
       {{"a 900", "t 900", "- 900", "6 798 b 694 A 516"}, kFinalRun, "at-6", 0},
       {{"a 900", "t 900", "\x96 900 - 841", "6 895 A 596"}, kFinalRun, "at\x96\x36", 0},
