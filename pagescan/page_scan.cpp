@@ -43,6 +43,7 @@
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
@@ -103,8 +104,7 @@ LitPicture InEvenLight(Pix* grey, const PaperLight& light) {
 }
 
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
-PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
-                            std::vector<ShapeBox>* blank_places) {
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan) {
   picture = WellExposed(std::move(picture));
   const PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
@@ -112,6 +112,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  scan->tints = FindTints(picture.get());
   LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   RemoveTableRules(picture.get());
@@ -134,7 +135,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
   SettlePalePrint(picture.get());
   picture = WithoutStrongGrain(std::move(picture));
   if (is_blurred) SharpenPrint(picture.get());
-  *blank_places = photographs.LeavePrintAlone(picture.get());
+  scan->photographs = photographs.LeavePrintAlone(picture.get());
   return picture;
 }
 
@@ -158,7 +159,7 @@ class ScanMaker {
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
       const std::optional<PictureCorners> corners = CutOutPage();
-      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_.photographs);
+      picture_ = DarkPrintOnPaper(std::move(picture_), corners.has_value(), &scan_);
     } else {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
@@ -191,7 +192,7 @@ class ScanMaker {
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
-    ScalePhotographs();
+    ScalePlaces();
     return std::move(scan_);
   }
 
@@ -257,6 +258,7 @@ class ScanMaker {
       return {width, height};
     }
     scan_.photographs.clear();  // steep, they would cover what stands beside them
+    scan_.tints.clear();
     const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
     FindInkAndShapes();
@@ -270,9 +272,11 @@ class ScanMaker {
     if (!bend) return;
     PlaceOf(picture_.get(), &scan_).bend = bend;
     picture_ = Flattened(picture_.get(), *bend);
-    for (auto& [left, top, width, height] : scan_.photographs) {
-      const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
-      top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.tints}) {
+      for (auto& [left, top, width, height] : *places) {
+        const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
+        top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
+      }
     }
     FindInkAndShapes();
     if (!scan_.has_rows) LookAtLines();
@@ -351,15 +355,17 @@ class ScanMaker {
     scan_.y_resolution = even.y;
   }
 
-  void ScalePhotographs() {
+  void ScalePlaces() {
     const auto scaled = [](int32_t length, double scale) {
       return static_cast<int32_t>(length * scale);
     };
-    for (auto& [left, top, width, height] : scan_.photographs) {
-      left = scaled(left, scan_.x_scale);
-      top = scaled(top, scan_.y_scale);
-      width = scaled(width, scan_.x_scale);
-      height = scaled(height, scan_.y_scale);
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.tints}) {
+      for (auto& [left, top, width, height] : *places) {
+        left = scaled(left, scan_.x_scale);
+        top = scaled(top, scan_.y_scale);
+        width = scaled(width, scan_.x_scale);
+        height = scaled(height, scan_.y_scale);
+      }
     }
   }
 

@@ -13,6 +13,7 @@
 #include "engine/lines/typed_places.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/plan/articles.h"
+#include "engine/plan/boxed_text.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
@@ -90,8 +91,19 @@ class Planner {
 
   static constexpr size_t kFewestRows = 3;  // of columns
 
-  void PartPage(const TextCells& cells) {
-    Part(cells, {});
+  void PartPage(TextCells cells) {
+    BoxedText boxes = TakeBoxedText(cells);
+    std::ranges::move(boxes.insets, std::back_inserter(insets_));
+    for (TextCells& box : boxes.across) {
+      const int32_t top = BoundsOf(box).top;
+      const auto below = std::ranges::stable_partition(
+          cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
+      const TextCells above(cells.begin(), below.begin());
+      cells.erase(cells.begin(), below.begin());
+      if (!above.empty()) Part(above, {});
+      Part(std::move(box), {});
+    }
+    if (!cells.empty()) Part(std::move(cells), {});
     AddInsets({0, 0, kMaxPageSide, kMaxPageSide});
   }
 
@@ -103,7 +115,7 @@ class Planner {
          next = std::ranges::find_if(insets_, is_within)) {
       const TextCells inset = std::move(*next);
       insets_.erase(next);
-      AddRows(PlanRows(inset), {}, {});
+      Part(inset, {});
     }
   }
 

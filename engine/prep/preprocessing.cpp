@@ -22,6 +22,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/page_tints.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
@@ -256,6 +257,7 @@ void ImageProcessingShutdown() {
 }
 
 void PrepAcquisitionReset() {
+  PageTintsSet({});
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
   ForgetMeasures();
@@ -280,6 +282,7 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
+  PageTintsSet({});
   PartitionsClear(Partition::kAcquisition);
 }
 
