@@ -217,7 +217,7 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
     }
   };
   add(scan.photographs, photographs_);
-  add(scan.tints, tints_);
+  add(scan.text_boxes, text_boxes_);
 }
 
 HostPage::~HostPage() = default;

@@ -112,10 +112,14 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
-  scan->tints = FindTints(picture.get());
+  scan->text_boxes = FindTints(picture.get());
+  const auto remove_rules = [&] {
+    const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
+    scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
+  };
   LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
-  RemoveTableRules(picture.get());
+  remove_rules();
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;
@@ -123,7 +127,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
     picture = InEvenLight(picture.get(), light).even;
-    RemoveTableRules(picture.get());
+    remove_rules();
   }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
@@ -258,7 +262,7 @@ class ScanMaker {
       return {width, height};
     }
     scan_.photographs.clear();  // steep, they would cover what stands beside them
-    scan_.tints.clear();
+    scan_.text_boxes.clear();
     const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
     FindInkAndShapes();
@@ -272,7 +276,7 @@ class ScanMaker {
     if (!bend) return;
     PlaceOf(picture_.get(), &scan_).bend = bend;
     picture_ = Flattened(picture_.get(), *bend);
-    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.tints}) {
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.text_boxes}) {
       for (auto& [left, top, width, height] : *places) {
         const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
         top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
@@ -359,7 +363,7 @@ class ScanMaker {
     const auto scaled = [](int32_t length, double scale) {
       return static_cast<int32_t>(length * scale);
     };
-    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.tints}) {
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.text_boxes}) {
       for (auto& [left, top, width, height] : *places) {
         left = scaled(left, scan_.x_scale);
         top = scaled(top, scan_.y_scale);

@@ -24,7 +24,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .has_rows = page.HasRows(),
           .has_lines = page.HasLines(),
           .photographs = page.Photographs(),
-          .tints = page.Tints()};
+          .text_boxes = page.TextBoxes()};
 }
 
 }  // namespace dorvane

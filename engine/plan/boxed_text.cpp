@@ -9,21 +9,23 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
-#include "engine/zones/page_tints.h"
+#include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 
 namespace dorvane {
 namespace {
 
-// Boxes whose four sides are rules. Corners may be round.
+// Boxes whose four sides are rules that end there, unlike those between columns. Corners may be
+// round.
 RectList FramesOfRules(int32_t size) {
   const auto is_near = [size](int32_t a, int32_t b) { return std::abs(a - b) <= size; };
   // Whether a rule stands at a column and goes nearly all the way between two rows.
   const auto has_side = [&](int32_t column, int32_t top, int32_t bottom) {
     return std::ranges::any_of(RuleLinesVertical(), [&](const RuleLine& side) {
       const auto [first, last] = std::minmax(side.y0, side.y1);
-      return is_near((side.x0 + side.x1) / 2, column) && first <= top + 2 * size &&
-             last >= bottom - 2 * size;
+      return is_near((side.x0 + side.x1) / 2, column) && std::abs(first - top) <= 2 * size &&
+             std::abs(last - bottom) <= 2 * size;
     });
   };
   RectList frames;
@@ -51,19 +53,17 @@ class BoxJudge {
     }
   }
 
-  bool IsUnit() const {
-    constexpr ptrdiff_t kFewestRows = 2;
-    return !is_crossed_ && !others_.empty() && !text_.empty() &&
-           TextColumn(text_).size() >= kFewestRows && (ReachesOverColumns() || HasTextAround());
+  // With nothing beside it, below or above the columns that it reaches over.
+  bool IsAcross() const {
+    return HoldsRows() && !HasTextBeside() && (AreColumns(Near(true)) || AreColumns(Near(false)));
   }
 
-  // Whether lines go on at its side.
+  // The text goes on at its side, and below it. An article in a frame is one of the page's, and has
+  // columns like the others.
   bool IsInset() const {
-    constexpr ptrdiff_t kFewestLines = 2;
-    TextCells beside;
-    std::ranges::copy_if(others_, std::back_inserter(beside),
-                         [this](const TextCell& cell) { return IsBeside(cell); });
-    return !beside.empty() && TextColumn(beside).size() >= kFewestLines;
+    return HoldsRows() && HasTextBeside() &&
+           (HasTextAround() ||
+            (AreColumns(Near(true)) && AreColumns(Near(false)) && !AreColumns(text_)));
   }
 
   const TextCells& text() const { return text_; }
@@ -72,10 +72,26 @@ class BoxJudge {
  private:
   static constexpr int32_t kNear = 6;  // in letter sizes
 
+  bool HoldsRows() const {
+    constexpr ptrdiff_t kFewest = 2;
+    return !is_crossed_ && !others_.empty() && !text_.empty() &&
+           TextColumn(text_).size() >= kFewest;
+  }
+
+  bool HasTextBeside() const {
+    constexpr ptrdiff_t kFewestLines = 2;
+    TextCells beside;
+    std::ranges::copy_if(others_, std::back_inserter(beside),
+                         [this](const TextCell& cell) { return IsBeside(cell); });
+    return !beside.empty() && TextColumn(beside).size() >= kFewestLines;
+  }
+
   bool IsWithin(const TextCell& cell) const {
     const Rect grown = RectGrown(box_, size_, size_);
     return RectIntersection(cell.box, grown) == cell.box;
   }
+
+  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
 
   bool IsBeside(const TextCell& cell) const {
     return cell.box.MiddleY() > box_.top && cell.box.MiddleY() < box_.bottom;
@@ -87,23 +103,23 @@ class BoxJudge {
     for (const TextCell& cell : others_) {
       const int32_t gap = is_above ? box_.top - cell.box.bottom : cell.box.top - box_.bottom;
       if (gap > -size_ && gap < kNear * size_ && cell.box.right > box_.left &&
-          cell.box.left < box_.right && 3 * cell.size < 4 * size_) {
+          cell.box.left < box_.right) {
         near.push_back(cell);
       }
     }
     return near;
   }
 
-  bool ReachesOverColumns() const {
+  // Several of prose, below their headings.
+  bool AreColumns(TextCells cells) const {
     constexpr double kShortestLine = 8;  // in letter sizes
     constexpr ptrdiff_t kFewestLines = 2;
-    return std::ranges::any_of(std::array{true, false}, [&](bool is_above) {
-      const EngineVector<TextCells> parts = PartsBetweenGutters(Near(is_above));
-      return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
-               const TextColumn column(part);
-               return column.size() >= kFewestLines && column.length >= kShortestLine;
-             });
-    });
+    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell); });
+    const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
+    return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
+             const TextColumn column(part);
+             return column.size() >= kFewestLines && column.length >= kShortestLine;
+           });
   }
 
   // Whether lines beside the box belong to a column that reaches over it.
@@ -121,7 +137,7 @@ class BoxJudge {
       const TextColumn column(beside);
       if (column.size() < kFewestLines || !column.runs_on) continue;
       const auto is_over_both = [&](const TextCell& line) {
-        return line.box.left < column.box.right - 2 * size_ &&
+        return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
                line.box.right > column.box.left + 2 * size_ &&
                std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
                    kNear * size_;
@@ -142,16 +158,26 @@ class BoxJudge {
 
 }  // namespace
 
-BoxedText TakeBoxedText(TextCells& cells) {
-  const int32_t size = LetterSize(cells);
-  RectList boxes = FramesOfRules(size);
-  std::ranges::copy(PageTints(), std::back_inserter(boxes));
+RectList FindTextBoxes(int32_t letter_size) {
+  constexpr int32_t kHighestRow = 5;  // in letter sizes
+  RectList boxes = FramesOfRules(letter_size), rules;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    rules.push_back({rule.x0, (rule.y0 + rule.y1) / 2, rule.x1, (rule.y0 + rule.y1) / 2});
+  }
+  std::ranges::copy(RuledRows(std::move(rules), kHighestRow * letter_size),
+                    std::back_inserter(boxes));
+  std::ranges::copy(TextBoxes(), std::back_inserter(boxes));
   std::ranges::sort(boxes, std::greater(), RectArea);
-  BoxedText found;
+  return boxes;
+}
+
+TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_be_insets) {
+  TextApart found;
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
-    if (!judge.IsUnit()) continue;
-    (judge.IsInset() ? found.insets : found.across).push_back(judge.text());
+    const bool is_inset = may_be_insets && judge.IsInset();
+    if (!is_inset && !judge.IsAcross()) continue;
+    (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();
   }
   std::ranges::sort(found.across, {}, [](const TextCells& text) { return BoundsOf(text).top; });

@@ -2,11 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <string>
 #include <vector>
 
 #include "engine/plan/page_plan.h"
-#include "engine/zones/page_tints.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -49,6 +53,14 @@ void AddFrame(const Rect& box) {
   }
 }
 
+// As they stand below the rows of a table from its first one on.
+void AddRulesOfRows(const Rect& box) {
+  const int32_t pitch = static_cast<int32_t>(kLine * kDpi / 72);
+  for (int32_t y = box.top + pitch + pitch / 4; y <= box.bottom; y += pitch) {
+    RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+  }
+}
+
 enum class Place { kInset, kAcross, kOfItsColumn };
 
 TEST(BoxedText, IsReadTogether) {
@@ -85,21 +97,23 @@ TEST(BoxedText, IsReadTogether) {
   for (const auto& [name, text, table, area, place] : kCases) {
     const Rect box = {PixelsOf(area.left), PixelsOf(area.top), PixelsOf(area.right),
                       PixelsOf(area.bottom)};
-    for (const bool has_frame : {true, false}) {
-      SCOPED_TRACE(std::string(name) + (has_frame ? ", with a frame" : ", on a tint"));
+    for (const char* const kind : {"with a frame", "on a tint", "with rules below its rows"}) {
+      SCOPED_TRACE(std::string(name) + ", " + kind);
       std::vector<testkit::TextBlock> blocks = text;
       blocks.insert(blocks.end(), table.begin(), table.end());
       const testkit::TextPage drawn =
           testkit::DrawPage({.width = 420, .height = 170, .margin = kMargin, .dpi = kDpi}, blocks);
       const testkit::ZonedPage page(drawn.image);
       for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-      if (has_frame) {
+      if (kind[0] == 'o') {
+        TextBoxesSet({box});
+      } else if (kind[5] == 'a') {
         AddFrame(box);
       } else {
-        PageTintsSet({box});
+        AddRulesOfRows(box);
       }
       TextCells cells = FindTextCells();
-      const BoxedText found = TakeBoxedText(cells);
+      const TextApart found = TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true);
       EXPECT_EQ(found.insets.size(), place == kInset ? 1u : 0u);
       EXPECT_EQ(found.across.size(), place == kAcross ? 1u : 0u);
       const PagePlan& plan = PlanPage();
@@ -114,7 +128,7 @@ TEST(BoxedText, IsReadTogether) {
       }
       PagePlanFree();
       RuleLinesFree();
-      PageTintsSet({});
+      TextBoxesSet({});
     }
   }
 }

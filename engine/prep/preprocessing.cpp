@@ -22,8 +22,8 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
-#include "engine/zones/page_tints.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -257,7 +257,7 @@ void ImageProcessingShutdown() {
 }
 
 void PrepAcquisitionReset() {
-  PageTintsSet({});
+  TextBoxesSet({});
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
   ForgetMeasures();
@@ -282,7 +282,7 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
-  PageTintsSet({});
+  TextBoxesSet({});
   PartitionsClear(Partition::kAcquisition);
 }
 
