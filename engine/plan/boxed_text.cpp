@@ -112,13 +112,14 @@ class BoxJudge {
 
   // Several of prose, below their headings.
   bool AreColumns(TextCells cells) const {
-    constexpr double kShortestLine = 8;  // in letter sizes
+    constexpr int32_t kNarrowest = 12;  // in letter sizes; addresses are narrower
     constexpr ptrdiff_t kFewestLines = 2;
     std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell); });
     const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
-    return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
+    return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
              const TextColumn column(part);
-             return column.size() >= kFewestLines && column.length >= kShortestLine;
+             return column.size() >= kFewestLines && column.box.Width() >= kNarrowest * size_ &&
+                    2 * column.CountLinesOfProse() >= column.size();
            });
   }
 
