@@ -20,12 +20,13 @@ struct ScanImage {
     image.stride = static_cast<size_t>(scan.row_bytes);
     image.bytes = std::move(scan.bits);
     photographs = std::move(scan.photographs);
+    text_boxes = std::move(scan.text_boxes);
     is_level = scan.is_level;
   }
 
   testkit::PageImage image;
   int dpi = 0;
-  std::vector<ShapeBox> photographs;
+  std::vector<ShapeBox> photographs, text_boxes;
   bool is_level = false;
 };
 

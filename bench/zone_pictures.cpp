@@ -10,6 +10,7 @@
 #include <iostream>
 #include <stdexcept>
 #include <string>
+#include <utility>
 
 #include "bench/scan_image.h"
 #include "engine/api/acquisition.h"
@@ -17,6 +18,7 @@
 #include "engine/plan/page_plan.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/text_boxes.h"
 #include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
@@ -64,8 +66,14 @@ void ShowPlan(Overlay& picture) {
 
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
                const std::filesystem::path& folder, const ZoningPage* truth = nullptr,
-               const std::vector<ShapeBox>& photographs = {}, bool is_level = true) {
+               const std::vector<ShapeBox>& photographs = {}, bool is_level = true,
+               const std::vector<ShapeBox>& text_boxes = {}) {
   Check(name, LoadPage(BitmapFromPage(image), dpi));
+  RectList grounds;
+  for (const auto& [left, top, width, height] : text_boxes) {
+    grounds.push_back({left, top, left + width - 1, top + height - 1});
+  }
+  TextBoxesSet(std::move(grounds));
   Check(name, D_Preprocess(static_cast<uint32_t>(OptionToLevel(is_level))));
   for (const auto& [left, top, width, height] : photographs) {
     const Rect place = {left, top, left + width - 1, top + height - 1};
@@ -105,7 +113,8 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
 
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
   const ScanImage scan(file);
-  DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs, scan.is_level);
+  DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs, scan.is_level,
+            scan.text_boxes);
 }
 
 }  // namespace

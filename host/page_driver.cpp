@@ -14,6 +14,7 @@
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/text_boxes.h"
 #include "engine/zones/zone_calls.h"
 #include "host/customisation.h"
 #include "host/document_pictures.h"
@@ -118,6 +119,11 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   HostResult result = LoadPageImage(page);
   if (result != HostResult::kOk) return Code(result);
   if (job_.finds_zones) {
+    RectList text_boxes;
+    for (const auto& [left, top, right, bottom] : job_.text_boxes) {
+      text_boxes.push_back({left, top, right - 1, bottom - 1});
+    }
+    TextBoxesSet(std::move(text_boxes));
     const PageSteps steps = {.find_zones = [this](PrepOption turn) { return FindZones(turn); },
                              .recognise = [this] { return Recognise(); }};
     const uint32_t stopped =

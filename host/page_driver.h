@@ -44,6 +44,7 @@ struct PageJob {
   bool has_lines = true;              // false: nothing on it is worth being turned upright
   // Places on its image that are blank for reading. Text isn't looked for across them.
   std::vector<HostRect> photographs = {};
+  std::vector<HostRect> text_boxes = {};  // the text on each belongs together
 };
 
 // For pages whose zones are looked for: small print reads better once it's level, and rules are

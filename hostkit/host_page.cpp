@@ -211,9 +211,13 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
       is_cut_off_(scan.is_cut_off),
       path_(std::move(path)),
       number_(number) {
-  for (const auto& [left, top, width, height] : scan.photographs) {
-    photographs_.push_back({left, top, left + width, top + height});
-  }
+  const auto add = [](const std::vector<ShapeBox>& places, std::vector<HostRect>& to) {
+    for (const auto& [left, top, width, height] : places) {
+      to.push_back({left, top, left + width, top + height});
+    }
+  };
+  add(scan.photographs, photographs_);
+  add(scan.text_boxes, text_boxes_);
 }
 
 HostPage::~HostPage() = default;

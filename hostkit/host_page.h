@@ -64,6 +64,7 @@ class HostPage final : public CPage {
   bool IsCutOff() const { return is_cut_off_; }  // its file ends too early: the rest is white
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
+  const std::vector<HostRect>& TextBoxes() const { return text_boxes_; }  // see PageScan
 
   int32_t GetPage() const override { return number_; }
   const char* GetPathName() const override { return path_.empty() ? nullptr : path_.c_str(); }
@@ -87,7 +88,7 @@ class HostPage final : public CPage {
   std::optional<bool> has_rows_;
   bool has_lines_;
   bool is_cut_off_;
-  std::vector<HostRect> photographs_;
+  std::vector<HostRect> photographs_, text_boxes_;
   std::string path_;
   int32_t number_;
   std::array<uint32_t, kHostLanguageCount> languages_ = {};

@@ -43,6 +43,7 @@
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
@@ -103,8 +104,7 @@ LitPicture InEvenLight(Pix* grey, const PaperLight& light) {
 }
 
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
-PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
-                            std::vector<ShapeBox>* blank_places) {
+PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan) {
   picture = WellExposed(std::move(picture));
   const PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
@@ -112,9 +112,14 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
     picture = Checked(pixInvert(nullptr, picture.get()));
     TurnBackBoxes(picture.get());
   }
+  scan->text_boxes = FindTints(picture.get());
+  const auto remove_rules = [&] {
+    const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
+    scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
+  };
   LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
-  RemoveTableRules(picture.get());
+  remove_rules();
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;
@@ -122,7 +127,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
     picture = InEvenLight(picture.get(), light).even;
-    RemoveTableRules(picture.get());
+    remove_rules();
   }
   const Pix* const with_panels = picture.get();
   picture = WithoutPanels(std::move(picture));
@@ -134,7 +139,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
   SettlePalePrint(picture.get());
   picture = WithoutStrongGrain(std::move(picture));
   if (is_blurred) SharpenPrint(picture.get());
-  *blank_places = photographs.LeavePrintAlone(picture.get());
+  scan->photographs = photographs.LeavePrintAlone(picture.get());
   return picture;
 }
 
@@ -159,7 +164,7 @@ class ScanMaker {
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (is_grey_) {
       sheet_ = CutOutPage();
-      picture_ = DarkPrintOnPaper(std::move(picture_), sheet_.has_value(), &scan_.photographs);
+      picture_ = DarkPrintOnPaper(std::move(picture_), sheet_.has_value(), &scan_);
     } else {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
@@ -192,7 +197,7 @@ class ScanMaker {
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
-    ScalePhotographs();
+    ScalePlaces();
     return std::move(scan_);
   }
 
@@ -258,6 +263,7 @@ class ScanMaker {
       return {width, height};
     }
     scan_.photographs.clear();  // steep, they would cover what stands beside them
+    scan_.text_boxes.clear();
     const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
     FindInkAndShapes();
@@ -271,9 +277,11 @@ class ScanMaker {
     if (!bend) return;
     PlaceOf(picture_.get(), &scan_).bend = bend;
     picture_ = Flattened(picture_.get(), *bend);
-    for (auto& [left, top, width, height] : scan_.photographs) {
-      const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
-      top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.text_boxes}) {
+      for (auto& [left, top, width, height] : *places) {
+        const PicturePoint middle = {left + width / 2.0, top + height / 2.0};
+        top += static_cast<int32_t>(std::lround(bend->ToFlat(middle).y - middle.y));
+      }
     }
     FindInkAndShapes();
     if (!scan_.has_rows) LookAtLines();
@@ -352,15 +360,17 @@ class ScanMaker {
     scan_.y_resolution = even.y;
   }
 
-  void ScalePhotographs() {
+  void ScalePlaces() {
     const auto scaled = [](int32_t length, double scale) {
       return static_cast<int32_t>(length * scale);
     };
-    for (auto& [left, top, width, height] : scan_.photographs) {
-      left = scaled(left, scan_.x_scale);
-      top = scaled(top, scan_.y_scale);
-      width = scaled(width, scan_.x_scale);
-      height = scaled(height, scan_.y_scale);
+    for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.text_boxes}) {
+      for (auto& [left, top, width, height] : *places) {
+        left = scaled(left, scan_.x_scale);
+        top = scaled(top, scan_.y_scale);
+        width = scaled(width, scan_.x_scale);
+        height = scaled(height, scan_.y_scale);
+      }
     }
   }
 

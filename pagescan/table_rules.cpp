@@ -13,6 +13,8 @@
 #include <vector>
 
 #include "engine/runtime/median.h"
+#include "engine/runtime/rect.h"
+#include "engine/runtime/ruled_rows.h"
 #include "ipcore/ip_wide_loops.h"
 #include "pagescan/ways.h"
 #include "pictures/pix_parts.h"
@@ -264,6 +266,11 @@ class Rule {
     constexpr int32_t kNear = 2;  // strips
     return std::abs(course_.front().strip - other.course_.front().strip) <= kNear &&
            std::abs(course_.back().strip - other.course_.back().strip) <= kNear;
+  }
+
+  Rect Box() const {
+    const auto way = static_cast<int32_t>(course_[course_.size() / 2].way);
+    return {FirstPixel(), way, EndPixel() - 1, way};
   }
 
   void Remove() {
@@ -666,7 +673,8 @@ class Rule {
   float depth_ = 0;
 };
 
-constexpr int32_t kFew = 3;  // of the rules of a table
+constexpr int32_t kFew = 3;          // of the rules of a table
+constexpr int32_t kRowsOfPage = 12;  // it has room for more
 
 // Tables have several that end alike, however dark. Fewer may be a frame, whose dark ones stay.
 bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) {
@@ -681,7 +689,8 @@ bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) 
 
 }  // namespace
 
-void RemoveTableRules(Pix* grey) {
+std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
+  std::vector<Rect> removed;  // those of rows
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     std::vector<std::vector<Dip>> strips;
@@ -709,9 +718,16 @@ void RemoveTableRules(Pix* grey) {
       if (std::ranges::count_if(rules, is_alike) >= kFew) rules.push_back(std::move(leader));
     }
     for (Rule& rule : rules) {
-      if (IsOfTable(rule, rules, are_rows)) rule.Remove();
+      if (!IsOfTable(rule, rules, are_rows)) continue;
+      if (are_rows) removed.push_back(rule.Box());
+      rule.Remove();
     }
   }
+  std::vector<ShapeBox> tables;
+  for (const Rect& box : RuledRows(std::move(removed), pixGetHeight(grey) / kRowsOfPage)) {
+    tables.push_back({box.left, box.top, box.Width(), box.Height()});
+  }
+  return tables;
 }
 
 }  // namespace dorvane

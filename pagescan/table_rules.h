@@ -3,6 +3,9 @@
 #ifndef DORVANE_PAGESCAN_TABLE_RULES_H_
 #define DORVANE_PAGESCAN_TABLE_RULES_H_
 
+#include <vector>
+
+#include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -11,8 +14,9 @@ namespace dorvane {
 
 // `grey` has 8 bits a pixel. Long thin lines across and down that are paler than print become what
 // lies beside them, however they slope, and so do rows of dots or dashes. Print that touches them
-// stays, and so do blanks to fill in and the lines of charts.
-void RemoveTableRules(Pix* grey);
+// stays, and so do blanks to fill in and the lines of charts. Answers where tables had such rules
+// between their rows.
+std::vector<ShapeBox> RemoveTableRules(Pix* grey);
 
 }  // namespace dorvane
 

@@ -23,7 +23,8 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .is_level = page.IsLevel(),
           .has_rows = page.HasRows(),
           .has_lines = page.HasLines(),
-          .photographs = page.Photographs()};
+          .photographs = page.Photographs(),
+          .text_boxes = page.TextBoxes()};
 }
 
 }  // namespace dorvane

@@ -1,6 +1,7 @@
 #include "engine/plan/column_lists.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <iterator>
 
@@ -120,6 +121,16 @@ bool BeginBelowOneAnother(const TextColumn& column) {
   return 4 * level >= 3 * (column.size() - 1);
 }
 
+// How much the distances from column to column differ from those a period before.
+double Unevenness(std::span<const TextColumn> table, size_t period) {
+  const auto distance = [&](size_t i) { return table[i].box.left - table[i - 1].box.left; };
+  int64_t sum = 0;
+  for (size_t i = period + 1; i < table.size(); ++i) {
+    sum += std::abs(distance(i) - distance(i - period));
+  }
+  return static_cast<double>(sum) / static_cast<double>(table.size() - period);
+}
+
 // Whether all parts of the table may begin with numbers of one kind.
 bool BeginAlike(std::span<const TextColumn> table, size_t period) {
   if (!table.front().holds_figures || !BeginBelowOneAnother(table.front())) return true;
@@ -141,17 +152,20 @@ size_t PeriodOf(std::span<const TextColumn> table) {
     return a.holds_figures == b.holds_figures && have_one_edge && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };
+  size_t best = table.size();  // where all columns hold numbers, several may do
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
     const size_t whole = table.size() / period * period;
     const auto first = table.first(period), rest = table.subspan(period, whole - period);
     if (AreOfOtherKinds(first.front(), first.back()) &&
         std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
         BeginAlike(table.first(whole), period) &&
-        (whole == table.size() || RepeatAtOneDistance(table, period))) {
-      return period;
+        (whole == table.size() || RepeatAtOneDistance(table, period)) &&
+        (best == table.size() ||
+         Unevenness(table, period) + table[0].letter_size < Unevenness(table, best))) {
+      best = period;
     }
   }
-  return table.size();
+  return best;
 }
 
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {

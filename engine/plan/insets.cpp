@@ -321,9 +321,22 @@ bool AreColumns(const TextCells& cells) {
          });
 }
 
+// Whether the text ends above a quotation that stands across all of its columns: the last one ends
+// with a full stop there. Columns that go on below it seldom do.
+bool EndsAbove(const TextCells& quotation, const TextCells& above, const TextCells& cells) {
+  const Rect box = BoundsOf(quotation);
+  const auto is_beside = [&](const TextCell& cell) {
+    return cell.box.MiddleY() > box.top && cell.box.MiddleY() < box.bottom &&
+           !Holds(quotation, cell);
+  };
+  const TextCells last = PartsBetweenGutters(above).back();
+  return std::ranges::max(last, {}, &TextCell::baseline).ends_in_stop &&
+         std::ranges::none_of(cells, is_beside);
+}
+
 // Large type that stands across columns which go on below it. A heading of theirs looks the same,
 // but is closer to the text that it heads.
-EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
+TextApart QuotationsAcross(const TextCells& cells, int32_t size) {
   constexpr int32_t kNear = 6;
   const auto is_large = [size](const TextCell& cell) { return 3 * cell.size >= 4 * size; };
   EngineVector<TextCells> quotations;
@@ -340,7 +353,8 @@ EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
       quotations.push_back({cell});
     }
   }
-  std::erase_if(quotations, [&](const TextCells& quotation) {
+  TextApart found;
+  for (TextCells& quotation : quotations) {
     const Rect box = BoundsOf(quotation);
     TextCells above, below;
     for (const TextCell& cell : cells) {
@@ -348,16 +362,20 @@ EngineVector<TextCells> QuotationsAcross(const TextCells& cells, int32_t size) {
       if (is_large(cell) || !RectsOverlap(near, cell.box)) continue;
       (cell.box.MiddleY() < box.MiddleY() ? above : below).push_back(cell);
     }
-    return !AreColumns(above) || !AreColumns(below) ||
-           BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom;
-  });
-  return quotations;
+    if (!AreColumns(above) || !AreColumns(below) ||
+        BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom) {
+      continue;
+    }
+    const bool is_across = EndsAbove(quotation, above, cells);
+    (is_across ? found.across : found.insets).push_back(std::move(quotation));
+  }
+  return found;
 }
 
 }  // namespace
 
-EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictures,
-                                   EngineVector<const Fragment*>& starts) {
+TextApart TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+                     EngineVector<const Fragment*>& starts) {
   const int32_t size = LetterSize(cells);
   const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), pictures, size);
   const TextCells parted = PartedCells(cells, beside);
@@ -378,9 +396,14 @@ EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictu
   starts.insert(starts.end(), kept.begin(), kept.end());
   cells = PartedCells(cells, kept);
   std::erase_if(cells, is_inset);
-  std::ranges::move(QuotationsAcross(cells, size), std::back_inserter(insets));
-  std::erase_if(cells, is_inset);
-  return insets;
+  TextApart apart = QuotationsAcross(cells, size);
+  std::erase_if(cells, [&apart](const TextCell& cell) {
+    const auto holds_it = [&cell](const TextCells& some) { return Holds(some, cell); };
+    return std::ranges::any_of(apart.insets, holds_it) ||
+           std::ranges::any_of(apart.across, holds_it);
+  });
+  apart.insets.insert(apart.insets.begin(), insets.begin(), insets.end());
+  return apart;
 }
 
 }  // namespace dorvane

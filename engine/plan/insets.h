@@ -10,10 +10,18 @@
 
 namespace dorvane {
 
+// What was taken out of columns of text.
+struct TextApart {
+  bool IsNone() const { return insets.empty() && across.empty(); }
+
+  EngineVector<TextCells> insets;  // the columns go on below them
+  EngineVector<TextCells> across;  // all columns above end there; from top to bottom
+};
+
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds
 // the letters with which they go on.
-EngineVector<TextCells> TakeInsets(TextCells& cells, std::span<const Rect> pictures,
-                                   EngineVector<const Fragment*>& starts);
+TextApart TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+                     EngineVector<const Fragment*>& starts);
 
 }  // namespace dorvane
 

@@ -128,13 +128,34 @@ TEST(Insets, AreReadByThemselves) {
     }
     TextCells cells = FindTextCells();
     EngineVector<const Fragment*> starts;
-    const EngineVector<TextCells> insets = TakeInsets(cells, pictures, starts);
+    const EngineVector<TextCells> insets = TakeInsets(cells, pictures, starts).insets;
     ASSERT_EQ(insets.size(), is_inset ? 1u : 0u);
     if (!is_inset) continue;
     const Rect block = text.Boxes(&testkit::TrueChar::block).back();
     EXPECT_EQ(BoundsOf(insets[0]), block);
     EXPECT_EQ(BoundsOf(PlanPage().parts.back().cells), block);
     PagePlanFree();
+  }
+}
+
+// Where the last column above a quotation ends with a full stop, no column goes on below it.
+TEST(Insets, TextMayEndAboveAQuotation) {
+  for (const bool ends_above : {true, false}) {
+    SCOPED_TRACE(ends_above);
+    const char* const last = ends_above ? "and the man sat on the landing\nand counted the people."
+                                        : "and the man sat on the landing\nand counted the people";
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 210, .margin = kMargin, .dpi = kDpi},
+                          {Prose(0, 0, 180, 5), Prose(200, 0, 180, 3), Text(last, 200, 3 * kLine),
+                           Text("Nobody paid the old man", 80, 80, 15), Prose(0, 10, 180, 4),
+                           Prose(200, 10, 180, 4)});
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    TextCells cells = FindTextCells();
+    EngineVector<const Fragment*> starts;
+    const TextApart apart = TakeInsets(cells, {}, starts);
+    EXPECT_EQ(apart.across.size(), ends_above ? 1u : 0u);
+    EXPECT_EQ(apart.insets.size(), ends_above ? 0u : 1u);
   }
 }
 

@@ -13,6 +13,7 @@
 #include "engine/lines/typed_places.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/plan/articles.h"
+#include "engine/plan/boxed_text.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
@@ -37,7 +38,11 @@ double SlopeOf(const TextCells& cells) {
 class Planner {
  public:
   Planner(const TextCells& cells, PagePlan& plan)
-      : judge_(cells), size_(std::max(LetterSize(cells), 1)), slope_(SlopeOf(cells)), plan_(plan) {
+      : judge_(cells),
+        size_(std::max(LetterSize(cells), 1)),
+        slope_(SlopeOf(cells)),
+        plan_(plan),
+        boxes_(FindTextBoxes(size_)) {
     for (const int zone : ZoneWalk(ZoneClass::kPicture)) pictures_.push_back(ZoneGetBox(zone));
   }
 
@@ -103,7 +108,7 @@ class Planner {
          next = std::ranges::find_if(insets_, is_within)) {
       const TextCells inset = std::move(*next);
       insets_.erase(next);
-      AddRows(PlanRows(inset), {}, {});
+      Part(inset, {});
     }
   }
 
@@ -111,12 +116,11 @@ class Planner {
     TextRows rows = PlanRows(cells);
     while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
-    if (!place.is_in_group) {
-      EngineVector<TextCells> insets = TakeInsets(cells, pictures_, starts_);
-      if (!insets.empty()) {
-        std::ranges::move(insets, std::back_inserter(insets_));
-        return Part(std::move(cells), place);
-      }
+    TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
+    if (apart.IsNone() && !place.is_in_group) apart = TakeInsets(cells, pictures_, starts_);
+    if (!apart.IsNone()) {
+      std::ranges::move(apart.insets, std::back_inserter(insets_));
+      return PartBetween(std::move(apart.across), std::move(cells), place);
     }
     if (const size_t next = FindNextArticles(rows, size_, slope_); next > 0) {
       StayOneColumn(place);
@@ -128,6 +132,21 @@ class Planner {
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
     PartColumns(rows, *columns, place);
+  }
+
+  // Above, between and below what all columns end at.
+  void PartBetween(EngineVector<TextCells> across, TextCells cells, Place place) {
+    if (!across.empty()) StayOneColumn(place);
+    for (TextCells& text : across) {
+      const int32_t top = BoundsOf(text).top;
+      const auto below = std::ranges::stable_partition(
+          cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
+      const TextCells above(cells.begin(), below.begin());
+      cells.erase(cells.begin(), below.begin());
+      if (!above.empty()) Part(above, place);
+      Part(std::move(text), place);
+    }
+    if (!cells.empty()) Part(std::move(cells), place);
   }
 
   ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
@@ -482,6 +501,7 @@ class Planner {
   const double slope_;
   PagePlan& plan_;
   EngineVector<Rect> pictures_;
+  const RectList boxes_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
   EngineVector<TextCells> insets_;        // that are still to be read
   int32_t group_ = -1, column_ = -1;      // of the part that is added next

@@ -343,6 +343,26 @@ TEST_F(PlanZones, ATableThatGoesOnBesideItselfIsSeveral) {
   }
 }
 
+// All columns hold numbers, as those of cheques do: distances tell where the table begins again.
+TEST_F(PlanZones, ATableOfNumbersBesideItselfIsCutBetweenItsParts) {
+  const std::vector<std::pair<const char*, double>> columns = {
+      {"2205\n2212*\n2213\n2214\n2216*", 0},
+      {"06/25\n06/27\n02/18\n04/02\n06/14", 45},
+      {"715.58\n855.62\n215.45\n757.34\n461.37", 90},
+      {"2227*\n2231*\n2232\n2234*\n2235", 180},
+      {"04/08\n06/08\n03/28\n05/26\n05/04", 225},
+      {"207.56\n748.82\n499.98\n693.71\n330.52", 270}};
+  std::vector<testkit::TextBlock> blocks;
+  for (const auto& [text, left] : columns) blocks.push_back({.runs = {{text}}, .left = left});
+  const TextPage text =
+      testkit::DrawPage({.width = 400, .height = 120, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  const PagePlan& plan = PlanPage();
+  ASSERT_EQ(plan.parts.size(), 2u);
+  for (const PlanPart& part : plan.parts) EXPECT_EQ(part.cells.size(), 15u);
+}
+
 TEST_F(PlanZones, AZoneOverTwoColumnsIsCut) {
   const TextPage text = Draw(kProse, kProse);
   const testkit::ZonedPage page(text.image);

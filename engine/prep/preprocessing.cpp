@@ -23,6 +23,7 @@
 #include "engine/zones/letter_cells.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -256,6 +257,7 @@ void ImageProcessingShutdown() {
 }
 
 void PrepAcquisitionReset() {
+  TextBoxesSet({});
   PartitionsClear(Partition::kAcquisition);
   g_state = {};
   ForgetMeasures();
@@ -280,6 +282,7 @@ void PrepPageDataFree() {
 }
 
 void PrepEndPage() {
+  TextBoxesSet({});
   PartitionsClear(Partition::kAcquisition);
 }
 

@@ -1,0 +1,188 @@
+#include "engine/plan/boxed_text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+#include <utility>
+
+#include "engine/bitmap/rect_list.h"
+#include "engine/runtime/ruled_rows.h"
+#include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
+
+namespace dorvane {
+namespace {
+
+// Boxes whose four sides are rules that end there, unlike those between columns. Corners may be
+// round.
+RectList FramesOfRules(int32_t size) {
+  const auto is_near = [size](int32_t a, int32_t b) { return std::abs(a - b) <= size; };
+  // Whether a rule stands at a column and goes nearly all the way between two rows.
+  const auto has_side = [&](int32_t column, int32_t top, int32_t bottom) {
+    return std::ranges::any_of(RuleLinesVertical(), [&](const RuleLine& side) {
+      const auto [first, last] = std::minmax(side.y0, side.y1);
+      return is_near((side.x0 + side.x1) / 2, column) && std::abs(first - top) <= 2 * size &&
+             std::abs(last - bottom) <= 2 * size;
+    });
+  };
+  RectList frames;
+  for (const RuleLine& top : RuleLinesHorizontal()) {
+    for (const RuleLine& bottom : RuleLinesHorizontal()) {
+      const Rect frame = {top.x0, (top.y0 + top.y1) / 2, top.x1, (bottom.y0 + bottom.y1) / 2};
+      if (frame.Height() > 2 * size && is_near(top.x0, bottom.x0) && is_near(top.x1, bottom.x1) &&
+          has_side(frame.left, frame.top, frame.bottom) &&
+          has_side(frame.right, frame.top, frame.bottom)) {
+        frames.push_back(frame);
+      }
+    }
+  }
+  return frames;
+}
+
+class BoxJudge {
+ public:
+  BoxJudge(const TextCells& cells, const Rect& box) : size_(LetterSize(cells)), box_(box) {
+    for (const TextCell& cell : cells) {
+      const Rect common = RectIntersection(cell.box, box);
+      const bool is_inside = 2 * RectArea(common) > RectArea(cell.box);
+      is_crossed_ |= !common.IsEmpty() && (is_inside ? !IsWithin(cell) : common.Width() > size_);
+      (is_inside ? text_ : others_).push_back(cell);
+    }
+  }
+
+  // With nothing beside it, below or above the columns that it reaches over.
+  bool IsAcross() const {
+    return HoldsRows() && !HasTextBeside() && (AreColumns(Near(true)) || AreColumns(Near(false)));
+  }
+
+  // The text goes on at its side, and below it. An article in a frame is one of the page's, and has
+  // columns like the others.
+  bool IsInset() const {
+    return HoldsRows() && HasTextBeside() &&
+           (HasTextAround() ||
+            (AreColumns(Near(true)) && AreColumns(Near(false)) && !AreColumns(text_)));
+  }
+
+  const TextCells& text() const { return text_; }
+  const TextCells& others() const { return others_; }
+
+ private:
+  static constexpr int32_t kNear = 6;  // in letter sizes
+
+  bool HoldsRows() const {
+    constexpr ptrdiff_t kFewest = 2;
+    return !is_crossed_ && !others_.empty() && !text_.empty() &&
+           TextColumn(text_).size() >= kFewest;
+  }
+
+  bool HasTextBeside() const {
+    constexpr ptrdiff_t kFewestLines = 2;
+    TextCells beside;
+    std::ranges::copy_if(others_, std::back_inserter(beside),
+                         [this](const TextCell& cell) { return IsBeside(cell); });
+    return !beside.empty() && TextColumn(beside).size() >= kFewestLines;
+  }
+
+  bool IsWithin(const TextCell& cell) const {
+    const Rect grown = RectGrown(box_, size_, size_);
+    return RectIntersection(cell.box, grown) == cell.box;
+  }
+
+  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
+
+  bool IsBeside(const TextCell& cell) const {
+    return cell.box.MiddleY() > box_.top && cell.box.MiddleY() < box_.bottom;
+  }
+
+  // Lines of the text just above or below the box.
+  TextCells Near(bool is_above) const {
+    TextCells near;
+    for (const TextCell& cell : others_) {
+      const int32_t gap = is_above ? box_.top - cell.box.bottom : cell.box.top - box_.bottom;
+      if (gap > -size_ && gap < kNear * size_ && cell.box.right > box_.left &&
+          cell.box.left < box_.right) {
+        near.push_back(cell);
+      }
+    }
+    return near;
+  }
+
+  // Several of prose, below their headings.
+  bool AreColumns(TextCells cells) const {
+    constexpr int32_t kNarrowest = 12;  // in letter sizes; addresses are narrower
+    constexpr ptrdiff_t kFewestLines = 2;
+    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell); });
+    const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
+    return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
+             const TextColumn column(part);
+             return column.size() >= kFewestLines && column.box.Width() >= kNarrowest * size_ &&
+                    2 * column.CountLinesOfProse() >= column.size();
+           });
+  }
+
+  // Whether lines beside the box belong to a column that reaches over it.
+  bool HasTextAround() const {
+    constexpr ptrdiff_t kFewestLines = 3;
+    for (const bool is_left : {true, false}) {
+      TextCells beside;
+      for (const TextCell& cell : others_) {
+        const bool is_there =
+            is_left ? cell.box.right < box_.left + size_ : cell.box.left > box_.right - size_;
+        if (is_there && IsBeside(cell)) beside.push_back(cell);
+      }
+      if (beside.empty()) continue;
+      beside = is_left ? PartsBetweenGutters(beside).back() : PartsBetweenGutters(beside).front();
+      const TextColumn column(beside);
+      if (column.size() < kFewestLines || !column.runs_on) continue;
+      const auto is_over_both = [&](const TextCell& line) {
+        return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
+               line.box.right > column.box.left + 2 * size_ &&
+               std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
+                   kNear * size_;
+      };
+      if (std::ranges::any_of(Near(true), is_over_both) ||
+          std::ranges::any_of(Near(false), is_over_both)) {
+        return true;
+      }
+    }
+    return false;
+  }
+
+  const int32_t size_;
+  const Rect box_;
+  TextCells text_, others_;
+  bool is_crossed_ = false;
+};
+
+}  // namespace
+
+RectList FindTextBoxes(int32_t letter_size) {
+  constexpr int32_t kHighestRow = 5;  // in letter sizes
+  RectList boxes = FramesOfRules(letter_size), rules;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    rules.push_back({rule.x0, (rule.y0 + rule.y1) / 2, rule.x1, (rule.y0 + rule.y1) / 2});
+  }
+  std::ranges::copy(RuledRows(std::move(rules), kHighestRow * letter_size),
+                    std::back_inserter(boxes));
+  std::ranges::copy(TextBoxes(), std::back_inserter(boxes));
+  std::ranges::sort(boxes, std::greater(), RectArea);
+  return boxes;
+}
+
+TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_be_insets) {
+  TextApart found;
+  for (const Rect& box : boxes) {
+    const BoxJudge judge(cells, box);
+    const bool is_inset = may_be_insets && judge.IsInset();
+    if (!is_inset && !judge.IsAcross()) continue;
+    (is_inset ? found.insets : found.across).push_back(judge.text());
+    cells = judge.others();
+  }
+  std::ranges::sort(found.across, {}, [](const TextCells& text) { return BoundsOf(text).top; });
+  return found;
+}
+
+}  // namespace dorvane

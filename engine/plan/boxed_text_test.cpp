@@ -1,0 +1,137 @@
+#include "engine/plan/boxed_text.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "engine/plan/page_plan.h"
+#include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
+#include "testkit/text_page.h"
+#include "testkit/zoned_page.h"
+
+namespace dorvane {
+namespace {
+
+constexpr double kLine = 12;
+constexpr int32_t kMargin = 10, kDpi = 300;
+
+testkit::TextBlock Prose(double left, int first_line, double width, int lines) {
+  return {.runs = {{"The river had been low all summer, and by the end of August the ferry lay on "
+                    "the mud like a thing forgotten. People walked across with their shoes in "
+                    "their hands, and nobody paid the old man, who sat on the landing and counted "
+                    "them all the same. In September the rain came, and it fell for nine days."}},
+          .left = left,
+          .top = first_line * kLine,
+          .width = width,
+          .height = lines * kLine + 1,
+          .alignment = testkit::Alignment::kJustified};
+}
+
+// A table of four rows, as one block for each of its columns.
+std::vector<testkit::TextBlock> Table(double names, double prices, int first_line) {
+  const auto column = [first_line](const char* text, double left) -> testkit::TextBlock {
+    return {.runs = {{text}}, .left = left, .top = first_line * kLine};
+  };
+  return {column("Tea\nCoffee\nSoup\nCake", names), column("£1.20\n£2.40\n£3.10\n£0.90", prices)};
+}
+
+int32_t PixelsOf(double points) {
+  return static_cast<int32_t>((kMargin + points) * kDpi / 72);
+}
+
+void AddFrame(const Rect& box) {
+  for (const int32_t y : {box.top, box.bottom}) {
+    RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+  }
+  for (const int32_t x : {box.left, box.right}) {
+    RuleLinesVertical().push_back({x, box.top, x, box.bottom, 2});
+  }
+}
+
+// As they stand below the rows of a table from its first one on.
+void AddRulesOfRows(const Rect& box) {
+  const int32_t pitch = static_cast<int32_t>(kLine * kDpi / 72);
+  for (int32_t y = box.top + pitch + pitch / 4; y <= box.bottom; y += pitch) {
+    RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+  }
+}
+
+enum class Place { kInset, kAcross, kOfItsColumn };
+
+TEST(BoxedText, IsReadTogether) {
+  using enum Place;
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> text, table;
+    Rect box;  // in points
+    Place place;
+  } kCases[] = {
+      {"between two columns that make way",
+       {Prose(0, 0, 180, 3), Prose(0, 3, 110, 6), Prose(0, 9, 180, 3), Prose(200, 0, 180, 3),
+        Prose(270, 3, 110, 6), Prose(200, 9, 180, 3)},
+       Table(125, 210, 4),
+       {118, 44, 262, 102},
+       kInset},
+      {"over two columns of three",
+       {Prose(0, 0, 115, 12), Prose(130, 0, 115, 3), Prose(260, 0, 115, 3), Prose(130, 9, 115, 3),
+        Prose(260, 9, 115, 3)},
+       Table(140, 300, 4),
+       {130, 44, 375, 102},
+       kInset},
+      {"over all columns",
+       {Prose(0, 0, 180, 3), Prose(200, 0, 180, 3), Prose(0, 9, 180, 3), Prose(200, 9, 180, 3)},
+       Table(10, 300, 4),
+       {0, 44, 380, 102},
+       kAcross},
+      {"in a column",
+       {Prose(0, 0, 180, 12), Prose(200, 0, 180, 3), Prose(200, 9, 180, 3)},
+       Table(210, 320, 4),
+       {200, 44, 380, 102},
+       kOfItsColumn},
+  };
+  for (const auto& [name, text, table, area, place] : kCases) {
+    const Rect box = {PixelsOf(area.left), PixelsOf(area.top), PixelsOf(area.right),
+                      PixelsOf(area.bottom)};
+    for (const char* const kind : {"with a frame", "on a tint", "with rules below its rows"}) {
+      SCOPED_TRACE(std::string(name) + ", " + kind);
+      std::vector<testkit::TextBlock> blocks = text;
+      blocks.insert(blocks.end(), table.begin(), table.end());
+      const testkit::TextPage drawn =
+          testkit::DrawPage({.width = 420, .height = 170, .margin = kMargin, .dpi = kDpi}, blocks);
+      const testkit::ZonedPage page(drawn.image);
+      for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+      if (kind[0] == 'o') {
+        TextBoxesSet({box});
+      } else if (kind[5] == 'a') {
+        AddFrame(box);
+      } else {
+        AddRulesOfRows(box);
+      }
+      TextCells cells = FindTextCells();
+      const TextApart found = TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true);
+      EXPECT_EQ(found.insets.size(), place == kInset ? 1u : 0u);
+      EXPECT_EQ(found.across.size(), place == kAcross ? 1u : 0u);
+      const PagePlan& plan = PlanPage();
+      const auto is_table = [&box](const PlanPart& part) {
+        return RectIntersection(BoundsOf(part.cells), box) == BoundsOf(part.cells);
+      };
+      if (place != kOfItsColumn) {
+        const auto part = std::ranges::find_if(plan.parts, is_table);
+        ASSERT_NE(part, plan.parts.end());
+        EXPECT_EQ(part->cells.size(), 8u);  // row by row
+        EXPECT_EQ(part - plan.parts.begin(), place == kInset ? std::ssize(plan.parts) - 1 : 2);
+      }
+      PagePlanFree();
+      RuleLinesFree();
+      TextBoxesSet({});
+    }
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
