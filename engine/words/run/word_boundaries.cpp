@@ -228,8 +228,9 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
     has_digit |= FirstReadingIs(letter, kDigit);
   }
   if (!has_digit) return false;
+  // The pages of an index may be "18, 165-167".
   const bool has_more =
-      letter != nullptr && IsMarkWithinNumbers(*letter) && MayBeFigure(letter->next);
+      letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
   const bool is_thousand =
       figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
   const bool are_cents = figures == 2 && letter == nullptr && mark->Text() == ".";

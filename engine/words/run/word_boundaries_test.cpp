@@ -87,6 +87,7 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
        "1,381"},
       {"in1877.", "15", 4, "in1877."},
       {"12,", "13", 4, "12,"},
+      {"18,", "165-167", 4, "18,"},
       {"1.", "Il", 4, "1."},
   };
   for (const auto& [first, second, blank, text] : kCases) {
