@@ -9,6 +9,7 @@
 #include "engine/api/page_text.h"
 #include "engine/api/recognition.h"
 #include "engine/api/session.h"
+#include "engine/document/lone_marks.h"
 #include "engine/document/noise_lines.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/error.h"
@@ -137,7 +138,10 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (job_.other_alphabets != nullptr) {
     TakeLinesOfOtherAlphabets(*job_.other_alphabets, CurrentDocument().page);
   }
-  if (job_.drops_noise) DropNoiseLines();
+  if (job_.drops_noise) {
+    DropNoiseLines();  // by all that they hold
+    DropLoneMarks();
+  }
   if (job_.pictures != nullptr) DropNoiseInPhotographs(*job_.pictures);
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();

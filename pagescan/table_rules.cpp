@@ -175,6 +175,16 @@ bool HasPaperBeside(const Course& course) {
   return 3 * bright >= std::ssize(course);
 }
 
+// Where a rule runs, in pixels.
+struct Line {
+  float WayAt(float at) const {
+    return first_way + (at - first) / (last - first) * (last_way - first_way);
+  }
+
+  float first, last;  // along it
+  float first_way, last_way;
+};
+
 // A rule is the same all along; what differs is touched by letters.
 class Rule {
  public:
@@ -213,6 +223,33 @@ class Rule {
     return IsLeader(*dashes) ? Kind::kLeader : Kind::kLine;
   }
 
+  // Tables that stand below one another have sides in one line, and letters beyond its end may do
+  // so, too. These are the stretches without paper between them.
+  std::vector<Course> Stretches() const {
+    if (course_.size() < 2) return {};
+    const std::vector<Mark> marks = Marks(FirstPixel(), EndPixel());
+    std::vector<Course> stretches(1);
+    int32_t at = 0;
+    const auto has_gap_before = [&](int32_t end) {
+      int32_t gap = 0, longest = 0;
+      for (; at < end; ++at) {
+        gap = marks[static_cast<size_t>(at)] == Mark::kGap ? gap + 1 : 0;
+        longest = std::max(longest, gap);
+      }
+      return longest > kLongestGap;
+    };
+    for (const Dip& dip : course_) {
+      const int32_t first = dip.strip * kStrip - FirstPixel();
+      if (has_gap_before(first)) stretches.emplace_back();
+      if (has_gap_before(first + kStrip)) {
+        stretches.emplace_back();
+      } else {
+        stretches.back().push_back(dip);
+      }
+    }
+    return stretches;
+  }
+
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
   bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
@@ -224,12 +261,14 @@ class Rule {
            2 * std::ssize(course_) < course_.back().strip - course_.front().strip;
   }
 
-  // The blanks of a form begin behind a word, at its foot.
+  // The blanks of a form begin behind a word, at its foot, and the last rule of a table at an
+  // upright.
   bool IsBehindWord() const {
-    constexpr int32_t kNear = 40;  // pixels
-    constexpr int32_t kLeans = 4;  // pixels; the upright that a rule begins at goes on below
+    constexpr int32_t kNear = 40;    // pixels
+    constexpr int32_t kUpright = 4;  // pixels of a row
+    constexpr int32_t kLeans = 4;    // pixels; the upright that a rule begins at goes on below
     const int32_t first = FirstPixel(), beside = Reach() + 1;
-    return Print(first - kNear, first, -beside) > 0 &&
+    return Print(first - kNear, first, -beside) > kUpright &&
            Print(first - kNear, first + kLeans, beside) == 0;
   }
 
@@ -268,16 +307,67 @@ class Rule {
            std::abs(course_.back().strip - other.course_.back().strip) <= kNear;
   }
 
-  Rect Box() const {
-    const auto way = static_cast<int32_t>(course_[course_.size() / 2].way);
-    return {FirstPixel(), way, EndPixel() - 1, way};
+  // The bars of a code end alike, too, but stand closer than any columns.
+  bool IsBarOfCode() const {
+    constexpr int32_t kNear = 40, kLeast = 8;  // pixels; those of other bars
+    const int32_t first = FirstPixel(), end = EndPixel();
+    int32_t of_bars = 0;
+    for (int32_t beside = -kNear; beside <= kNear; ++beside) {
+      if (std::abs(beside) <= Reach()) continue;
+      of_bars += 4 * Print(first, end, beside) > 3 * (end - first);
+    }
+    return of_bars >= kLeast;
+  }
+
+  // On the other side of a column.
+  bool IsOpposite(const Rule& other) const {
+    return EndsLike(other) && std::abs(course_.front().way - other.course_.front().way) > kStrip;
+  }
+
+  Line Middle() const {
+    const auto at = [](const Dip& dip) { return (static_cast<float>(dip.strip) + 0.5f) * kStrip; };
+    const Dip &first = course_.front(), &last = course_.back();
+    return {at(first), at(last), first.way, last.way};
   }
 
   void Remove() {
     const std::vector<float> profile = Profile();
     GoOnBetweenLetters();
-    const int32_t first = std::max(FirstPixel() - kStrip, 0);
-    const int32_t end = std::min(EndPixel() + kStrip, ways_.along());
+    Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
+  }
+
+  // Takes away the sides of cells, which may be as short as letters, but go from one of these rows
+  // to the next.
+  void RemoveBetween(const std::vector<Line>& rows) {
+    constexpr int32_t kThickness = 4;  // pixels, of a row
+    if (course_.size() < 2) return;
+    std::vector<int32_t> places;
+    for (const Line& row : rows) {
+      const float at = course_.front().way;
+      if (at < row.first - 2 * kStrip || at > row.last + 2 * kStrip) continue;
+      places.push_back(static_cast<int32_t>(row.WayAt(at)));
+    }
+    std::ranges::sort(places);
+    const bool goes_beyond = places.empty() || FirstPixel() < places.front() - kStrip ||
+                             EndPixel() > places.back() + kStrip;
+    if (goes_beyond) return;
+    for (size_t i = 1; i < places.size(); ++i) {
+      const int32_t from = places[i - 1], to = places[i];
+      if (to <= FirstPixel() || from >= EndPixel() || to - from <= 2 * kStrip) continue;
+      const std::vector<Mark> marks = Marks(from + kThickness, to - kThickness);
+      if (10 * std::ranges::count(marks, Mark::kInk) < 9 * std::ssize(marks)) continue;
+      Remove(Profile(), from - kThickness, to + kThickness);
+    }
+  }
+
+ private:
+  static constexpr float kPrint = 0.15f;     // for one of the ground's grey
+  static constexpr int32_t kParts = 4;       // of a pixel
+  static constexpr int32_t kLongestGap = 6;  // pixels of a solid rule
+
+  void Remove(const std::vector<float>& profile, int32_t first, int32_t end) {
+    first = std::max(first, 0);
+    end = std::min(end, ways_.along());
     const int32_t reach = Reach();
     const std::vector<Mark> marks = Marks(first, end);
     size_t next = 1;
@@ -285,9 +375,12 @@ class Rule {
       const Place place = PlaceFrom(next, at);
       const auto middle = static_cast<int32_t>(std::lround(place.way));
       if (marks[static_cast<size_t>(at - first)] != Mark::kLetter) {
-        for (int32_t way = std::max(middle - reach, 0);
-             way <= std::min(middle + reach, ways_.across() - 1); ++way) {
-          const auto ground = static_cast<int32_t>(std::lround(place.ground));
+        const int32_t from = std::max(middle - reach, 0);
+        const int32_t to = std::min(middle + reach, ways_.across() - 1);
+        // A shaded cell may end here.
+        const int32_t ground = std::max(static_cast<int32_t>(std::lround(place.ground)),
+                                        std::min(ways_.Grey(at, from), ways_.Grey(at, to)));
+        for (int32_t way = from; way <= to; ++way) {
           ways_.Set(at, way, std::max(ways_.Grey(at, way), ground));
         }
         continue;
@@ -305,10 +398,6 @@ class Rule {
       }
     }
   }
-
- private:
-  static constexpr float kPrint = 0.15f;  // for one of the ground's grey
-  static constexpr int32_t kParts = 4;    // of a pixel
 
   // How far an upright goes from an end of the rule.
   struct Turn {
@@ -348,11 +437,23 @@ class Rule {
     return longest;
   }
 
-  // Without the dips that letters made darker than is usual there.
+  // Without the dips that letters made darker than is usual there. On shaded cells a rule is as
+  // dark as elsewhere, but differs less from its ground.
   static Course Untouched(const Course& course, const std::vector<float>& usual) {
+    constexpr float kShade = 0.75f;  // for one of the paper's grey
+    std::vector<float> greys, grounds;
+    for (const Dip& dip : course) {
+      greys.push_back(dip.ground - dip.depth);
+      grounds.push_back(dip.ground);
+    }
+    const float grey = Median(std::move(greys)), paper = Median(std::move(grounds));
     Course untouched;
     for (size_t i = 0; i < course.size(); ++i) {
-      if (std::abs(course[i].depth - usual[i]) <= usual[i] / 4) untouched.push_back(course[i]);
+      const Dip& dip = course[i];
+      const float most = usual[i] / 4;
+      const bool is_on_shade = dip.ground < paper && dip.ground >= kShade * paper &&
+                               std::abs(dip.ground - dip.depth - grey) <= most;
+      if (is_on_shade || std::abs(dip.depth - usual[i]) <= most) untouched.push_back(dip);
     }
     return untouched;
   }
@@ -458,7 +559,6 @@ class Rule {
 
   // Lines of letters soon show that they are not.
   bool IsSolid() const {
-    constexpr int32_t kLongestGap = 6;
     int32_t gap = 0, gaps = 0, letters = 0;
     VisitMarks(FirstPixel(), EndPixel(), [&](Mark mark) {
       gap = mark == Mark::kGap ? gap + 1 : 0;
@@ -673,8 +773,7 @@ class Rule {
   float depth_ = 0;
 };
 
-constexpr int32_t kFew = 3;          // of the rules of a table
-constexpr int32_t kRowsOfPage = 12;  // it has room for more
+constexpr int32_t kFew = 3;  // of the rules of a table
 
 // Tables have several that end alike, however dark. Fewer may be a frame, whose dark ones stay.
 bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) {
@@ -687,47 +786,92 @@ bool IsOfTable(const Rule& rule, const std::vector<Rule>& rules, bool are_rows) 
           (!are_rows || std::ranges::any_of(alike, &Rule::IsUnderPrint)));
 }
 
-}  // namespace
+struct FoundLines {
+  std::vector<Rule> rules;
+  std::vector<Rule> doubtful;  // may be leaders or blanks to fill in
+  std::vector<Rule> parts;     // rules that go on as something else
+  std::vector<Rule> sides;     // too short to be told, unless rows end there
+};
 
-std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
-  std::vector<Rect> removed;  // those of rows
-  for (const bool are_rows : {true, false}) {
-    const Ways ways(grey, are_rows);
-    std::vector<std::vector<Dip>> strips;
-    for (const std::vector<uint16_t>& sums : StripSums(ways)) {
-      strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
-    }
-    std::vector<Rule> rules, leaders;
-    for (auto& strip : strips) {
-      for (Dip& dip : strip) {
-        if (dip.is_taken) continue;
-        Course course = Follow(strips, dip);
-        if (course.size() < kFewest || !HasPaperBeside(course)) continue;
-        Rule rule(ways, std::move(course));
-        const Rule::Kind kind = rule.KindOfLine();
-        if (kind == Rule::Kind::kNone ||
-            (are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox()))) {
-          continue;
+FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
+  std::vector<std::vector<Dip>> strips;
+  for (const std::vector<uint16_t>& sums : StripSums(ways)) {
+    strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
+  }
+  FoundLines found;
+  for (auto& strip : strips) {
+    for (Dip& dip : strip) {
+      if (dip.is_taken) continue;
+      Course course = Follow(strips, dip);
+      const bool may_be_side = may_be_sides && course.size() > 1;
+      if ((course.size() < kFewest && !may_be_side) || !HasPaperBeside(course)) continue;
+      Rule rule(ways, std::move(course));
+      const Rule::Kind kind = rule.KindOfLine();
+      if (kind == Rule::Kind::kNone && !are_rows) {
+        for (Course& stretch : rule.Stretches()) {
+          if (stretch.size() < 2) continue;
+          Rule part(ways, std::move(stretch));
+          const bool is_rule = part.KindOfLine() == Rule::Kind::kLine;
+          (is_rule ? found.parts : found.sides).push_back(std::move(part));
         }
-        (kind == Rule::Kind::kLeader ? leaders : rules).push_back(std::move(rule));
       }
-    }
-    // Letters may stand on a rule as they do before leaders, but not on all rules of a table.
-    for (Rule& leader : leaders) {
-      const auto is_alike = [&leader](const Rule& rule) { return rule.EndsLike(leader); };
-      if (std::ranges::count_if(rules, is_alike) >= kFew) rules.push_back(std::move(leader));
-    }
-    for (Rule& rule : rules) {
-      if (!IsOfTable(rule, rules, are_rows)) continue;
-      if (are_rows) removed.push_back(rule.Box());
-      rule.Remove();
+      if (kind == Rule::Kind::kNone) continue;
+      const bool is_in_doubt = kind == Rule::Kind::kLeader ||
+                               (are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox()));
+      (is_in_doubt ? found.doubtful : found.rules).push_back(std::move(rule));
     }
   }
+  return found;
+}
+
+// Adds those that others prove to be rules.
+void SettleRules(FoundLines& found) {
+  auto& [rules, doubtful, parts, sides] = found;
+  // The line that joins the rings of a drawing has no other side.
+  for (const Rule& part : parts) {
+    const auto is_opposite = [&part](const Rule& rule) { return rule.IsOpposite(part); };
+    if (std::ranges::any_of(rules, is_opposite) || std::ranges::any_of(parts, is_opposite)) {
+      rules.push_back(part);
+    }
+  }
+  // Letters may stand on a rule as they do before leaders and blanks, but not on all rules of a
+  // table. Its first and its last one are like the sides of a box.
+  for (Rule& doubt : doubtful) {
+    const auto is_alike = [&doubt](const Rule& rule) { return rule.EndsLike(doubt); };
+    if (std::ranges::count_if(rules, is_alike) >= kFew) rules.push_back(std::move(doubt));
+  }
+}
+
+std::vector<ShapeBox> TablesWith(const std::vector<Line>& rows, int32_t highest_row) {
+  std::vector<Rect> rules;
+  for (const Line& row : rows) {
+    const auto way = static_cast<int32_t>((row.first_way + row.last_way) / 2);
+    rules.push_back({static_cast<int32_t>(row.first), way, static_cast<int32_t>(row.last), way});
+  }
   std::vector<ShapeBox> tables;
-  for (const Rect& box : RuledRows(std::move(removed), pixGetHeight(grey) / kRowsOfPage)) {
+  for (const Rect& box : RuledRows(std::move(rules), highest_row)) {
     tables.push_back({box.left, box.top, box.Width(), box.Height()});
   }
   return tables;
+}
+
+}  // namespace
+
+std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
+  constexpr int32_t kRowsOfPage = 12;  // it has room for more
+  std::vector<Line> rows;              // that were removed
+  for (const bool are_rows : {true, false}) {
+    const Ways ways(grey, are_rows);
+    FoundLines found = FindLines(ways, are_rows, !are_rows && !rows.empty());
+    SettleRules(found);
+    for (Rule& rule : found.rules) {
+      if (!IsOfTable(rule, found.rules, are_rows) || (!are_rows && rule.IsBarOfCode())) continue;
+      if (are_rows) rows.push_back(rule.Middle());
+      rule.Remove();
+    }
+    for (Rule& side : found.sides) side.RemoveBetween(rows);
+  }
+  return TablesWith(rows, pixGetHeight(grey) / kRowsOfPage);
 }
 
 }  // namespace dorvane

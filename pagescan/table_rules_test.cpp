@@ -223,6 +223,42 @@ TEST(TableRules, BetweenColumnsEndWithThem) {
   EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
 }
 
+// Two tables have their left sides in one line. Those of a single row are as short as letters, and
+// a shaded one makes them paler beside their ground.
+TEST(TableRules, SidesOfCellsGoWithTheRows) {
+  constexpr int32_t kLeft = 60, kWidth = 200, kColumns = 4, kRow = 44, kThickness = 2;
+  const PixPointer page = Checked(pixCreate(900, 700, 8));
+  pixSetAllArbitrary(page.get(), kPaper);
+  const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height, int grey) {
+    Box* box = boxCreate(left, top, width, height);
+    pixSetInRectArbitrary(page.get(), box, static_cast<l_uint32>(grey));
+    boxDestroy(&box);
+  };
+  const struct { int32_t top, rows; } kTables[] = {{40, 2}, {180, 9}};
+  constexpr int32_t kLetterLeft = 100, kLetterTop = 10, kLetterHeight = 24;
+  const auto write = [&] {
+    for (const auto& [top, rows] : kTables) {
+      for (int32_t row = 0; row < rows; ++row) {
+        fill(kLetterLeft, top + row * kRow + kLetterTop, 3, kLetterHeight, 20);
+      }
+    }
+  };
+  fill(kLeft, kTables[1].top, kColumns * kWidth, kRow, 210);
+  write();
+  const PixPointer without = Checked(pixCopy(nullptr, page.get()));
+  for (const auto& [top, rows] : kTables) {
+    for (int32_t row = 0; row <= rows; ++row) {
+      fill(kLeft, top + row * kRow, kColumns * kWidth + kThickness, kThickness, 80);
+    }
+    for (int32_t column = 0; column <= kColumns; ++column) {
+      fill(kLeft + column * kWidth, top, kThickness, rows * kRow, 80);
+    }
+  }
+  const int32_t drawn = DifferentPixels(page.get(), without.get());
+  RemoveTableRules(page.get());
+  EXPECT_LE(DifferentPixels(page.get(), without.get()), drawn / 100);
+}
+
 TEST(TableRules, DecimalPointsStayOnAPageOnItsSide) {
   std::string amounts;
   for (int line = 0; line < 20; ++line) amounts += "17.65\n";

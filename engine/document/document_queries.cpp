@@ -140,7 +140,7 @@ void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
     if (position >= first + count) {
       position += new_count - count;
     } else if (position >= first + new_count) {
-      position = first + new_count - 1;
+      position = first + std::max(new_count - 1, 0);
     }
   };
   for (DocLine& line : zone.lines) {

@@ -200,9 +200,12 @@ void SettleSlashes(WordChunk& word) {
 }
 
 void SettleBars(WordChunk& word) {
-  if (word.letters == nullptr || word.letters->next == nullptr || HasBars(word)) return;
+  if (word.letters == nullptr || word.letters->next == nullptr) return;
+  const bool has_bars = HasBars(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->Text() == "|") ReadAs(*letter, 'l');
+    const bool is_stroke =
+        letter->Text() == "|" ? !has_bars : letter->Text() == "\\" && !LeansFarBack(*letter);
+    if (is_stroke) ReadAs(*letter, 'l');
   }
 }
 

@@ -1,0 +1,168 @@
+#include "engine/document/lone_marks.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+#include <span>
+#include <string_view>
+
+#include "engine/classify/character_codes.h"
+#include "engine/document/document_queries.h"
+#include "engine/document/page_document.h"
+#include "engine/runtime/median.h"
+
+namespace dorvane {
+namespace {
+
+struct PlacedWord {
+  std::span<const DocChar> Characters() const { return ZoneCharacters(*line->zone, first, last); }
+
+  DocLine* line = nullptr;
+  int32_t first = 0, last = -1;  // positions
+  Rect box;
+  bool is_mark = false;  // it may be dust
+};
+
+// Also two specks side by side.
+bool MayBeDust(std::span<const DocChar> characters) {
+  static constexpr std::string_view kMarks = "'`*+.,~^-\"|";
+  const auto is_mark = [](const DocChar& character) {
+    const uint8_t code = character.code;
+    return code == kBulletMark || code == kMiddleDot || code == kDegreeSign ||
+           code == kOpeningSingleQuote || code == kClosingSingleQuote ||
+           code == kUnrecognisedCode || kMarks.find(static_cast<char>(code)) != kMarks.npos;
+  };
+  return characters.size() <= 2 && std::ranges::all_of(characters, is_mark);
+}
+
+// All words that have a place on the page.
+class PageOfMarks {
+ public:
+  explicit PageOfMarks(DocPage& page) {
+    EngineVector<int32_t> heights;
+    for (DocZone& zone : page.zones) {
+      for (DocLine& line : zone.lines) {
+        if (!line.IsDeleted()) AddWords(line);
+      }
+      for (const DocChar& character : zone.characters) {
+        if (CharClassTest(character.code, kLetterOrDigit)) {
+          heights.push_back(character.box.Height());
+        }
+      }
+    }
+    if (!heights.empty()) height_ = Median(heights);
+  }
+
+  EngineVector<PlacedWord> FindDust() const {
+    EngineVector<PlacedWord> dust;
+    if (height_ == 0) return dust;
+    std::ranges::copy_if(words_, std::back_inserter(dust), [this](const PlacedWord& word) {
+      return word.is_mark &&
+             (IsHole(word) || (IsSmall(word) && StandsApart(word) && !HasFellow(word)));
+    });
+    return dust;
+  }
+
+ private:
+  void AddWords(DocLine& line) {
+    int32_t first = line.first_position;
+    for (const WhiteMarkup& white : line.whites) {
+      AddWord(line, first, white.position - 1);
+      first = white.position;
+    }
+    AddWord(line, first, line.last_position);
+  }
+
+  void AddWord(DocLine& line, int32_t first, int32_t last) {
+    if (first > last) return;
+    PlacedWord word = {.line = &line, .first = first, .last = last, .box = {}};
+    for (const DocChar& character : word.Characters()) BoxUnion(word.box, character.box);
+    word.is_mark = MayBeDust(word.Characters());
+    words_.push_back(word);
+  }
+
+  // That of a punch is larger than any mark.
+  bool IsHole(const PlacedWord& word) const {
+    return word.Characters().front().code == kBulletMark &&
+           2 * std::min(word.box.Width(), word.box.Height()) > 3 * height_;
+  }
+
+  bool IsSmall(const PlacedWord& word) const {
+    return 5 * std::max(word.box.Width(), word.box.Height()) <= 2 * height_;
+  }
+
+  // No text is near. Before a word, where bullets stand, there may be one behind what is smaller
+  // than these.
+  bool StandsApart(const PlacedWord& mark) const {
+    const int32_t reach = height_ + height_ / 4, slack = height_ / 3;
+    const bool is_tiny = 10 * std::max(mark.box.Width(), mark.box.Height()) <= 3 * height_;
+    const int32_t reach_behind = is_tiny ? slack : reach;
+    const int32_t row = mark.box.MiddleY();
+    return std::ranges::none_of(words_, [&](const PlacedWord& word) {
+      return !word.is_mark && word.box.top - slack < row && row < word.box.bottom + slack &&
+             word.box.left - mark.box.right < reach_behind &&
+             mark.box.left - word.box.right < reach;
+    });
+  }
+
+  // One of the same reading and size in its column or its row.
+  bool HasFellow(const PlacedWord& mark) const {
+    const int32_t near = height_ / 3;
+    const auto is_alike = [](int32_t size, int32_t other) {
+      return std::abs(size - other) <= std::max(1, size / 5);
+    };
+    return std::ranges::any_of(words_, [&](const PlacedWord& other) {
+      const bool is_level = std::abs(other.box.MiddleY() - mark.box.MiddleY()) <= near;
+      const bool is_below = std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near;
+      return &other != &mark && other.is_mark && (is_level || is_below) &&
+             other.Characters().front().code == mark.Characters().front().code &&
+             is_alike(mark.box.Width(), other.box.Width()) &&
+             is_alike(mark.box.Height(), other.box.Height());
+    });
+  }
+
+  EngineVector<PlacedWord> words_;
+  int32_t height_ = 0;  // of most letters
+};
+
+// The blanks on both sides of a word become one.
+void RemoveWord(const PlacedWord& word) {
+  DocLine& line = *word.line;
+  if (word.first == line.first_position && word.last == line.last_position) {
+    line.first_position = line.last_position = -1;
+    return;
+  }
+  WhiteMarkup *before = nullptr, *behind = nullptr;
+  for (WhiteMarkup& white : line.whites) {
+    if (white.position == word.first) before = &white;
+    if (white.position == word.last + 1) behind = &white;
+  }
+  if (before != nullptr && behind != nullptr) {
+    before->end = behind->end;
+    before->word = behind->word;
+  } else if (behind != nullptr) {
+    line.left = line.true_left = behind->end;
+    line.first_word = behind->word;
+  } else if (before != nullptr) {
+    line.right = line.true_right = before->start;
+  }
+  WhiteMarkup* const needless = behind != nullptr ? behind : before;
+  if (needless != nullptr) {
+    line.whites.Remove(needless);
+    WhiteMarkupFree(needless);
+  }
+  ReplaceCharacters(*line.zone, word.first, word.last - word.first + 1, {});
+}
+
+}  // namespace
+
+void DropLoneMarks() {
+  EngineVector<PlacedWord> dust = PageOfMarks(CurrentDocument().page).FindDust();
+  // From the end, as places behind a word move.
+  std::ranges::sort(dust, std::greater(), &PlacedWord::first);
+  std::ranges::for_each(dust, RemoveWord);
+}
+
+}  // namespace dorvane

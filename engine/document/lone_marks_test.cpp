@@ -1,0 +1,85 @@
+#include "engine/document/lone_marks.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "testkit/told_page.h"
+#include "testkit/word_reader.h"
+
+namespace dorvane {
+namespace {
+
+constexpr uint8_t kSpeck = '@';  // stands for the mark of each case
+
+struct Mark {
+  char code;
+  int size;  // letters are 24 pixels high
+};
+
+void Shrink(const Mark& mark) {
+  for (DocChar& character : CurrentDocument().page.zones.first->characters) {
+    if (character.code != kSpeck) continue;
+    character.code = static_cast<uint8_t>(mark.code);
+    character.box.right = character.box.left + mark.size - 1;
+    character.box.top = character.box.bottom - mark.size + 1;
+  }
+}
+
+TEST(LoneMarks, OnlyDustAndHolesGo) {
+  constexpr int kFar = 200, kBlank = 12;
+  constexpr char kBullet = static_cast<char>(kBulletMark);
+  struct Word {
+    std::string_view text;
+    int gap;  // behind it
+  };
+  const struct {
+    const char* what;
+    Mark mark;
+    std::vector<std::vector<Word>> lines;
+    std::string left;
+  } cases[] = {
+      {"dust in the white of a table",
+       {kBullet, 5},
+       {{{"Rent", kFar}, {"@", kFar}, {"725.00", 0}}},
+       "Rent 725.00/"},
+      {"dust at the beginning and the end",
+       {'+', 6},
+       {{{"@", kFar}, {"Rent", 0}}, {{"Gas", kFar}, {"@", 0}}, {{"Oil", 0}}},
+       "Rent/Gas/Oil/"},
+      {"dust before an amount", {'.', 5}, {{{"Rent", kFar}, {"@", kBlank}, {"5", 0}}}, "Rent 5/"},
+      {"a hole", {kBullet, 50}, {{{"@", kBlank}, {"Rent", 0}}}, "Rent/"},
+      {"a dash in a cell", {'-', 12}, {{{"Rent", kFar}, {"@", kFar}, {"5", 0}}}, "Rent - 5/"},
+      {"dots in a column",
+       {'.', 5},
+       {{{"Rent", kFar}, {"@", 0}}, {{"Fuel", kFar}, {"@", 0}}},
+       "Rent ./Fuel ./"},
+      {"a dot between words", {'*', 6}, {{{"Hall", kBlank}, {"@", kBlank}, {"2", 0}}}, "Hall * 2/"},
+  };
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [what, mark, lines, left] : cases) {
+    testkit::ToldPage page;
+    page.Zone(1, {100, 100, 1400, 500});
+    int baseline = 200;
+    for (const std::vector<Word>& line : lines) {
+      page.Line(1, baseline);
+      for (const auto& [text, gap] : line) {
+        page.Word(text);
+        if (gap > 0) page.Gap(gap);
+      }
+      page.EndLine();
+      baseline += 60;
+    }
+    page.End();
+    Shrink(mark);
+    DropLoneMarks();
+    EXPECT_EQ(testkit::TextOf(*CurrentDocument().page.zones.first), left) << what;
+  }
+  PageDocumentNewPage();
+}
+
+}  // namespace
+}  // namespace dorvane
