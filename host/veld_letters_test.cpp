@@ -82,6 +82,16 @@ TEST(VeldLettersTest, TextOfAPage) {
            .Word("bird")
            .EndLine(),
        "Our ideas\nA bird\n"},
+      {"an initial with no gap of its own behind it",
+       Start()
+           .Record('u', {90, 10, 18, 100, 1, 2})
+           .Word("O")
+           .Record('b', {20, 90, 40, 100, 100, 0})
+           .Word("ur")
+           .Space()
+           .Word("ideas")
+           .EndLine(),
+       "Our ideas\n"},
       {"no space at a line's begin", Start().Record('h', {0, 0, 1}).Word("a").EndLine(), "a\n"},
       {"a bracket", Start().Word("[a]").EndLine(), "[a]\n"},
       {"an unrecognised character", Start().Word("a").Record('Y', {20, 90, 28, 100}).Raw("[Eb"),

@@ -189,6 +189,7 @@ bool VeldParser::ReadTag() {
                    Coordinate(numbers[3])};
       break;
     case 'b':
+      if (last_ != nullptr && !last_->line) joins_initial_ = false;  // no gap came before this word
       if (numbers[4] == 0) {
         WarnLog(warnings_, "Warning in VELD_WBOX: baseline is 0 -> skipped\n");
       } else {

@@ -67,9 +67,13 @@ bool IsOfStrokes(const ResegRow& row) {
 
 bool MayBeName(const WordChunk& word, const ResegRow& row) {
   const bool starts_text = word.previous == nullptr && StartsSentence(word);
-  return !starts_text && row.chunks.size() > 1 &&
-         FirstReadingIs(row.chunks.back()->letter, kCapital) &&
-         FirstReadingIs(row.chunks[row.chunks.size() - 2]->letter, kSmallLetter);
+  if (starts_text || row.chunks.size() < 2) return false;
+  const Letter* first = row.chunks.back()->letter;
+  const Letter* second = row.chunks[row.chunks.size() - 2]->letter;
+  // Whether a stroke is a capital isn't known yet, but hardly a word begins with two small ones.
+  const bool is_capital =
+      FirstReadingIs(first, kCapital) || (ReadsSingleStroke(first) && ReadsSingleStroke(second));
+  return is_capital && FirstReadingIs(second, kSmallLetter);
 }
 
 bool IsClearName(const WordChunk& word, const ResegRow& row) {

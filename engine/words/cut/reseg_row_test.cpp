@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "testkit/made_word.h"
@@ -30,6 +32,29 @@ TEST(ResegRow, AClearPointOfANumberIsNotLost) {
     chunks.back().letter = chunks[3].letter;
     row.chunks = {&chunks[0], &chunks[1], &chunks.back()};
     EXPECT_EQ(LosesPoint(row, best), loses_point) << letters[2] << letters[3];
+  }
+}
+
+// Its first letter may still read as another stroke.
+TEST(ResegRow, ANameMayBeginWithStrokes) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const std::pair<std::vector<std::string>, bool> kCases[] = {
+      {{"L 900", "e 900", "s 900"}, true},
+      {{"l 700 I 699", "l 700", "e 900", "s 900"}, true},
+      {{"l 700 I 699", "e 700", "s 900"}, false},
+      {{"t 900", "l 700", "e 900"}, false}};
+  for (const auto& [letters, may_be_name] : kCases) {
+    testkit::MadeWord before({"a 900"}), word(letters);
+    word->previous = &*before;
+    std::vector<ResegChunk> chunks(letters.size());
+    ResegRow row;
+    for (size_t i = letters.size(); i-- > 0;) {
+      chunks[i].letter = &word.letter(static_cast<int>(i));
+      row.chunks.push_back(&chunks[i]);
+    }
+    EXPECT_EQ(MayBeName(*word, row), may_be_name) << letters[0] << letters[1];
+    word->previous = nullptr;
   }
 }
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <iterator>
+#include <string_view>
 
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/text_characters.h"
@@ -29,6 +30,11 @@ bool IsAsHigh(const PageCharacter& sign, const PageCharacter& figure) {
   return 4 * sign.box.Height() > 3 * figure.box.Height();
 }
 
+// "(186.38)" is a negative amount, and ends in no sign.
+bool ClosesBracket(std::string_view word, size_t place) {
+  return word[place] == ')' && word.substr(0, place).find('(') != word.npos;
+}
+
 // 0 where the code page lacks them.
 using SignCodes = std::array<char, kMoneySigns.size()>;
 
@@ -52,6 +58,7 @@ EngineVector<Candidate> CandidatesOf(PageWords& page, const SignCodes& codes) {
       return other < words.size() && words[other].line == word.line && HasCents(words[other].text);
     };
     for (const MoneySignPlace& sign : word.money_signs) {
+      if (ClosesBracket(word.text, sign.place)) continue;
       const PageCharacter& character = word.characters[sign.place];
       const PageCharacter* figure = nullptr;
       bool is_behind = false, has_cents = true;

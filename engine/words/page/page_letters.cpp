@@ -14,6 +14,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/known_word.h"
+#include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/words/page/look_alike_forms.h"
 #include "engine/words/page/proven_letters.h"
@@ -60,6 +61,14 @@ struct Change {
   float odds;
   int own_kind;  // how many proven letters show its reading in this type
 };
+
+// Lexicons know few names, and most short ones are a word as soon as one letter is another: "Timo"
+// and "Brio" with an e. So these don't show how a page prints its letters.
+bool MayBeName(std::string_view run) {
+  constexpr size_t kLongName = 8;
+  return run.size() > 1 && run.size() < kLongName && IsCapital(run[0]) &&
+         IsOfClass(run[1], kSmallLetter);
+}
 
 // Bold letters look like others of plain type: an i like an l.
 bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
@@ -150,7 +159,7 @@ EngineVector<Witness> WitnessesOn(const PageWords& page) {
   EngineVector<Witness> witnesses;
   for (const PageWord& word : page.words) {
     for (const PageRun& run : word.runs) {
-      if (run.is_known || run.end - run.begin < kShortest) continue;
+      if (run.is_known || run.end - run.begin < kShortest || MayBeName(word.TextOf(run))) continue;
       SelectZoneLanguage(word.zone, word.box);
       for (const Misreading& misreading : likely) {
         const std::string_view read = word.TextOf(run);

@@ -91,6 +91,13 @@ TEST_F(PageLettersOf, SeveralWordsProveALetterThatIsAlwaysMisread) {
   EXPECT_EQ(Settled(), "a is o\na is o\na is o\na is o\na is o\n");
 }
 
+// On a list of them, some are words as soon as another letter is meant.
+TEST_F(PageLettersOf, NamesProveNoLetter) {
+  for (const char* word : {"table", "market", "those"}) Read(word, word);
+  for (const char* name : {"Timo", "Brio", "Kato", "Lano", "Arlo", "Ivo"}) Read(name, name, 'e');
+  EXPECT_EQ(Settled(), "");
+}
+
 // With a dot that touches it, an i looks like a capital.
 TEST_F(PageLettersOf, LoneLettersKeepTheirCase) {
   for (int i = 0; i < 4; ++i) {

@@ -19,6 +19,7 @@
 #include "engine/words/building/word_building.h"
 #include "engine/words/cut/accent_pieces.h"
 #include "engine/words/cut/letter_building.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/verify/misread_letters.h"
@@ -432,11 +433,21 @@ void GreekAccentJoin(WordChunk& word) {
   }
 }
 
+// "Illes" is no "flies", and no "Hies" either: letters that have lost their hairlines don't leave
+// three strokes at the start of a word.
+bool BeginsWithThreeStrokes(const WordChunk& word) {
+  const Letter* letter = FirstBehindOpeningMarks(word);
+  for (int i = 0; i < 3; ++i, letter = letter->next) {
+    if (!ReadsSingleStroke(letter)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
+  if (LexiconsLoaded() && LexiconsKnowLanguage() && !BeginsWithThreeStrokes(word) &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
        ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;
