@@ -7,11 +7,15 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <numbers>
+#include <numeric>
 #include <utility>
 #include <vector>
 
+#include "engine/runtime/median.h"
 #include "pagescan/grey_between_pixels.h"
+#include "pagescan/sheet_outline.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -159,23 +163,61 @@ void ForEachOutside(Pix* greys, const PictureCorners& corners, Visit visit) {
   }
 }
 
-// By how much the greys of a table's grain may differ. Whoever prints leaves much of the ground
-// blank; the grain of wood, cloth or stone is everywhere, and hardly stronger anywhere than so many
-// times what it is in the quieter places.
-int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
-  constexpr int32_t kStrongest = 4;
-  constexpr int32_t kQuiet = 4;  // a part of what is outside
-  std::array<int32_t, 256> counts = {};
-  int32_t outside = 0;
-  ForEachOutside(contrast, corners, [&](PicturePoint, int32_t differs_by) {
-    ++outside;
-    ++counts[static_cast<size_t>(differs_by)];
-  });
+using GreyCounts = std::array<int32_t, 256>;
+
+// What the quieter places of a ground differ by. Whoever prints leaves much of it blank.
+int32_t QuietGrain(const GreyCounts& counts) {
+  constexpr int32_t kQuiet = 4;  // a part of all
+  const int32_t all = std::accumulate(counts.begin(), counts.end(), 0);
   int32_t grain = 0;
-  for (int32_t below = counts[0]; kQuiet * below < outside; ++grain) {
+  for (int32_t below = counts[0]; kQuiet * below < all; ++grain) {
     below += counts[static_cast<size_t>(grain) + 1];
   }
-  return kStrongest * grain;
+  return grain;
+}
+
+// The strongest grain of the usual part of what is outside.
+class StrongestByPart {
+ public:
+  void Add(PicturePoint place, int32_t differs_by) {
+    const auto part = [](double at) {
+      return static_cast<size_t>(std::clamp(kParts * at + kBeyond, 0.0, kAll - 1.0));
+    };
+    int32_t& strongest = parts_[part(place.y) * kAll + part(place.x)];
+    strongest = std::max(strongest, differs_by);
+  }
+
+  int32_t Usual() const {
+    std::vector<int32_t> seen;
+    std::ranges::copy_if(parts_, std::back_inserter(seen), [](int32_t part) { return part >= 0; });
+    return seen.empty() ? 0 : Median(seen);
+  }
+
+ private:
+  static constexpr size_t kParts = 8, kBeyond = 4, kAll = kParts + 2 * kBeyond;  // a side
+  std::vector<int32_t> parts_ = std::vector<int32_t>(kAll * kAll, -1);
+};
+
+// By how much the greys of a table's grain may differ. The grain of wood, cloth or stone is
+// everywhere, and hardly stronger anywhere than so many times what it is in the quieter places.
+// Checks and specks are, but these are everywhere, too, on a ground that is rougher than the paper.
+int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
+  constexpr int32_t kStrongest = 4;
+  constexpr int32_t kRougher = 150, kPattern = 125;  // percent
+  GreyCounts outside = {}, inside = {};
+  const PixRows rows(contrast);
+  for (int32_t y = 0; y < pixGetHeight(contrast); ++y) {
+    for (int32_t x = 0; x < pixGetWidth(contrast); ++x) ++inside[GET_DATA_BYTE(rows[y], x)];
+  }
+  StrongestByPart strongest;
+  ForEachOutside(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+    ++outside[static_cast<size_t>(differs_by)];
+    --inside[static_cast<size_t>(differs_by)];
+    strongest.Add(place, differs_by);
+  });
+  const int32_t quiet = QuietGrain(outside), grain = kStrongest * quiet;
+  if (100 * quiet < kRougher * std::max(QuietGrain(inside), 1)) return grain;
+  return std::max(grain, kPattern * strongest.Usual() / 100);
 }
 
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the
@@ -377,20 +419,23 @@ Squares SquaresOf(Pix* grey, l_uint32 paper, int32_t side) {
   return squares;
 }
 
+double AreaOf(const PictureCorners& corners) {
+  const auto& [a, b, c, d] = corners;
+  return (Distance(a, b) + Distance(c, d)) / 2 * (Distance(a, d) + Distance(b, c)) / 2;
+}
+
 // A scan may have a dark rim, too. Only a sheet that lies on a table leaves much room beside it
 // when it goes on beyond the picture.
 bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) {
   constexpr double kNearlyAll = 0.95;
-  const auto& [a, b, c, d] = corners;
   const bool goes_beyond = std::ranges::any_of(corners, [=](const PicturePoint& corner) {
     return std::min(corner.x, corner.y) < 0 || corner.x >= width || corner.y >= height;
   });
-  const double area = (Distance(a, b) + Distance(c, d)) / 2 * (Distance(a, d) + Distance(b, c)) / 2;
-  return goes_beyond && area > kNearlyAll * width * height;
+  return goes_beyond && AreaOf(corners) > kNearlyAll * width * height;
 }
 
-// The corners of a sheet whose sides slope by less than `kSteepest`, a little inside of it.
-std::optional<PictureCorners> SheetAmong(const Squares& small) {
+// The corners of what is lighter than anything around it. Its sides slope by less than `kSteepest`.
+std::optional<PictureCorners> LighterPlace(const Squares& small) {
   constexpr int32_t kLetter = 5;     // pixels that no stroke fills then
   constexpr int32_t kShortest = 40;  // pixels
   constexpr double kSeen = 0.35;     // of each side: in places, the table is as light, or a picture
@@ -401,8 +446,8 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
   if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
     return std::nullopt;
   }
-  PictureCorners corners = {Crossing(left, upper), Crossing(upper, right), Crossing(right, lower),
-                            Crossing(lower, left)};
+  const PictureCorners corners = {Crossing(left, upper), Crossing(upper, right),
+                                  Crossing(right, lower), Crossing(lower, left)};
   if (FillsPicture(corners, pixGetWidth(paper.get()), pixGetHeight(paper.get()))) {
     return std::nullopt;
   }
@@ -416,14 +461,23 @@ std::optional<PictureCorners> SheetAmong(const Squares& small) {
     points += sides[i]->points;
   }
   if (points < kSeenOfAll * around) return std::nullopt;
-  const std::optional<PictureCorners> all = WithDarkPanels(small, corners);
-  if (!all) return std::nullopt;
-  corners = *all;
+  return corners;
+}
+
+// Leaves out the edge itself.
+PictureCorners WithinEdge(PictureCorners corners) {
   const PicturePoint middle = Crossing({corners[0], corners[2]}, {corners[1], corners[3]});
   for (auto& [x, y] : corners) {
     x += 0.5 + std::copysign(kWithinEdge, middle.x - x);
     y += 0.5 + std::copysign(kWithinEdge, middle.y - y);
   }
+  return corners;
+}
+
+std::optional<PictureCorners> SheetAmong(const Squares& small) {
+  std::optional<PictureCorners> corners = LighterPlace(small);
+  if (corners) corners = WithDarkPanels(small, *corners);
+  if (corners) corners = WithinEdge(*corners);
   return corners;
 }
 
@@ -461,13 +515,12 @@ std::optional<PictureCorners> SheetOnItsCorner(const Squares& small) {
   return corners;
 }
 
-// Whether the squares at the edges of the picture have the grain of cloth, stone or wood. Those of
-// a table that was taken away are black.
-bool HasGrainedRim(Pix* grey, int32_t side) {
-  constexpr uint32_t kLeast = 18;  // greys that differ in a square; those of paper don't
+// By how much the greys of most squares at the edges of the picture differ, at least. Those of a
+// table that was taken away are black, and count as grain.
+uint32_t GrainOfRim(Pix* grey, int32_t side) {
   const PixRows rows(grey);
   const int32_t across = pixGetWidth(grey) / side, down = pixGetHeight(grey) / side;
-  int32_t squares = 0, grained = 0;
+  std::vector<uint32_t> grains;
   const auto look_at = [&](int32_t column, int32_t row) {
     uint32_t darkest = UINT8_MAX, lightest = 0;
     for (int32_t y = row * side; y < (row + 1) * side; ++y) {
@@ -476,8 +529,7 @@ bool HasGrainedRim(Pix* grey, int32_t side) {
         lightest = std::max<uint32_t>(lightest, GET_DATA_BYTE(rows[y], x));
       }
     }
-    ++squares;
-    grained += lightest == 0 || lightest - darkest >= kLeast;
+    grains.push_back(lightest == 0 ? UINT8_MAX : lightest - darkest);
   };
   for (int32_t x = 0; x < across; x += kStep) {
     look_at(x, 0);
@@ -487,7 +539,7 @@ bool HasGrainedRim(Pix* grey, int32_t side) {
     look_at(0, y);
     look_at(across - 1, y);
   }
-  return 2 * grained > squares;
+  return Median(grains);
 }
 
 // A table may be as light as the sheet, but has more grain. The smoother a place, the lighter it
@@ -513,6 +565,44 @@ std::optional<PictureCorners> SmoothSheetAmong(const Squares& small) {
   return HasDarkRim(squares.sheet.get(), squares.paper) ? SheetAmong(squares) : std::nullopt;
 }
 
+// How much of the sheet's margin has print, or whatever else `contrast` tells.
+double PrintInMargin(Pix* contrast, const PictureCorners& corners) {
+  constexpr double kEdge = 7, kMargin = 11;  // squares
+  const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
+  const auto print_beyond = [&](double margin) {
+    const double aside = margin / width, above = margin / height;
+    int32_t print = 0;
+    ForEachPrintOutside(contrast, 0, CornersOf(corners, aside, 1 - aside, above, 1 - above),
+                        [&](PicturePoint) { ++print; });
+    return print;
+  };
+  return (print_beyond(kMargin) - print_beyond(kEdge)) / ((kMargin - kEdge) * 2 * (width + height));
+}
+
+// Where even its grain is that of the table, a sheet still has edges all around. What has much
+// print in its margin goes on beyond it. Dark panels that end there would lose the edge that they
+// are known by, and a scan shows little more than the sheet, so these are left as they are.
+std::optional<PictureCorners> OutlinedSheetAmong(const Squares& small) {
+  constexpr double kMostOfPhotograph = 0.83, kMostPrint = 0.05, kMostEdges = 0.002;
+  const SheetOutline outline = OutlineOn(small.ground.get());
+  const Squares squares = {.lightest = Checked(pixClone(small.lightest.get())),
+                           .ground = Checked(pixClone(small.ground.get())),
+                           .contrast = Checked(pixClone(small.contrast.get())),
+                           .sheet = Checked(pixClone(outline.within.get())),
+                           .paper = UINT8_MAX};
+  const std::optional<PictureCorners> corners = LighterPlace(squares);
+  if (!corners) return std::nullopt;
+  Pix* const contrast = small.contrast.get();
+  const double picture = 1.0 * pixGetWidth(contrast) * pixGetHeight(contrast);
+  if (AreaOf(*corners) > kMostOfPhotograph * picture ||
+      HasPrintOutside(small, GrainOutside(contrast, *corners), *corners) ||
+      PrintInMargin(contrast, *corners) > kMostPrint ||
+      PrintInMargin(outline.edges.get(), *corners) > kMostEdges) {
+    return std::nullopt;
+  }
+  return WithinEdge(*corners);
+}
+
 // Clean pages have none, and their greys would take longer to make.
 bool HasInkAtEdges(Pix* ink, int32_t reach) {
   const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
@@ -527,16 +617,21 @@ bool HasInkAtEdges(Pix* ink, int32_t reach) {
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
+  // Greys that differ in a square: what any camera adds to them, and what cloth, stone and wood do.
+  // Those of paper don't differ by as much as these.
+  constexpr uint32_t kCamera = 8, kCloth = 18;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
   const l_uint32 paper = PaperGreyOf(grey);
-  const bool is_on_grain = HasGrainedRim(grey, scale), is_on_dark = HasDarkRim(grey, paper);
-  if (!is_on_grain && !is_on_dark) return std::nullopt;
+  const uint32_t grain = GrainOfRim(grey, scale);
+  const bool is_photographed = grain >= kCamera, is_on_dark = HasDarkRim(grey, paper);
+  if (!is_photographed && !is_on_dark) return std::nullopt;
   const Squares small = SquaresOf(grey, paper, scale);
   std::optional<PictureCorners> corners;
-  if (is_on_grain) corners = SmoothSheetAmong(small);
+  if (grain >= kCloth) corners = SmoothSheetAmong(small);
   if (!corners && is_on_dark) corners = SheetAmong(small);
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small);
+  if (!corners && is_photographed) corners = OutlinedSheetAmong(small);
   if (!corners) return std::nullopt;
   for (auto& [x, y] : *corners) {
     x *= scale;

@@ -137,6 +137,12 @@ TEST(Sheet, IsFoundOnAnyTable) {
        [](int32_t x, int32_t y) {
          return x > 1050 && y > 700 ? 100U : 190U - 70U * y / kTableHeight;
        }},
+      {"nearly as light and as smooth as itself",
+       [](int32_t x, int32_t y) { return 200U + (x * 5 + y * 3) % 12U; }},
+      {"checked cloth",
+       [](int32_t x, int32_t y) {
+         return ((x / 50 + y / 50) % 2 == 0 ? 60U : 190U) + 10U * ((x + 2 * y) % 4);
+       }},
   };
   const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
   const PixPointer plain = OnTable(SheetWithText().get(), corners);

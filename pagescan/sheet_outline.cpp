@@ -1,0 +1,90 @@
+#include "pagescan/sheet_outline.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "pagescan/ways.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWhite = 255;
+
+// Notes how sharply the greys change from one way to the next; 0 where they don't, or only bit by
+// bit, as shadows do. A step is told by some pixels along it, so that grain doesn't count.
+void NoteSteps(const Ways& greys, const Ways& steps) {
+  constexpr int32_t kBeside = 4, kFar = 5;  // pixels along a step, and across it
+  constexpr int32_t kLeast = 22;            // thousandths of the lighter grey
+  const int32_t along = greys.along(), across = greys.across();
+  std::vector<int32_t> sums(static_cast<size_t>(across));
+  for (int32_t at = 0; at < along; ++at) {
+    for (int32_t way = 0; way < across; ++way) {
+      int32_t& sum = sums[static_cast<size_t>(way)] = 0;
+      for (int32_t i = at - kBeside; i <= at + kBeside; ++i) {
+        sum += greys.Grey(std::clamp(i, 0, along - 1), way);
+      }
+    }
+    for (int32_t way = kFar; way < across - kFar; ++way) {
+      const auto here = sums.begin() + way;
+      const int32_t before = here[-2] + here[-1], behind = here[1] + here[2];
+      const int32_t step = std::abs(before - behind), light = std::max(before, behind);
+      if (1000 * step <= kLeast * light || step < std::abs(here[-kFar] - here[kFar])) continue;
+      steps.Set(at, way,
+                std::max(steps.Grey(at, way), std::min(2 * kWhite * step / light, kWhite)));
+    }
+  }
+}
+
+// The first step on a line across the ways, from one of its ends; -1 without any. What lies around
+// a sheet may make some, too: its shadow a weaker one close by, and streaks of wood much weaker
+// ones.
+int32_t FirstStep(const Ways& steps, int32_t at, bool is_from_end) {
+  constexpr int32_t kShadow = 10, kClose = 24;  // pixels
+  const int32_t across = steps.across();
+  int32_t first = -1, strongest = 0, end_of_shadow = across, end = across;
+  for (int32_t i = 0; i < end; ++i) {
+    const int32_t way = is_from_end ? across - 1 - i : i;
+    const int32_t step = steps.Grey(at, way);
+    if (step <= (i < end_of_shadow ? strongest : 2 * strongest)) continue;
+    if (first < 0) {
+      end_of_shadow = i + kShadow;
+      end = std::min(end, i + kClose);
+    }
+    first = way;
+    strongest = step;
+  }
+  return first;
+}
+
+}  // namespace
+
+SheetOutline OutlineOn(Pix* ground) {
+  constexpr int32_t kStreak = 11;  // pixels
+  SheetOutline outline = {.edges = Checked(pixCreateTemplate(ground)), .within = nullptr};
+  for (const bool are_rows : {true, false}) {
+    NoteSteps(Ways(ground, are_rows), Ways(outline.edges.get(), are_rows));
+  }
+  const PixPointer within = Checked(pixCreateTemplate(ground));
+  pixSetAllArbitrary(within.get(), kWhite);
+  for (const bool are_rows : {true, false}) {
+    const Ways edges(outline.edges.get(), are_rows), places(within.get(), are_rows);
+    for (int32_t at = 0; at < places.along(); ++at) {
+      const int32_t first = FirstStep(edges, at, false), last = FirstStep(edges, at, true);
+      for (int32_t way = 0; way < places.across(); ++way) {
+        if (first < 0 || way <= first || way >= last) places.Set(at, way, 0);
+      }
+    }
+  }
+  // Single marks on the table make streaks beside the sheet, and gaps in its edges make some in it.
+  const PixPointer without_marks = Checked(pixOpenGray(within.get(), kStreak, kStreak));
+  outline.within = Checked(pixCloseGray(without_marks.get(), kStreak, kStreak));
+  return outline;
+}
+
+}  // namespace dorvane

@@ -1,0 +1,24 @@
+// Where a sheet lies on a table as light and as smooth as itself, only its edges tell it: long
+// sharp steps, however faint, between the paper and the shadow that it throws.
+#ifndef DORVANE_PAGESCAN_SHEET_OUTLINE_H_
+#define DORVANE_PAGESCAN_SHEET_OUTLINE_H_
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+struct SheetOutline {
+  PixPointer edges;   // white where the greys get half as dark at once, paler where it's less
+  PixPointer within;  // white is what has edges on all four sides, everything else is black
+};
+
+// `ground` has what print stands on, in 8 bits a pixel.
+SheetOutline OutlineOn(Pix* ground);
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PAGESCAN_SHEET_OUTLINE_H_

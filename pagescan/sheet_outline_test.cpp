@@ -1,0 +1,74 @@
+#include "pagescan/sheet_outline.h"
+
+#include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+constexpr int32_t kWidth = 300, kHeight = 400;
+constexpr int32_t kLeft = 60, kTop = 70, kRight = 250, kBottom = 330;  // of the sheet
+constexpr int32_t kPaper = 200, kWhite = 255;
+
+PixPointer Ground(int32_t (*grey)(int32_t x, int32_t y)) {
+  PixPointer ground = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, grey(x, y));
+  }
+  return ground;
+}
+
+bool IsSheet(int32_t x, int32_t y) {
+  return x >= kLeft && x < kRight && y >= kTop && y < kBottom;
+}
+
+TEST(SheetOutline, IsThatOfFaintButSharpEdges) {
+  const struct {
+    const char* name;
+    int32_t (*table)(int32_t x, int32_t y);
+  } kCases[] = {
+      {"a little darker", [](int32_t, int32_t) { return kPaper - 10; }},
+      {"a little lighter", [](int32_t, int32_t) { return kPaper + 10; }},
+      {"with marks", [](int32_t x, int32_t y) { return x % 97 < 5 && y % 61 < 5 ? 90 : 190; }},
+      {"with the shadow of the sheet",
+       [](int32_t x, int32_t y) {
+         return x < kRight + 6 && y < kBottom + 6 && (x >= kRight || y >= kBottom) ? 170 : 190;
+       }},
+  };
+  for (const auto& [name, table] : kCases) {
+    SCOPED_TRACE(name);
+    const PixPointer ground = Ground(table);
+    for (int32_t y = kTop; y < kBottom; ++y) {
+      for (int32_t x = kLeft; x < kRight; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, kPaper);
+    }
+    const SheetOutline outline = OutlineOn(ground.get());
+    int32_t wrong = 0;
+    for (int32_t y = 0; y < kHeight; ++y) {
+      for (int32_t x = 0; x < kWidth; ++x) {
+        const bool is_within = GET_DATA_BYTE(PixRow(outline.within.get(), y), x) == kWhite;
+        wrong += is_within != IsSheet(x, y);
+      }
+    }
+    constexpr int32_t kAround = 2 * (kRight - kLeft + kBottom - kTop);
+    EXPECT_LE(wrong, 2 * kAround);
+  }
+}
+
+TEST(SheetOutline, IsNoneOfShadows) {
+  const PixPointer ground = Ground([](int32_t x, int32_t y) {
+    const int32_t inside = std::min({x - kLeft, kRight - x, y - kTop, kBottom - y, 20});
+    return kPaper - 4 * std::max(inside, 0);
+  });
+  const SheetOutline outline = OutlineOn(ground.get());
+  for (int32_t y = 0; y < kHeight; ++y) {
+    const uint32_t* const row = PixRow(outline.within.get(), y);
+    for (int32_t x = 0; x < kWidth; ++x) ASSERT_EQ(GET_DATA_BYTE(row, x), 0) << x << ", " << y;
+  }
+}
+
+}  // namespace
+}  // namespace dorvane
