@@ -99,7 +99,7 @@ bool AreLevel(const TextCell& a, const TextCell& b) {
 
 // Whether these are the figures of a table's rows. Those may be set in much smaller type than the
 // names of the rows, stand a little higher or lower, or beside the middle of two lines: what counts
-// is that each has a name of its own.
+// is that each has a name of its own. Names in capitals look like figures, but are far longer.
 bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
   const auto has_name = [&](const TextCell& figure) {
     return std::ranges::any_of(names.lines, [&](const TextCell& name) {
@@ -110,7 +110,8 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
     });
   };
   const bool may_be_figures = figures.holds_figures || figures.is_flush_right;
-  return may_be_figures && figures.size() > 1 && !names.holds_figures && !names.is_running &&
+  const bool are_names = !names.holds_figures || names.length > 2 * figures.length;
+  return may_be_figures && figures.size() > 1 && are_names && !names.is_running &&
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 

@@ -245,19 +245,23 @@ TEST(PagePlan, ContentsAreReadRowByRow) {
 // The figures of a statement stay with their names, however these are set.
 TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   constexpr char kNames[] = "Salaries\nOffice rent\nInsurance\nPostage\nRepairs";
+  constexpr char kCapitals[] =
+      "SALARIES 2019\nOFFICE RENT\nINSURANCE PAID\nPOSTAGE 40 KG\nREPAIRS TO ROOF";
   constexpr char kFigures[] = "1,250.40\n310.75\n96.20\n1,418.05\n587.60";
   const struct {
     const char* what;
+    const char* names;
     double size, line;  // of the names
     double drop;        // of the figures
     ptrdiff_t columns_apart;
-  } kCases[] = {{"names in large type", 15, 18, 5, 0},
-                {"figures a little higher", 9, 14, -4, 0},
-                {"figures a little lower", 9, 14, 4, 0},
-                {"two lists that don't agree", 9, 14, 7.5, 1}};
-  for (const auto& [what, size, line, drop, columns_apart] : kCases) {
+  } kCases[] = {{"names in large type", kNames, 15, 18, 5, 0},
+                {"figures a little higher", kNames, 9, 14, -4, 0},
+                {"figures a little lower", kNames, 9, 14, 4, 0},
+                {"names in capitals", kCapitals, 9, 14, 4, 0},
+                {"two lists that don't agree", kNames, 9, 14, 7.5, 1}};
+  for (const auto& [what, names, size, line, drop, columns_apart] : kCases) {
     const std::vector<testkit::TextBlock> blocks = {
-        {.runs = {{kNames, {.points = size}}}, .top = 5, .line_spacing = line / size},
+        {.runs = {{names, {.points = size}}}, .top = 5, .line_spacing = line / size},
         {.runs = {{kFigures, {.points = 9}}},
          .left = 200,
          .top = 5 + drop,
