@@ -33,7 +33,7 @@ TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
       {"a sure word among others", {{"/|'x", kUnsure}, {"boat", kSure}}, 0, true},
       {"letters that are fairly sure", {{"f1g", kFair}, {"A-7x", kFair}}, 0, true},
       {"a time with many ones",
-       {{"11:1", kUnsure}, {"0", kSure}, {"-1:", kUnsure}, {"55", kSure}},
+       {{"11:1", kUnsure}, {"0", kSure}, {"-11:", kUnsure}, {"5", kSure}},
        0,
        true},
       {"the number of a page", {{"-", kUnsure}, {"8", kUnsure}, {"-", kUnsure}}, 0, true},

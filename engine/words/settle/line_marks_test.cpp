@@ -128,6 +128,9 @@ TEST(LineMarks, ColonsOfTimesAreNoQuotes) {
   reader.SelectEnglish();
   testkit::MadeWord word({"4 700", ": 700", "2 700"});
   word.line().references = {.is_known = true, .baseline = 29, .x_height = 14};
+  word.line().estimate = EstimateCreate();
+  EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
+  word.letter(1).box.top = 0;
   DashPercentPass(word.line());
   EXPECT_EQ(word.Text(), "4:2");
 }
