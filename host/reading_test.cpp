@@ -730,6 +730,31 @@ TEST(Reading, LettersInBoxesMakeWords) {
   DorvaneQuit();
 }
 
+// They look like a v or an I, which would be read with the words beside them.
+TEST(Reading, TicksInBoxesAreNoLetters) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr double kMargin = 20, kLeft = 122;  // points
+  constexpr int kDpi = 300, kSide = 38;
+  testkit::TextPage page =
+      testkit::DrawPage({.width = 220, .height = 80, .margin = kMargin},
+                        {{.runs = {{"Are you a student? Yes"}}},
+                         {.runs = {{"No"}}, .left = kLeft + 14},
+                         {.runs = {{"Please sign below and send it to us."}}, .top = 20}});
+  const int bottom = page.chars.front().box.bottom;
+  const int left = static_cast<int>((kMargin + kLeft) * kDpi / 72), top = bottom - kSide + 3;
+  for (const int at : {0, kSide - 2}) {
+    page.image.Fill({left + at, top, left + at + 1, top + kSide - 1});
+    page.image.Fill({left, top + at, left + kSide - 1, top + at + 1});
+  }
+  for (int i = 0; i <= 17; ++i) {  // down, and up again
+    const int x = left + 8 + i, y = top + (i < 6 ? 20 + i : 26 - (i - 6) * 3 / 2);
+    page.image.Fill({x, y, x + 3, y + 3});
+  }
+  const std::string text = testkit::ReadPicture(testkit::ScanOf(page.image, kDpi)).text;
+  EXPECT_NE(text.find("x No\n"), text.npos) << text;
+  DorvaneQuit();
+}
+
 // Their 1 is as low as an x, their 0 is an o, and others reach below the line.
 TEST(Reading, OldStyleFiguresMakeNumbers) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -38,15 +38,15 @@ class LineProof {
   bool IsText(bool is_among_text) const {
     if (leaders_ >= 2 && !has_shape_) return false;  // a dotted frame
     const bool ends_listing = is_among_text && first_code_ == '}';
-    if (count_ <= kSplinters && !has_digit_ && !ends_listing && !IsFair()) {
+    if (count_ <= kSplinters && digits_ == 0 && !ends_listing && !IsFair()) {
       return false;
     }
     if (count_ < kFew) {
       constexpr int64_t kHardly = 20;
-      return is_among_text || has_digit_ || sureness_ >= kHardly * count_;
+      return is_among_text || digits_ > 0 || sureness_ >= kHardly * count_;
     }
     if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
-    if (StandsInRow()) return true;
+    if (StandsInRow() || IsNumber()) return true;
     constexpr int64_t kFairLetters = 35, kFairWithoutStrokes = 20;
     if (is_row_ || has_sure_word_ || IsFair()) return true;
     const int32_t count = CountWithoutBlanks();
@@ -65,7 +65,7 @@ class LineProof {
   // underscores speak for the rules of a drawing.
   int32_t CountWithoutBlanks() const {
     const int32_t text = count_ - underscores_;
-    return text >= kFew && has_digit_ ? text : count_;
+    return text >= kFew && digits_ > 0 ? text : count_;
   }
   bool IsFair() const { return sureness_ >= kFair * CountWithoutBlanks(); }
 
@@ -77,6 +77,13 @@ class LineProof {
     const auto codes = static_cast<int32_t>(codes_.count());
     return letters_ >= kFewestLetters && 3 * letters_ >= 2 * count_ &&
            20 * level_ >= 17 * (letters_ - 1) && (2 * codes >= letters_ || codes >= kManyCodes);
+  }
+
+  // The ones of "11:10-11:55" look like any stroke, and are in doubt.
+  bool IsNumber() const {
+    const int32_t figures = letters_ - strokes_;
+    return digits_ == letters_ && figures >= kLongWord &&
+           of_letters_ - of_strokes_ >= kFair * figures;
   }
 
   void AddToRow(const DocChar& letter) {
@@ -102,9 +109,12 @@ class LineProof {
     if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
     AddToRow(character);
     const bool is_stroke = IsStroke(character.code);
-    has_digit_ |= CharClassTest(character.code, kDigit);
+    digits_ += CharClassTest(character.code, kDigit);
     of_letters_ += sureness;
-    if (is_stroke) of_strokes_ += sureness;
+    if (is_stroke) {
+      of_strokes_ += sureness;
+      ++strokes_;
+    }
     ++word_letters_;
     word_has_shape_ |= !is_stroke;
     has_shape_ |= !is_stroke;
@@ -120,12 +130,13 @@ class LineProof {
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, underscores_ = 0, word_letters_ = 0, leaders_ = 0;
-  int32_t repeated_ = 0;             // letters that are like the one before
-  int32_t letters_ = 0, level_ = 0;  // and digits; those on the baseline of the one before
+  int32_t repeated_ = 0;              // letters that are like the one before
+  int32_t letters_ = 0, level_ = 0;   // and digits; those on the baseline of the one before
+  int32_t digits_ = 0, strokes_ = 0;  // among them
   Rect latest_box_;
   std::bitset<256> codes_;  // of letters and digits
   uint8_t first_code_ = 0, latest_code_ = 0;
-  bool is_row_ = true, has_sure_word_ = false, has_shape_ = false, has_digit_ = false;
+  bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;
 };
 

@@ -440,7 +440,10 @@ bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& ri
   AddColumns(left, columns);
   const size_t middle = columns.size();
   AddColumns(right, columns);
-  return Repeats(columns, middle);
+  // A single row may have cells of two lines, beside others that stand halfway between these.
+  constexpr ptrdiff_t kFewestRows = 3;
+  const auto has_rows = [](const TextColumn& column) { return column.size() >= kFewestRows; };
+  return std::ranges::any_of(columns, has_rows) && Repeats(columns, middle);
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right, bool is_of_lists,

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+#include "engine/plan/column_judge.h"
+
 namespace dorvane {
 namespace {
 
@@ -108,6 +110,25 @@ TEST(RowBond, HeadsWaitUntilTheBlocksBesideThemEnd) {
   for (const auto& [what, heads, text, are_heads] : kCases) {
     EXPECT_EQ(AreHeadsOfBlocks(ColumnOf(heads), ColumnOf(text)), are_heads) << what;
   }
+}
+
+// A day may stand halfway between the two lines of each time beside it.
+TEST(ColumnJudge, ARowIsNoTableBesideItself) {
+  const auto has_two_tables = [](const std::vector<int32_t>& days,
+                                 const std::vector<int32_t>& times) {
+    TextCells sides[2];
+    for (const int32_t left : {0, 600}) {
+      TextCells& side = sides[left > 0];
+      side = ColumnOf({left, 6, days}).cells;
+      for (TextCell time : ColumnOf({left + 300, 5, times}).cells) {
+        time.is_figure = true;
+        side.push_back(time);
+      }
+    }
+    return ColumnJudge::IsTableBesideItself(sides[0], sides[1]);
+  };
+  EXPECT_TRUE(has_two_tables({100, 150, 200, 250}, {100, 150, 200, 250}));
+  EXPECT_FALSE(has_two_tables({125}, {100, 150}));
 }
 
 }  // namespace

@@ -61,6 +61,23 @@ EngineVector<int32_t> HeightsOf(const FragmentList& letters) {
   return heights;
 }
 
+// What is left of a rule between two columns: a thin stroke, higher than any bar in the text.
+class RulePieces {
+ public:
+  explicit RulePieces(EngineVector<int32_t> heights) {
+    if (heights.empty()) return;
+    const auto capital = heights.begin() + std::ssize(heights) / 3;
+    std::ranges::nth_element(heights, capital, std::greater());
+    highest_ = 2 * *capital;
+  }
+  bool Hold(const Rect& letter) const {
+    return letter.Height() > highest_ && 8 * letter.Width() < letter.Height();
+  }
+
+ private:
+  int32_t highest_ = 0;
+};
+
 std::pair<int32_t, int32_t> PlaceOf(const Fragment* letter) {
   return {letter->box.top, letter->box.left};
 }
@@ -73,6 +90,7 @@ class CellMaker {
       : line_(line), cells_(cells) {
     EngineVector<int32_t> heights = HeightsOf(line.main);
     if (heights.empty()) return;
+    const RulePieces rules(heights);
     letters_.reserve(heights.size());
     const PageRecord& page = CurrentPage();  // whose pixels need not be square
     const int32_t wide_gap =
@@ -82,6 +100,7 @@ class CellMaker {
       const Rect& box = (*fragment)->box;
       const bool starts_word = word != line.word_starts.end() && *word == fragment;
       if (starts_word) ++word;
+      if (rules.Hold(box)) continue;
       const int32_t gap = letters_.empty() ? 0 : WhiteBefore(box);
       const bool is_apart = !letters_.empty() &&
                             LetterCellsPart(letters_.back(), box).value_or(true) &&

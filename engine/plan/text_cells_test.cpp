@@ -112,6 +112,18 @@ TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
   EXPECT_EQ(FindTextCells().size(), 6u);
 }
 
+TEST(TextCells, PiecesOfRulesBelongToNoCell) {
+  testkit::TextPage text =
+      testkit::DrawPage({.width = 120, .height = 60, .margin = 20}, {{.runs = {{"30 minutes"}}}});
+  const Rect entry = text.Boxes(&testkit::TrueChar::block)[0];
+  text.image.Fill({entry.left - 14, entry.top - 22, entry.left - 10, entry.bottom + 22});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 1u);
+  EXPECT_EQ(cells[0].box, entry);
+}
+
 // A label of several lines stands beside them.
 TEST(TextCells, RowsHalfALineApartAreTwo) {
   constexpr double kSpacing = 1.1, kHalfALine = 5.5;

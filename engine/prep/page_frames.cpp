@@ -393,7 +393,8 @@ bool IsBetweenBoxes(const PageFrame& frame) {
   return !frame.slanted.IsEmpty() || RunShapeHoleCount(frame.ink) == 0;
 }
 
-// Tells the building of words which of them hold single letters. `rest` is the page without them.
+// Tells the building of words which of them hold single letters, and which ticks. `rest` is the
+// page without them.
 void FindLetterCells(const PageFrames& frames, const Bitmap& rest) {
   const int32_t x_inch = CurrentPage().x_resolution, y_inch = CurrentPage().y_resolution;
   EngineVector<Rect> insides;
@@ -405,6 +406,12 @@ void FindLetterCells(const PageFrames& frames, const Bitmap& rest) {
     }
   }
   LetterCellsFind(insides, rest);
+  const Sizes sizes{x_inch, y_inch};
+  EngineVector<Rect> small;
+  for (const PageFrame& frame : frames) {
+    if (frame.rows.IsEmpty() && sizes.MayBeTickBox(frame.ink.box)) small.push_back(frame.ink.box);
+  }
+  TickBoxesKeep(small);
 }
 
 // Zoning takes a box for a table. Without its rules, the text in it is like any other.

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
@@ -18,6 +19,7 @@ struct Cell {
 };
 struct CellStore {
   EngineVector<Cell> cells;  // row by row, in order
+  EngineVector<Rect> ticks;
 };
 CellStore g_store;
 
@@ -124,11 +126,25 @@ std::optional<bool> LetterCellsPart(const Rect& left, const Rect& right) {
   return cell->field != next->field || std::abs(next - cell) > 1;
 }
 
+void TickBoxesKeep(std::span<const Rect> boxes) {
+  g_store.ticks.clear();
+  for (const Rect& box : boxes) {
+    if (CellOf(box) == nullptr) g_store.ticks.push_back(box);
+  }
+}
+
+bool StandsInTickBox(const Rect& mark) {
+  return std::ranges::any_of(g_store.ticks,
+                             [&mark](const Rect& box) { return RectsOverlap(box, mark); });
+}
+
 void LetterCellsRotate180() {
   const int32_t right = CurrentPage().width - 1, bottom = CurrentPage().height - 1;
-  for (auto& [box, field] : g_store.cells) {
+  const auto turn = [=](Rect& box) {
     box = {right - box.right, bottom - box.bottom, right - box.left, bottom - box.top};
-  }
+  };
+  for (Cell& cell : g_store.cells) turn(cell.box);
+  std::ranges::for_each(g_store.ticks, turn);
 }
 
 }  // namespace dorvane

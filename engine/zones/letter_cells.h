@@ -24,7 +24,11 @@ void LetterCellsFree();
 // cells.
 std::optional<bool> LetterCellsPart(const Rect& left, const Rect& right);
 
-// Turns the cells by half a turn, together with the page.
+// Keeps the small boxes that hold a tick, if anything: those that stand in no row of cells.
+void TickBoxesKeep(std::span<const Rect> boxes);
+bool StandsInTickBox(const Rect& mark);
+
+// Turns all of them by half a turn, together with the page.
 void LetterCellsRotate180();
 
 }  // namespace dorvane

@@ -248,6 +248,18 @@ bool IsDotBelowLetter(const WordChunk& word, const Blob& dot) {
   return false;
 }
 
+// Whether most letters reach higher and lower than the mark. The word itself stands off its line
+// then, as a time does beside lessons of two lines each.
+bool StandsBesideLetters(const WordChunk& word, const Rect& mark) {
+  int letters = 0, beside = 0;
+  for (const Blob* letter = word.blobs; letter != nullptr; letter = letter->next) {
+    if (letter->box.Height() < 2 * mark.Height()) continue;
+    ++letters;
+    beside += letter->box.top < mark.MiddleY() && letter->box.bottom > mark.MiddleY();
+  }
+  return 2 * beside > letters;
+}
+
 // Marks the blobs below `lowest_top` and those above `highest_bottom`.
 bool MarkOutside(WordChunk& word, int lowest_top, int highest_bottom) {
   bool has_marked = false;
@@ -255,6 +267,7 @@ bool MarkOutside(WordChunk& word, int lowest_top, int highest_bottom) {
     const bool is_below =
         blob->box.top > lowest_top && !IsReadLow(word, *blob) && !IsDotBelowLetter(word, *blob);
     if (!is_below && blob->box.bottom >= highest_bottom) continue;
+    if (StandsBesideLetters(word, blob->box)) continue;
     has_marked |= (blob->flags & kBlobRemoved) == 0;
     blob->flags |= kBlobRemoved;
   }

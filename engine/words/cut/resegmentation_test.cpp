@@ -12,6 +12,8 @@
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
 #include "engine/words/cut/word_recognition.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/estimate_record.h"
 #include "testkit/drawn_line.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -143,6 +145,30 @@ TEST(Resegmentation, SearchesNoWordThatHasLostAllBlobs) {
   }
   EXPECT_EQ(ResegContextBuild(word, kLaterRun), nullptr);
   EXPECT_EQ(word.letters, nullptr);
+}
+
+// A time beside lessons of two lines each stands between these, while its line is that of one.
+TEST(Resegmentation, KeepsTheMarksOfWordsThatStandHigh) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  constexpr int32_t kLower = 20;
+  const testkit::TextPage page = testkit::DrawText("09:05-09:50");
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  WordChunk& word = *line.word(0);
+  word.line->estimate = EstimateCreate();
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const Rect box = letter->box;
+    letter->box.top += kLower;
+    letter->box.bottom += kLower;
+    EstimateAddLetter(word, *letter, *word.line->estimate);
+    letter->box = box;
+  }
+  ResegContextBuild(word, kLaterRun);
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    EXPECT_EQ(blob->flags & kBlobRemoved, 0u) << blob->box.left;
+  }
 }
 
 // Letters that touch look like others: ey like ty, re like m, ru like m, 96 like a percent sign.

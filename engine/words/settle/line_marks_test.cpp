@@ -121,6 +121,20 @@ TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
   }
 }
 
+// It may stand halfway between two lines, one of which is its own.
+TEST(LineMarks, ColonsOfTimesAreNoQuotes) {
+  SetRecognitionResolution(300, 300);
+  const WordReader reader;
+  reader.SelectEnglish();
+  testkit::MadeWord word({"4 700", ": 700", "2 700"});
+  word.line().references = {.is_known = true, .baseline = 29, .x_height = 14};
+  word.line().estimate = EstimateCreate();
+  EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
+  word.letter(1).box.top = 0;
+  DashPercentPass(word.line());
+  EXPECT_EQ(word.Text(), "4:2");
+}
+
 // With spelling off nobody knows the quotes of the language.
 TEST(LineMarks, QuotesWithoutALanguageStayPlain) {
   const WordReader reader;

@@ -17,6 +17,7 @@
 #include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
+#include "engine/zones/letter_cells.h"
 
 namespace dorvane {
 namespace {
@@ -448,6 +449,32 @@ void MakeRaisedFigures(WordChunk& word) {
     }
     Guess* reading = letter->guesses;
     if (GuessChangeText(*reading, {&figure, 1})) KeepOnly(*letter, reading);
+  }
+}
+
+void ReadTicks(WordChunk& word) {
+  const auto is_like_tick = [](const Letter& letter) {
+    constexpr std::string_view kLikeTick = "1Iil|/\\vVyYJ-~'`.,\x95";
+    const std::string_view text = letter.Text();
+    return text.empty() || letter.FirstCode() == kRejectedCode ||
+           (text.size() == 1 && kLikeTick.find(text[0]) != kLikeTick.npos);
+  };
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    Letter* last = nullptr;  // it may have been cut into its strokes
+    Rect box;
+    for (Letter* part = letter;
+         part != nullptr && is_like_tick(*part) && StandsInTickBox(BoxOnPage(word, part->box));
+         part = part->next) {
+      BoxUnion(box, part->box);
+      last = part;
+    }
+    if (last == nullptr) continue;
+    // No stroke of a letter or a figure is so wide.
+    if (3 * box.Width() < 2 * box.Height()) {
+      letter = last;
+    } else {
+      letter = WordMergeLettersAs(word, letter, last, "x", LetterTopConfidence(letter));
+    }
   }
 }
 

@@ -25,6 +25,10 @@ void MakeRaisedFigures(WordChunk& word);
 // characters.
 void ReadTouchingUnderscores(WordChunk& word);
 
+// What stands in the tick boxes of a form is an x, and no "I" or "v" that would be read with the
+// words beside it. Boxes may also hold figures and letters.
+void ReadTicks(WordChunk& word);
+
 // Lists begin their entries with ticks and squares that no code page has. They are bullets, not a 1
 // or a v.
 void ReadListMark(WordChunk& word);

@@ -321,8 +321,12 @@ bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
 
 void PartFromQuotes(WordChunk& word) {
   if (word.line == nullptr) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!HasQuoteAbove(*word.line, *letter)) continue;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    // Times have none, however high they stand in their line.
+    const bool is_in_number =
+        FirstReadingIs(before, kDigit) && FirstReadingIs(letter->next, kDigit);
+    if (is_in_number || !HasQuoteAbove(*word.line, *letter)) continue;
     Letter* quote = LetterAlloc();
     GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
     GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");

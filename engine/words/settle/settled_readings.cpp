@@ -62,6 +62,7 @@ constexpr Settling kSettlings[] = {
     {"neighbours", SettleByNeighbours, For::kUnknownWords},  // "12/24", "feel"
     {"bars", SettleBars},                                    // "|. INTRODUCTION"
     {"slashes", SettleSlashes},                              // "yes I no"
+    {"ticks", ReadTicks},                                    // "Yes I No"
     {"list marks", ReadListMark},                            // "1 Close the door"
 
     // Of which alphabet?
