@@ -154,9 +154,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out,
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
-  as_lit.reset();
   picture = std::move(even);
   SettlePalePrint(picture.get());
+  if (as_lit) DarkenLargePrint(as_lit.get(), picture.get());  // what is pale beside it has gone
+  as_lit.reset();
   picture = WithoutStrongGrain(std::move(picture));
   if (is_blurred) SharpenPrint(picture.get());
   *blank_places = photographs.LeavePrintAlone(picture.get());
