@@ -239,7 +239,8 @@ void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double
   }
 }
 
-// Letters of one grey on another, as print is, and folds and shadows aren't.
+// Letters of one grey on another, as print is, and folds and shadows aren't. The checks of a cloth
+// are, but leave less of their ground.
 void DarkenRow(const Row& row, const Ground& ground, Pix* letters, Pix* grey, Pix* even) {
   constexpr double kSame = 0.08;
   const PixRows mask(letters), from(grey), to(even);
@@ -259,7 +260,9 @@ void DarkenRow(const Row& row, const Ground& ground, Pix* letters, Pix* grey, Pi
     const auto near = [=](double one) { return std::abs(one - usual) < kSame; };
     return 4 * std::ranges::count_if(all, near) > 3 * std::ssize(all);
   };
-  if (!are_near(print, lightness) || !are_near(others, 1)) return;
+  if (3 * print.size() > 2 * others.size() || !are_near(print, lightness) || !are_near(others, 1)) {
+    return;
+  }
   for (int32_t y = row.top; y < row.bottom; ++y) {
     for (int32_t x = row.left; x < row.right; ++x) {
       const double share = (times_at(x, y) - lightness) / (1 - lightness);
@@ -341,12 +344,14 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
 
 void DarkenLargePrint(Pix* grey, Pix* even) {
   constexpr int32_t kLarge = 50;  // pixels; strokes of smaller letters are thinner than a tile
+  constexpr int32_t kFewest = 4;  // fewer may be a pattern
   if (!HasGround(grey)) return;
   const PixPointer plain = PlainGrey(grey);
   const Ground ground(plain.get());
   const PixPointer letters = PrintOn(ground, false, plain.get());
   for (const Row& row : RowsOf(letters.get())) {
-    if (row.bottom - row.top >= kLarge && !IsDarkPrint(row, letters.get(), even)) {
+    if (row.letters >= kFewest && row.bottom - row.top >= kLarge &&
+        !IsDarkPrint(row, letters.get(), even)) {
       DarkenRow(row, ground, letters.get(), grey, even);
     }
   }
