@@ -394,8 +394,8 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
       {"a plain scan", 310, 200, 300, 300, 300, 300, 310, 200},
       {"nearly square", 310, 200, 300, 290, 300, 290, 310, 200},
       {"one way only", 310, 200, 300, 0, 300, 300, 310, 200},
-      {"a fax", 310, 200, 204, 98, 204, 98, 310, 200},
-      {"a fine fax", 310, 200, 204, 391, 204, 391, 310, 200},
+      {"a fax", 310, 200, 204, 98, 204, 196, 310, 400},
+      {"a fine fax", 310, 200, 204, 391, 408, 391, 620, 200},
       {"twice as high", 310, 200, 300, 600, 600, 600, 620, 200},
       {"half as high again", 310, 200, 200, 300, 300, 300, 465, 200},
       {"finer than needed", 310, 200, 1200, 600, 600, 600, 155, 200},
@@ -419,8 +419,10 @@ TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
     EXPECT_EQ(scan.y_resolution, c.expected_y);
     EXPECT_EQ(scan.width, c.expected_width);
     EXPECT_EQ(scan.height, c.expected_height);
-    EXPECT_EQ(scan.x_scale, 1.0 * c.expected_width / c.width);
-    EXPECT_EQ(scan.y_scale, 1.0 * c.expected_height / c.height);
+    const PicturePoint corner = {1.0 * c.width, 1.0 * c.height};
+    const auto [right, bottom] = scan.place ? scan.place->FromFile(corner) : corner;
+    EXPECT_NEAR(right * scan.x_scale, c.expected_width, 1e-6);
+    EXPECT_NEAR(bottom * scan.y_scale, c.expected_height, 1e-6);
   }
 }
 
@@ -588,7 +590,7 @@ TEST(ImageFile, PostersHaveLettersOfAReadableSize) {
 TEST(ImageFile, EnlargingKeepsWithinThePage) {
   const TemporaryFolder folder;
   const std::string path = folder.Path("long.png");
-  const PixPointer picture = Picture(60, 20000, 8, [](int, int) { return 255; });
+  const PixPointer picture = Picture(60, 20000, 8, [](int, int) { return 254; });
   ASSERT_EQ(pixWrite(path.c_str(), picture.get(), IFF_PNG), 0);
   const PageScan scan = ImageFile(path).ReadPage(0);
   EXPECT_LE(scan.height, kLongestPageSide);

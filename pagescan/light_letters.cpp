@@ -239,26 +239,70 @@ void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double
   }
 }
 
-// Those on even paper, with their marks, which stand a little beside the letters.
-std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
+// Letters of one grey on another, as print is, and folds and shadows aren't. The checks of a cloth
+// are, but leave less of their ground.
+void DarkenRow(const Row& row, const Ground& ground, Pix* letters, Pix* grey, Pix* even) {
+  constexpr double kSame = 0.08;
+  const PixRows mask(letters), from(grey), to(even);
+  const auto times_at = [&](int32_t x, int32_t y) {
+    return 1.0 * GET_DATA_BYTE(from[y], x) / ground.At(x, y);
+  };
+  std::vector<double> print, others;
+  for (int32_t y = row.top; y < row.bottom; ++y) {
+    for (int32_t x = row.left; x < row.right; ++x) {
+      (GET_DATA_BIT(mask[y], x) ? print : others).push_back(times_at(x, y));
+    }
+  }
+  const auto middle = print.begin() + std::ssize(print) / 2;
+  std::ranges::nth_element(print, middle);
+  const double lightness = *middle;
+  const auto are_near = [](const std::vector<double>& all, double usual) {
+    const auto near = [=](double one) { return std::abs(one - usual) < kSame; };
+    return 4 * std::ranges::count_if(all, near) > 3 * std::ssize(all);
+  };
+  if (3 * print.size() > 2 * others.size() || !are_near(print, lightness) || !are_near(others, 1)) {
+    return;
+  }
+  for (int32_t y = row.top; y < row.bottom; ++y) {
+    for (int32_t x = row.left; x < row.right; ++x) {
+      const double share = (times_at(x, y) - lightness) / (1 - lightness);
+      const double sharp = std::clamp(2 * share - 0.5, 0.0, 1.0);  // without the ground's grain
+      SET_DATA_BYTE(to[y], x, static_cast<int32_t>(kPaper * sharp));
+    }
+  }
+}
+
+std::vector<Row> RowsOf(Pix* letters) {
   constexpr size_t kFewest = 3;
   std::vector<Row> rows;
   for (const std::vector<ShapeBox>& of_row : RowsOfLetters(LetterBoxes(ShapeBoxes(letters)))) {
     if (of_row.size() < kFewest) continue;
-    Row row;
+    Row& row = rows.emplace_back();
     for (const ShapeBox& letter : of_row) row.Add(letter);
+  }
+  return rows;
+}
+
+// Those on even paper, with their marks, which stand a little beside the letters.
+std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
+  std::vector<Row> rows = RowsOf(letters);
+  for (Row& row : rows) {
     const int32_t marks = (row.bottom - row.top) / 3;
-    rows.push_back(row.Grown(marks, marks, paper));
+    row = row.Grown(marks, marks, paper);
   }
   std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, are_light, paper); });
   return rows;
+}
+
+bool HasGround(Pix* grey) {
+  return std::min(pixGetWidth(grey), pixGetHeight(grey)) >= Ground::kFewest * Ground::kTile;
 }
 
 }  // namespace
 
 void DarkenPrintOnPanels(Pix* grey, Pix* even) {
   constexpr double kLeastLightness = 1.1;
-  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < Ground::kFewest * Ground::kTile) return;
+  if (!HasGround(grey)) return;
   const PixPointer plain = PlainGrey(grey);
   const Ground ground(plain.get());
   const PixPointer letters = PrintOn(ground, true, plain.get());
@@ -295,6 +339,21 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
     if (*middle < kLeastLightness) continue;  // paper between large letters, at the edge of a shade
     TurnLightPrint(ground, tiles, *middle, std::ranges::any_of(dark_rows, is_on_ground), grey,
                    even);
+  }
+}
+
+void DarkenLargePrint(Pix* grey, Pix* even) {
+  constexpr int32_t kLarge = 50;  // pixels; strokes of smaller letters are thinner than a tile
+  constexpr int32_t kFewest = 4;  // fewer may be a pattern
+  if (!HasGround(grey)) return;
+  const PixPointer plain = PlainGrey(grey);
+  const Ground ground(plain.get());
+  const PixPointer letters = PrintOn(ground, false, plain.get());
+  for (const Row& row : RowsOf(letters.get())) {
+    if (row.letters >= kFewest && row.bottom - row.top >= kLarge &&
+        !IsDarkPrint(row, letters.get(), even)) {
+      DarkenRow(row, ground, letters.get(), grey, even);
+    }
   }
 }
 

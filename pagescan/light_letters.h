@@ -15,6 +15,10 @@ namespace dorvane {
 // far as it reaches.
 void DarkenPrintOnPanels(Pix* grey, Pix* even);
 
+// The strokes of large letters that aren't black, as headings in colour, are wider than the places
+// by which the light is measured: they became as light as paper in the shade. They get black.
+void DarkenLargePrint(Pix* grey, Pix* even);
+
 }  // namespace dorvane
 
 #pragma GCC visibility pop

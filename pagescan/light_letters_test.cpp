@@ -97,5 +97,31 @@ TEST(LightLetters, StandOutFromGrainAndSpots) {
   EXPECT_EQ(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount());
 }
 
+// Strokes wider than a tile of the light's map pass for shade there. Shadows are as dark, but soft.
+TEST(LightLetters, LargeOnesInColourAreInkAndShadowsAreNot) {
+  constexpr int32_t kMargin = 150, kTimes = 7, kPaperGrey = 220, kPrint = 150;
+  constexpr l_int32 kSoft = 40;  // pixels
+  const testkit::PageImage words = testkit::DrawText("Menu").image;
+  PixPointer page = Checked(
+      pixCreate(kTimes * words.width + 2 * kMargin, kTimes * words.height + 2 * kMargin, 8));
+  pixSetAllArbitrary(page.get(), kPaperGrey);
+  for (int32_t y = 0; y < kTimes * words.height; ++y) {
+    for (int32_t x = 0; x < kTimes * words.width; ++x) {
+      if (words.Get(x / kTimes, y / kTimes)) {
+        pixSetPixel(page.get(), kMargin + x, kMargin + y, kPrint);
+      }
+    }
+  }
+  const auto dark_pixels = [](Pix* lit) {
+    const PixPointer even = EvenlyLit(lit, LightOf(lit));
+    DarkenLargePrint(lit, even.get());
+    return DarkPixels(even.get(), 0, pixGetHeight(even.get()));
+  };
+  const int64_t print = kTimes * kTimes * words.InkCount();
+  EXPECT_NEAR(dark_pixels(page.get()), print, print / 10);
+  page = Checked(pixBlockconv(page.get(), kSoft, kSoft));
+  EXPECT_EQ(dark_pixels(page.get()), 0);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -10,6 +10,7 @@
 #include <ranges>
 #include <utility>
 
+#include "pagescan/even_light.h"
 #include "pagescan/grey_between_pixels.h"
 #include "pagescan/print_size.h"
 
@@ -277,11 +278,15 @@ std::optional<PageBend> FindBend(const std::vector<ShapeBox>& shapes) {
   return BendFinder(std::move(letters)).Find();
 }
 
-PixPointer Flattened(Pix* grey, const PageBend& bend) {
+PixPointer Flattened(Pix* picture, const PageBend& bend) {
+  if (pixGetDepth(picture) == 1) {
+    const PixPointer grey = Checked(pixConvert1To8(nullptr, picture, kPaper, 0));
+    return DarkerThan(Flattened(grey.get(), bend).get(), kPaper / 2);
+  }
   constexpr int32_t kStretch = GreyBetweenPixels::kAtOnce;  // as good as straight
-  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  PixPointer flat = Checked(pixCreateTemplate(grey));
-  const GreyBetweenPixels bent(grey);
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  PixPointer flat = Checked(pixCreateTemplate(picture));
+  const GreyBetweenPixels bent(picture);
   const PixRows to(flat.get());
   for (int32_t y = 0; y < height; ++y) {
     PicturePoint first = bend.ToBent({0, 1.0 * y});

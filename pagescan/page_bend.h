@@ -34,8 +34,8 @@ struct PageBend {
 // As the lines of letters among the shapes tell. Nothing where they are straight and run alike.
 std::optional<PageBend> FindBend(const std::vector<ShapeBox>& shapes);
 
-// A picture of 8 bits a pixel without its bend. It keeps its size.
-PixPointer Flattened(Pix* grey, const PageBend& bend);
+// A picture of 8 bits a pixel, or 1, without its bend. It keeps its size.
+PixPointer Flattened(Pix* picture, const PageBend& bend);
 
 }  // namespace dorvane
 

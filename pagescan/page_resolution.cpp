@@ -23,6 +23,11 @@ bool FarApart(double a, double b) {
   return std::max(a, b) > 1.5 * std::min(a, b);
 }
 
+bool IsNearlySquare(Resolution resolution) {
+  const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
+  return 2 * (higher - lower) < lower;
+}
+
 }  // namespace
 
 Resolution StatedResolution(int32_t x, int32_t y) {
@@ -63,12 +68,16 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
   return {estimate, estimate};
 }
 
-Resolution EvenedResolution(Resolution resolution) {
+bool IsOfFax(Resolution resolution) {
   const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
-  const bool nearly_square = 2 * (higher - lower) < lower;
-  const bool fax = (lower < 150 && higher >= 150 && higher < 250) ||
-                   (lower >= 150 && lower < 250 && higher >= 350 && higher < 475);
-  if (nearly_square || fax) return resolution;
+  return !IsNearlySquare(resolution) &&
+         ((lower < 150 && higher >= 150 && higher < 250) ||
+          (lower >= 150 && lower < 250 && higher >= 350 && higher < 475));
+}
+
+Resolution EvenedResolution(Resolution resolution) {
+  if (IsNearlySquare(resolution) || IsOfFax(resolution)) return resolution;
+  const auto [lower, higher] = std::minmax(resolution.x, resolution.y);
   // More pixels than 600 an inch only cost time, but none are taken from both ways.
   const int32_t even = std::max(lower, std::min(higher, 600));
   return {even, even};

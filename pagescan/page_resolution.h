@@ -35,6 +35,9 @@ Resolution StatedResolution(int32_t x, int32_t y);
 Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32_t sheet,
                                bool is_grey);
 
+// Whether there are twice as many pixels one way as the other, and as many as fax machines have.
+bool IsOfFax(Resolution resolution);
+
 // The engine wants square pixels, or twice as many one way as the other, as fax machines have them.
 // Everything else becomes square here.
 Resolution EvenedResolution(Resolution resolution);

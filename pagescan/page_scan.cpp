@@ -55,6 +55,18 @@ bool IsPlainOneBit(Pix* picture) {
   return pixGetDepth(picture) == 1 && pixGetColormap(picture) == nullptr;
 }
 
+// Many programs write a page in black and white as one in greys.
+bool IsBlackAndWhite(Pix* grey) {
+  const PixRows rows(grey);
+  const int32_t words = pixGetWidth(grey) / 4;  // the last few pixels of a row are like others
+  for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
+    uint32_t other_greys = 0;  // each of their bytes has two bits side by side that differ
+    for (int32_t i = 0; i < words; ++i) other_greys |= (rows[y][i] ^ rows[y][i] >> 1) & 0x7F7F7F7F;
+    if (other_greys != 0) return false;
+  }
+  return true;
+}
+
 void RefuseLongSides(Pix* picture) {
   const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
   if (std::max(width, height) <= kLongestPageSide) return;
@@ -103,6 +115,19 @@ LitPicture InEvenLight(Pix* grey, const PaperLight& light) {
   return {std::move(even), is_blurred};
 }
 
+// Fax machines leave out every other row, or send twice as many, which no measure of letters knows
+// of. Very long ones stay so.
+void MakePixelsOfFaxSquare(PixPointer* picture, Resolution* stated, PageScan* scan) {
+  if (!IsOfFax(*stated)) return;
+  const int32_t across = stated->x < stated->y ? 2 : 1, down = 3 - across;
+  const double width = pixGetWidth(picture->get()), height = pixGetHeight(picture->get());
+  if (std::max(across * width, down * height) > kLongestPageSide) return;
+  const PictureMap to_former = PictureMap::OfCorners(
+      across * width, down * height, {{{0, 0}, {width, 0}, {width, height}, {0, height}}});
+  Replace(picture, {Scaled(Checked(pixClone(picture->get())), across, down), to_former}, scan);
+  *stated = {across * stated->x, down * stated->y};
+}
+
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
 PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan) {
   picture = WellExposed(std::move(picture));
@@ -134,9 +159,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
-  as_lit.reset();
   picture = std::move(even);
   SettlePalePrint(picture.get());
+  if (as_lit) DarkenLargePrint(as_lit.get(), picture.get());  // what is pale beside it has gone
+  as_lit.reset();
   picture = WithoutStrongGrain(std::move(picture));
   if (is_blurred) SharpenPrint(picture.get());
   scan->photographs = photographs.LeavePrintAlone(picture.get());
@@ -157,11 +183,16 @@ class ScanMaker {
   explicit ScanMaker(PixPointer picture)
       : picture_(std::move(picture)),
         stated_(StatedResolution(pixGetXRes(picture_.get()), pixGetYRes(picture_.get()))),
-        is_grey_(!IsPlainOneBit(picture_.get())) {}
+        came_in_greys_(!IsPlainOneBit(picture_.get())) {
+    if (!came_in_greys_) return;
+    picture_ = Grey(OnWhitePaper(std::move(picture_)));
+    is_grey_ = !IsBlackAndWhite(picture_.get());
+    if (!is_grey_) picture_ = DarkerThan(picture_.get(), UINT8_MAX);
+  }
 
   PageScan Make(PixPointer* overview, const ReadColours& read_colours) {
-    if (is_grey_) picture_ = Grey(OnWhitePaper(std::move(picture_)));
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
+    MakePixelsOfFaxSquare(&picture_, &stated_, &scan_);
     if (is_grey_) {
       sheet_ = CutOutPage();
       picture_ = DarkPrintOnPaper(std::move(picture_), sheet_.has_value(), &scan_);
@@ -180,7 +211,7 @@ class ScanMaker {
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
-    if (is_grey_) Flatten();
+    if (came_in_greys_) Flatten();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
@@ -375,8 +406,9 @@ class ScanMaker {
   }
 
   PixPointer picture_;
-  const Resolution stated_;
-  const bool is_grey_;
+  Resolution stated_;
+  const bool came_in_greys_;  // as photographs do, black and white ones too; scanners press flat
+  bool is_grey_ = false;
   bool has_small_faint_print_ = false;
   InkLimits ink_limits_;
   PageScan scan_;

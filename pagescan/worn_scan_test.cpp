@@ -209,7 +209,8 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
-// Where letters are as small as that, a pixel more to each side would fill them.
+// Where letters are as small as that, a pixel more to each side would fill them. Black and white
+// may come as two greys.
 TEST(WornScan, SmallFaintPrintIsRestored) {
   constexpr int kDpi = 300;
   const auto scan = [](float weight, const testkit::Wear& wear) {
@@ -218,6 +219,7 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
     pixSetResolution(ink.get(), kDpi, kDpi);
     const size_t pieces = ShapeBoxes(ink.get()).size();
     const PageScan made = MakePageScan(Checked(pixCopy(nullptr, ink.get())));
+    EXPECT_EQ(MakePageScan(Checked(pixConvert1To8(nullptr, ink.get(), 255, 0))).bits, made.bits);
     PageImage read(made.width, made.height);
     for (int y = 0; y < made.height; ++y) {
       std::copy_n(&made.bits[static_cast<size_t>(y * made.row_bytes)], (made.width + 7) / 8,
