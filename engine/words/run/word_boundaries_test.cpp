@@ -60,5 +60,28 @@ TEST(WordBoundaries, WordsFarApartStayApart) {
   }
 }
 
+TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *initial, *rest;
+    int height;
+    bool is_one_word;
+  } kCases[] = {{"M", "ost", 90, true},
+                {"M", "arit", 90, true},  // no lexicon knows her
+                {"A", "bird", 90, false},
+                {"M", "ost", 30, false}};
+  for (const auto& [capital, rest, height, is_one_word] : kCases) {
+    testkit::MadeWord initial = testkit::MadeWord::Of(capital), word = testkit::MadeWord::Of(rest);
+    initial->box.bottom = initial->box.top + height - 1;
+    word->box = {initial->box.right + 10, 0, initial->box.right + 60, 29};
+    word->previous = initial.get();
+    initial->next = word.get();
+    JoinWordsWithoutBlank(initial.line());
+    EXPECT_EQ((initial->flags & kKeepPassResults) != 0, is_one_word) << capital << rest << height;
+    initial->next = word->previous = nullptr;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
