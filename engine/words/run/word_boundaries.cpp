@@ -203,9 +203,10 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
                               FirstReadingIs(first->next, kDigit);
   const bool is_behind_mark = FirstReadingIs(before, kDigit) &&
                               (last->Text() == "." || IsComma(*last)) &&
-                              (first->Text() == "7" || first->Text() == "1") && WordIsItalic(left);
-  if (!is_before_mark && !is_behind_mark) return false;
-  return 6 * *left.blank_behind < (is_before_mark ? last : before)->box.Height();
+                              ((first->Text() == "7" && WordIsItalic(left)) ||
+                               (first->Text() == "1" && FirstReadingIs(first->next, kDigit)));
+  if (is_before_mark) return 6 * *left.blank_behind < last->box.Height();
+  return is_behind_mark && 7 * *left.blank_behind < before->box.Height();
 }
 
 // "1 1.50": alone, the first 1 reads as an I, and so did the other one until its number was there.

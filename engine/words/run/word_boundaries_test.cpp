@@ -36,12 +36,23 @@ TEST(WordBoundaries, AddressesAndNumbersHaveNoBlanks) {
   }
 }
 
-// "Receipt 7403          13 February": the blank is that before some dust that is no word any more.
-TEST(WordBoundaries, WordsFarApartStayApart) {
+TEST(WordBoundaries, NumbersArePartedByBlanksAlone) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const int gap : {5, 400}) {
-    testkit::MadeWord word = testkit::MadeWord::Of("21"), next = testkit::MadeWord::Of(",839");
+  const struct {
+    const char *left, *right;
+    int gap, blank;
+    const char* text;
+  } kCases[] = {{"21", ",839", 5, 1, "21,839"},
+                // "Receipt 7403          13 February": the blank is that before some dust that is
+                // no word any more.
+                {"21", ",839", 400, 1, "21"},
+                // A 1 has white beside it, but less than a blank.
+                {"6,", "100", 5, 1, "6,100"},
+                {"6,", "100", 12, 8, "6,"},
+                {"6,", "200", 5, 1, "6,"}};
+  for (const auto& [left, right, gap, blank, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
     const int shift = word->box.right + gap - next->box.left;
     for (Letter* letter = next->letters; letter != nullptr; letter = letter->next) {
       letter->box.left += shift;
@@ -53,9 +64,9 @@ TEST(WordBoundaries, WordsFarApartStayApart) {
     next->line = &word.line();
     next->previous = word.get();
     word->next = word.line().last_word = next.get();
-    word->blank_behind = 1;
+    word->blank_behind = blank;
     JoinWordsWithoutBlank(word.line());
-    EXPECT_EQ(word.Text(), gap == 5 ? "21,839" : "21");
+    EXPECT_EQ(word.Text(), text) << right << gap;
     if (word->next == nullptr) next.get() = nullptr;
   }
 }
