@@ -86,6 +86,13 @@ class ColouredArea {
            5 * CountPixels(white_.get()) > 4 * int64_t{box_.width} * box_.height;
   }
 
+  // Unlike where a photograph is.
+  bool IsMostlyWhite(const ShapeBox& place) const {
+    const auto& [left, top, width, height] = place;
+    return 2 * CountPixels(Clipped(white_.get(), left, top, width, height).get()) >
+           int64_t{width} * height;
+  }
+
   // Those with so many black pixels between coloured ones. Letters of a coloured word that only
   // stand beside black print have none, and the coloured rims that scanners leave at black letters
   // are no strokes.
@@ -189,6 +196,14 @@ class ColouredArea {
   PixPointer black_, white_;
 };
 
+// Whether the part is as near to a part of a stamp as others of its parts.
+bool IsNear(const ShapeBox& stamp, const PixPart& part) {
+  const int32_t reach = std::max(stamp.width, stamp.height);
+  return part.left < stamp.Right() + reach && part.top < stamp.Bottom() + reach &&
+         part.left + pixGetWidth(part.mask.get()) > stamp.left - reach &&
+         part.top + pixGetHeight(part.mask.get()) > stamp.top - reach;
+}
+
 }  // namespace
 
 std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pix* ink) {
@@ -237,14 +252,20 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
   const PixPointer lit = InEvenLight(colours);
-  const auto has_stroke = [&lit](const ShapeBox& place) {
+  std::vector<ShapeBox> stamps;
+  std::ranges::copy_if(places, std::back_inserter(stamps), [&lit](const ShapeBox& place) {
     return !ColouredArea(lit.get(), place).StrokesOverPrint(kFewest).empty();
-  };
-  if (std::ranges::none_of(places, has_stroke)) return false;
-  // Other parts of a stamp may cross little print.
+  });
+  if (stamps.empty()) return false;
   const ColouredArea page(lit.get(), {0, 0, pixGetWidth(even), pixGetHeight(even)});
-  const std::vector<ColouredStroke> strokes = page.StrokesOverPrint(kFewestOfOthers);
-  if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return false;
+  std::erase_if(stamps, [&page](const ShapeBox& stamp) { return !page.IsMostlyWhite(stamp); });
+  // Other parts of a stamp may cross little print, but stand near.
+  std::vector<ColouredStroke> strokes = page.StrokesOverPrint(kFewestOfOthers);
+  std::erase_if(strokes, [&stamps](const ColouredStroke& stroke) {
+    return std::ranges::none_of(
+        stamps, [&stroke](const ShapeBox& stamp) { return IsNear(stamp, stroke.part); });
+  });
+  if (strokes.empty() || !page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return false;
   for (const ColouredStroke& stroke : strokes) page.Remove(stroke, even);
   return true;
 }

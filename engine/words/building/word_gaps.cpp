@@ -127,7 +127,7 @@ bool WordGaps::StandOutOfStep(size_t previous, size_t next) const {
 // "May 11, 2018" in prose, whose figures nearly always keep a pitch: the comma and the blank behind
 // it take one place together. A typed comma stands in the middle of its own.
 bool WordGaps::IsBlankOfDate(size_t previous, size_t next) const {
-  constexpr double kLeastBlank = 0.5, kNearestTypedMark = 0.86;  // in places
+  constexpr double kLeastBlank = 0.5, kNearestTypedMark = 0.97;  // in places
   const auto is_prose = [](const Type& type) { return type.blobs > 0 && !type.HasPlaces(); };
   const Type& type = TypeOf(previous);
   if (previous == 0 || !type.HasPlaces() || &type != &TypeOf(next) ||
@@ -137,7 +137,7 @@ bool WordGaps::IsBlankOfDate(size_t previous, size_t next) const {
   const Rect &mark = blobs_[previous]->box, &figure = blobs_[next]->box;
   const bool is_comma = 5 * mark.Height() > 6 * mark.Width() &&
                         2 * mark.Height() < figure.Height() && mark.top > figure.MiddleY();
-  const int from_figure = mark.MiddleX() - blobs_[previous - 1]->box.MiddleX();
+  const int from_figure = mark.right - blobs_[previous - 1]->box.MiddleX();
   return is_comma && figure.left - mark.right > kLeastBlank * type.pitch &&
          from_figure < kNearestTypedMark * type.pitch;
 }

@@ -212,6 +212,30 @@ TEST(WordGaps, ADateHasABlankBehindItsComma) {
   BlobFreeChain(first);
 }
 
+// "Mon 408.89 1,564.67": typed figures leave as much white behind a comma, but it has its own
+// place.
+TEST(WordGaps, ATypedAmountHasNoBlank) {
+  constexpr int kPitch = 30;
+  SetRecognitionResolution(300, 300);
+  std::vector<Rect> boxes = {{58, 100, 89, 133}, {93, 110, 114, 133}, {118, 110, 138, 133}};
+  int left = 200;
+  for (const char character : std::string("408.89 1,564.67")) {
+    if (character == ',') boxes.push_back({left + 7, 127, left + 15, 140});
+    if (character == '.') boxes.push_back({left + 10, 127, left + 17, 133});
+    if (character >= '0') boxes.push_back({left + 3, 100, left + 26, 133});
+    left += kPitch;
+  }
+  Blob* const first = testkit::MakeBlobChain(boxes);
+  TextLineRec line{};
+  KnownSpacing known;
+  known.pitches.Add(kPitch, 50);
+  const WordGaps gaps(line, first, known);
+  for (size_t i = 3; i + 1 < boxes.size(); ++i) {
+    EXPECT_EQ(gaps.IsBetween(i, i + 1), i == 8) << i;
+  }
+  BlobFreeChain(first);
+}
+
 // The small number before a line of a program belongs to no place.
 TEST(WordGaps, ANumberBesideTypedLettersStandsApart) {
   SetRecognitionResolution(300, 300);

@@ -297,6 +297,29 @@ std::string LettersOf(const WordChunk& word) {
   return letter == nullptr ? text : std::string();
 }
 
+// A capital over several lines and the rest of its word: "M ost", "M arit". It's a word by itself
+// only before one that the lexicons know, and with which they know it not: "A bird".
+bool IsInitialOf(const WordChunk& initial, const WordChunk& word) {
+  const Letter* capital = initial.letters;
+  if (capital == nullptr || capital->next != nullptr || !FirstReadingIs(capital, kCapital) ||
+      !FirstReadingIs(word.letters, kSmallLetter) || IsHostsWord(initial) || IsHostsWord(word) ||
+      initial.box.Height() <= 2 * word.box.Height() ||
+      2 * (word.box.left - initial.box.right) > initial.box.Height()) {
+    return false;
+  }
+  const std::string rest = LettersOf(word);
+  return !rest.empty() && (!IsKnownWord(rest) || IsKnownWord(LettersOf(initial) + rest));
+}
+
+void JoinInitial(const TextLineRec& line) {
+  WordChunk* initial = line.first_word;
+  if (initial == nullptr || initial->next == nullptr || !IsInitialOf(*initial, *initial->next)) {
+    return;
+  }
+  // Joined with its word, its height would be that of the line.
+  initial->flags |= kSpecialOrJoined | kKeepPassResults;
+}
+
 // "wa s", "n o w": loosely set letters. The last word of those that lexicons only know together,
 // or null. Between them there is less white than this.
 WordChunk* EndOfTornWord(WordChunk& first, double narrowest_blank) {
@@ -328,6 +351,7 @@ void JoinThrough(WordChunk& word, const WordChunk& end) {
 }  // namespace
 
 void JoinWordsWithoutBlank(TextLineRec& line) {
+  JoinInitial(line);
   for (WordChunk* word = line.first_word; word != nullptr; word = word->next) {
     while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;

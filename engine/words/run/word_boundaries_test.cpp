@@ -87,11 +87,36 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
        "1,381"},
       {"in1877.", "15", 4, "in1877."},
       {"12,", "13", 4, "12,"},
+      {"6,", "100", 1, "6,100"},
+      {"6,", "100", 8, "6,"},
       {"18,", "165-167", 4, "18,"},
       {"1.", "Il", 4, "1."},
   };
   for (const auto& [first, second, blank, text] : kCases) {
     EXPECT_EQ(Joined(first, second, 10, blank), text) << second;
+  }
+}
+
+TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *initial, *rest;
+    int height;
+    bool is_one_word;
+  } kCases[] = {{"M", "ost", 90, true},
+                {"M", "arit", 90, true},  // no lexicon knows her
+                {"A", "bird", 90, false},
+                {"M", "ost", 30, false}};
+  for (const auto& [capital, rest, height, is_one_word] : kCases) {
+    testkit::MadeWord initial = testkit::MadeWord::Of(capital), word = testkit::MadeWord::Of(rest);
+    initial->box.bottom = initial->box.top + height - 1;
+    word->box = {initial->box.right + 10, 0, initial->box.right + 60, 29};
+    word->previous = initial.get();
+    initial->next = word.get();
+    JoinWordsWithoutBlank(initial.line());
+    EXPECT_EQ((initial->flags & kKeepPassResults) != 0, is_one_word) << capital << rest << height;
+    initial->next = word->previous = nullptr;
   }
 }
 
