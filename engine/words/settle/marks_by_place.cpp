@@ -245,16 +245,19 @@ bool HangsFromBaseline(const TextLineRec& line, const Letter& letter) {
          5 * (letter.box.bottom - baseline.value) > height;
 }
 
-// In some fonts they are straight strokes, and everywhere they look like apostrophes.
+// In some fonts they are straight strokes, and everywhere they look like apostrophes. Those that
+// are printed in dots look like an r, which no number has.
 void MakeCommas(WordChunk& word) {
-  const auto may_be_comma = [](const Letter& letter) {
+  const auto may_be_comma = [](const Letter* before, const Letter& letter) {
     const int code = letter.guesses != nullptr ? letter.guesses->FirstCode() : 0;
     return code == '\'' || code == kOpeningSingleQuote || code == kClosingSingleQuote ||
            code == '/' || OthersReadStroke(letter) ||
+           (code == 'r' && FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit)) ||
            (code == kRejectedCode && LetterFindGuess(letter, ","));
   };
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!may_be_comma(*letter) || !HangsFromBaseline(*word.line, *letter)) continue;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (!may_be_comma(before, *letter) || !HangsFromBaseline(*word.line, *letter)) continue;
     GuessInsert(*letter, ",", nullptr, letter->guesses->confidence + 1, kFromClassifier);
   }
 }

@@ -181,7 +181,7 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
   for (const char* family : {"Liberation Sans", "CMU Typewriter Text"}) {  // whose marks are large
     const TextPage page = DrawText(text, {.font = testkit::InstalledFont(family)});
     constexpr const char* kRejected = "\x01";
-    for (const char* reading : {"1", "/", "'", "\x91", kRejected, ","}) {
+    for (const char* reading : {"1", "/", "r", "'", "\x91", kRejected, ","}) {
       DrawnLine line(page);
       line.ReadTruly(page);
       for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
