@@ -784,6 +784,28 @@ TEST(PagePlan, DatesOfTwoLinesStayInTheirRows) {
   EXPECT_EQ(ColumnsApart(text), 0);
 }
 
+// Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.
+TEST(PagePlan, DatesStayBesideEntriesOfASingleLine) {
+  constexpr struct {
+    double top;
+    const char *date, *text;
+  } kLines[] = {{20, "2020 to today", "A levels: English B, Geography B, French C"},
+                {32, "", "Lead a team of nine, run rota, payroll and complaints."},
+                {52, "2017 to 2020", "Diploma in Business, Exeter College"},
+                {80, "2016 to 2017", "Shop assistant, Bluebell Stationers"},
+                {100, "2016", "Senior clerk, Exe Vale Medical Centre"},
+                {120, "2014", "Practice manager, Littleham Dental Surgery"},
+                {140, "2013", "Practice manager, Littleham Dental Surgery"}};
+  std::vector<testkit::TextBlock> blocks = {{.runs = {{"Employment"}}}};
+  for (const auto& [top, date, text] : kLines) {
+    if (*date != 0) blocks.push_back({.runs = {{date}}, .left = 4, .top = top});
+    blocks.push_back({.runs = {{text}}, .left = 100, .top = top});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 440, .height = 180, .margin = 10, .dpi = 200}, blocks);
+  EXPECT_EQ(ColumnsApart(text), 0);
+}
+
 // The short lines of a CV all begin something, so that whatever stands beside them seems to belong
 // there.
 TEST(PagePlan, ASideColumnIsReadByItself) {

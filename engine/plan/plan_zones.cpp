@@ -1,6 +1,7 @@
 #include "engine/plan/plan_zones.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <span>
 #include <utility>
@@ -194,7 +195,10 @@ void Join(ZoneSet zones) {
       ZoneUpdate(zone, {{ZoneProperty::kType, ZoneType::kPlain}});
     }
   }
-  ZonesMerge(zones, {});
+  // White letters on a dark ground stay in zones of their own, as the last cell of a table's head.
+  const auto inverted = std::ranges::stable_partition(zones, std::not_fn(ZoneIsInvertedFlag));
+  ZonesMerge({zones.begin(), inverted.begin()}, {});
+  ZonesMerge(inverted, {});
 }
 
 bool IsBefore(int zone, int other) {

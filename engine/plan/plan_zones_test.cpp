@@ -247,6 +247,28 @@ TEST_F(PlanZones, ATableMayHaveEmptyCells) {
   }
 }
 
+// It's read apart, but the figures below it stay in their rows.
+TEST_F(PlanZones, TheLastHeadOfATableMayBeWhiteOnBlack) {
+  TextPage text =
+      testkit::DrawPage({.width = 440, .height = 140, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Item\nBoathook\nRope\nOld lamp\nFishing net"}}, .width = 120},
+                         {.runs = {{"Cost"}}, .left = 300, .width = 60},
+                         {.runs = {{"\n10.50\n3.95\n1.75\n24.00"}}, .left = 300, .width = 60}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const Rect head = RectGrown(blocks[1], 8, 4);
+  for (int32_t y = head.top; y <= head.bottom; ++y) {
+    for (int32_t x = head.left; x <= head.right; ++x) text.image.Set(x, y, !text.image.Get(x, y));
+  }
+  const testkit::ZonedPage page(text.image);
+  page.AddZone(blocks[0]);
+  const int inverted = page.AddZone(head);
+  ZoneSetInt(inverted, ZoneProperty::kInversion, ZoneInversion::kWhiteOnBlack);
+  page.AddZone(blocks[2]);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
+  EXPECT_EQ(ZoneGetBox(inverted), head);
+}
+
 // At its right side they stand half a line lower than at its left.
 TEST_F(PlanZones, TheRowsOfATableMayFall) {
   const TextPage text =

@@ -64,6 +64,23 @@ bool KeepsItsPace(const TextColumn& list, const TextColumn& text) {
   return 4 * (widest - closest) <= list.letter_size && !std::ranges::all_of(list.lines, is_level);
 }
 
+// The widest distance between lines of one entry. Most entries may have a single line: what parts
+// these is wider than the closest lines.
+int32_t PitchWithinEntries(const TextColumn& notes, const TextColumn& text) {
+  EngineVector<int32_t> pitches;
+  for (const TextColumn* column : {&notes, &text}) {
+    for (ptrdiff_t i = 1; i < column->size(); ++i) {
+      const int32_t pitch = column->lines[i].baseline - column->lines[i - 1].baseline;
+      if (pitch >= text.letter_size) pitches.push_back(pitch);
+    }
+  }
+  std::ranges::sort(pitches);
+  const auto widest = std::ranges::adjacent_find(
+      pitches, [](int32_t close, int32_t apart) { return 6 * apart > 7 * close; });
+  const int32_t closest = std::min(ClosestPitch(notes), ClosestPitch(text));
+  return widest != pitches.end() ? std::min(*widest, closest) : closest;
+}
+
 }  // namespace
 
 TextCells FindNotedLines(const TextColumn& left, const TextColumn& right) {
@@ -126,7 +143,7 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   constexpr ptrdiff_t kFewestEntries = 2, kLongestNote = 4;
   if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
   if (KeepsItsPace(notes, text)) return {};
-  const int32_t pitch = std::min(ClosestPitch(notes), ClosestPitch(text));
+  const int32_t pitch = PitchWithinEntries(notes, text);
   const auto is_close_below = [&](const TextCell& line, const TextColumn& column) {
     return std::ranges::any_of(column.lines, [&](const TextCell& above) {
       const double distance = line.baseline - above.BaselineAt(line.box.MiddleX());
