@@ -579,16 +579,22 @@ double PrintInMargin(Pix* contrast, const PictureCorners& corners) {
   return (print_beyond(kMargin) - print_beyond(kEdge)) / ((kMargin - kEdge) * 2 * (width + height));
 }
 
+// Whether there are edges close to the sides of what was found.
+bool HasEdgesWithin(const SheetOutline& outline, const PictureCorners& corners) {
+  constexpr double kMost = 0.002;
+  return PrintInMargin(outline.edges.get(), corners) > kMost;
+}
+
 // Where even its grain is that of the table, a sheet still has edges all around. What has much
 // print in its margin goes on beyond it. Dark panels that end there would lose the edge that they
 // are known by, and a scan shows little more than the sheet, so these are left as they are.
-std::optional<PictureCorners> OutlinedSheetAmong(const Squares& small) {
-  constexpr double kMostOfPhotograph = 0.83, kMostPrint = 0.05, kMostEdges = 0.002;
-  const SheetOutline outline = OutlineOn(small.ground.get());
+std::optional<PictureCorners> OutlinedSheetAmong(const Squares& small, const SheetOutline& outline,
+                                                 Pix* place) {
+  constexpr double kMostOfPhotograph = 0.83, kMostPrint = 0.05;
   const Squares squares = {.lightest = Checked(pixClone(small.lightest.get())),
                            .ground = Checked(pixClone(small.ground.get())),
                            .contrast = Checked(pixClone(small.contrast.get())),
-                           .sheet = Checked(pixClone(outline.within.get())),
+                           .sheet = Checked(pixClone(place)),
                            .paper = UINT8_MAX};
   const std::optional<PictureCorners> corners = LighterPlace(squares);
   if (!corners) return std::nullopt;
@@ -596,8 +602,7 @@ std::optional<PictureCorners> OutlinedSheetAmong(const Squares& small) {
   const double picture = 1.0 * pixGetWidth(contrast) * pixGetHeight(contrast);
   if (AreaOf(*corners) > kMostOfPhotograph * picture ||
       HasPrintOutside(small, GrainOutside(contrast, *corners), *corners) ||
-      PrintInMargin(contrast, *corners) > kMostPrint ||
-      PrintInMargin(outline.edges.get(), *corners) > kMostEdges) {
+      PrintInMargin(contrast, *corners) > kMostPrint || HasEdgesWithin(outline, *corners)) {
     return std::nullopt;
   }
   return WithinEdge(*corners);
@@ -631,7 +636,16 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   if (grain >= kCloth) corners = SmoothSheetAmong(small);
   if (!corners && is_on_dark) corners = SheetAmong(small);
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small);
-  if (!corners && is_photographed) corners = OutlinedSheetAmong(small);
+  if (is_photographed) {
+    const SheetOutline outline = OutlineOn(small.ground.get());
+    // Checks of a cloth make sides, too, but then there are others within these.
+    if (!corners || HasEdgesWithin(outline, *corners)) {
+      const std::optional<PictureCorners> even =
+          OutlinedSheetAmong(small, outline, outline.even.get());
+      if (even) corners = even;
+    }
+    if (!corners) corners = OutlinedSheetAmong(small, outline, outline.within.get());
+  }
   if (!corners) return std::nullopt;
   for (auto& [x, y] : *corners) {
     x *= scale;

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <functional>
 #include <vector>
 
 #include "pagescan/ways.h"
@@ -62,11 +63,54 @@ int32_t FirstStep(const Ways& steps, int32_t at, bool is_from_end) {
   return first;
 }
 
+PixPointer Eroded(Pix* places, int32_t side) {
+  return Checked(pixErodeBrick(nullptr, places, side, side));
+}
+
+PixPointer Dilated(Pix* places, int32_t side) {
+  return Checked(pixDilateBrick(nullptr, places, side, side));
+}
+
+int32_t AreaOf(const ShapeBox& box) {
+  return box.width * box.height;
+}
+
+// The places without steps that end within the picture, as the table goes on. What only a fold
+// parts is one. Where checks or flowers of a cloth are as light as the sheet, its edges have gaps,
+// but no wide ones.
+PixPointer EvenPlaces(Pix* even) {
+  constexpr int32_t kGap = 31, kFold = 13, kRim = kGap / 2 + 1;  // pixels
+  const PixPointer apart = Eroded(even, kGap);
+  pixSetOrClearBorder(apart.get(), kRim, kRim, kRim, kRim, PIX_SET);
+  const PixPointer inside = Checked(pixRemoveBorderConnComps(apart.get(), 4));
+  return Dilated(inside.get(), kGap + kFold - 1);
+}
+
+// Nothing where another place is nearly as large: either may be a part of the sheet.
+PixPointer LargestEvenPlace(Pix* edges) {
+  constexpr int32_t kStep = 5;    // pixels
+  constexpr int32_t kOther = 10;  // a part of the largest place
+  const PixPointer even = Checked(pixThresholdToBinary(edges, 1));
+  const PixPointer places = EvenPlaces(even.get());
+  std::vector<ShapeBox> boxes = ShapeBoxes(places.get());
+  std::ranges::sort(boxes, std::greater(), AreaOf);
+  if (boxes.empty() || (boxes.size() > 1 && kOther * AreaOf(boxes[1]) > AreaOf(boxes[0]))) {
+    return Checked(pixCreateTemplate(edges));
+  }
+  const auto& [left, top, width, height] = boxes[0];
+  const PixPointer largest = Checked(pixCreateTemplate(even.get()));
+  pixRasterop(largest.get(), left, top, width, height, PIX_SRC, places.get(), left, top);
+  pixAnd(largest.get(), largest.get(), even.get());
+  const PixPointer whole = Dilated(Eroded(largest.get(), kStep).get(), 2 * kStep - 1);
+  return Checked(pixConvert1To8(nullptr, whole.get(), 0, kWhite));
+}
+
 }  // namespace
 
 SheetOutline OutlineOn(Pix* ground) {
   constexpr int32_t kStreak = 11;  // pixels
-  SheetOutline outline = {.edges = Checked(pixCreateTemplate(ground)), .within = nullptr};
+  SheetOutline outline = {
+      .edges = Checked(pixCreateTemplate(ground)), .within = nullptr, .even = nullptr};
   for (const bool are_rows : {true, false}) {
     NoteSteps(Ways(ground, are_rows), Ways(outline.edges.get(), are_rows));
   }
@@ -84,6 +128,7 @@ SheetOutline OutlineOn(Pix* ground) {
   // Single marks on the table make streaks beside the sheet, and gaps in its edges make some in it.
   const PixPointer without_marks = Checked(pixOpenGray(within.get(), kStreak, kStreak));
   outline.within = Checked(pixCloseGray(without_marks.get(), kStreak, kStreak));
+  outline.even = LargestEvenPlace(outline.edges.get());
   return outline;
 }
 

@@ -58,6 +58,36 @@ TEST(SheetOutline, IsThatOfFaintButSharpEdges) {
   }
 }
 
+// Both the table around the sheet and folds in it are even, too.
+TEST(SheetOutline, HoldsAnEvenPlace) {
+  const struct {
+    const char* name;
+    int32_t (*table)(int32_t x, int32_t y);
+  } kCases[] = {
+      {"on an even table", [](int32_t, int32_t) { return 170; }},
+      {"on checks", [](int32_t x, int32_t y) { return kPaper - 30 * (x / 22 % 2 + y / 22 % 2); }},
+  };
+  for (const auto& [name, table] : kCases) {
+    SCOPED_TRACE(name);
+    const PixPointer ground = Ground(table);
+    constexpr int32_t kFold = 200;
+    for (int32_t y = kTop; y < kBottom; ++y) {
+      const int32_t grey = y / 2 == kFold / 2 ? kPaper - 20 : kPaper;
+      for (int32_t x = kLeft; x < kRight; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, grey);
+    }
+    const SheetOutline outline = OutlineOn(ground.get());
+    int32_t wrong = 0;
+    for (int32_t y = 0; y < kHeight; ++y) {
+      for (int32_t x = 0; x < kWidth; ++x) {
+        const bool is_even = GET_DATA_BYTE(PixRow(outline.even.get(), y), x) == kWhite;
+        wrong += is_even != IsSheet(x, y);
+      }
+    }
+    constexpr int32_t kAround = 2 * (kRight - kLeft + kBottom - kTop);
+    EXPECT_LE(wrong, 3 * kAround);
+  }
+}
+
 TEST(SheetOutline, IsNoneOfShadows) {
   const PixPointer ground = Ground([](int32_t x, int32_t y) {
     const int32_t inside = std::min({x - kLeft, kRight - x, y - kTop, kBottom - y, 20});

@@ -143,6 +143,10 @@ TEST(Sheet, IsFoundOnAnyTable) {
        [](int32_t x, int32_t y) {
          return ((x / 50 + y / 50) % 2 == 0 ? 60U : 190U) + 10U * ((x + 2 * y) % 4);
        }},
+      {"smooth checks, some as light as the sheet",
+       [](int32_t x, int32_t y) {
+         return 222U - 24U * (x / 100 % 2 + y / 100 % 2) - 3U * ((x + 2 * y) % 4);
+       }},
   };
   const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
   const PixPointer plain = OnTable(SheetWithText().get(), corners);
