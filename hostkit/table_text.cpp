@@ -59,9 +59,13 @@ std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
     LineCells& row = rows.back();
     row.insert(row.end(), line.begin(), line.end());
     std::ranges::sort(row, {}, &LineCell::left);
+    int32_t width = 0, letters = 0;  // of all cells: a narrow one may be a mark
+    for (const LineCell& cell : row) {
+      width += cell.right - cell.left;
+      letters += static_cast<int32_t>(cell.text.size());
+    }
     for (size_t i = 1; i < row.size(); ++i) {
-      const int32_t letters = static_cast<int32_t>(row[i].text.size());
-      const int32_t gap = row[i].left - row[i - 1].right, width = row[i].right - row[i].left;
+      const int32_t gap = row[i].left - row[i - 1].right;
       row[i].spaces = std::max(gap * letters / std::max(width, 1), 1);
     }
   }

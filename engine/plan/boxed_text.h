@@ -8,7 +8,7 @@
 #include <span>
 
 #include "engine/bitmap/rect_list.h"
-#include "engine/plan/insets.h"
+#include "engine/plan/text_apart.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {

@@ -6,17 +6,10 @@
 
 #include <span>
 
+#include "engine/plan/text_apart.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
-
-// What was taken out of columns of text.
-struct TextApart {
-  bool IsNone() const { return insets.empty() && across.empty(); }
-
-  EngineVector<TextCells> insets;  // the columns go on below them
-  EngineVector<TextCells> across;  // all columns above end there; from top to bottom
-};
 
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds
 // the letters with which they go on.
