@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <bit>
+#include <utility>
 #include <vector>
 
 #include "pagescan/even_light.h"
+#include "pagescan/page_scan.h"
 
 namespace dorvane {
 namespace {
@@ -44,6 +47,27 @@ void ExpectLeft(const Page& page, const Page& expected, Remove remove) {
   EXPECT_TRUE(is_same != 0) << CountPixels(page.ink.get()) << " for "
                             << CountPixels(expected.ink.get());
   EXPECT_TRUE(is_same_in_grey != 0);
+}
+
+// Ones that lie on their side have the form of branches.
+TEST(LineArt, BranchesOfAPageOnItsSideAreLetters) {
+  for (const bool has_rows : {true, false}) {
+    const auto count_ink = [has_rows](bool has_branches) {
+      Page page;
+      for (int32_t line = 0; line < 6; ++line) {
+        for (int32_t letter = 0; letter < 14; ++letter) {
+          const int32_t along = 10 + 26 * letter, across = 10 + 60 * line;
+          page.Word(200 + (has_rows ? along : across), has_rows ? across : along, 1);
+        }
+      }
+      for (int32_t i = 0; has_branches && i < 4; ++i) page.Branch(40, 40 + 50 * i, 42);
+      pixSetResolution(page.ink.get(), 300, 300);
+      int64_t ink = 0;
+      for (const uint8_t byte : MakePageScan(std::move(page.ink)).bits) ink += std::popcount(byte);
+      return ink;
+    };
+    EXPECT_EQ(count_ink(true) == count_ink(false), has_rows);
+  }
 }
 
 TEST(LineArt, TreesOfFoldersLeaveTheirNames) {

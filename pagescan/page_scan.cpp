@@ -215,13 +215,13 @@ class ScanMaker {
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
-    // On a page that lies on its side, leaders stand upright.
+    // On a page that lies on its side, leaders stand upright, and ones look like branches.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
       RemoveUprightLines(shapes_, ink_.get(), even);
     }
-    RemoveTreeLines(shapes_, print.text, ink_.get(), even);
+    if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
     scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
