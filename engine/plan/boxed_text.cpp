@@ -157,6 +157,14 @@ class BoxJudge {
   bool is_crossed_ = false;
 };
 
+// Boxes side by side are parts of a form, or of a page of boxes: text doesn't run around either.
+bool HasBoxBeside(const Rect& box, std::span<const Rect> boxes) {
+  return std::ranges::any_of(boxes, [&box](const Rect& other) {
+    const int32_t common = std::min(box.bottom, other.bottom) - std::max(box.top, other.top);
+    return 2 * common > box.Height() && (other.right < box.left || other.left > box.right);
+  });
+}
+
 }  // namespace
 
 RectList FindTextBoxes(int32_t letter_size) {
@@ -176,7 +184,7 @@ TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_
   TextApart found;
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
-    const bool is_inset = may_be_insets && judge.IsInset();
+    const bool is_inset = may_be_insets && !HasBoxBeside(box, boxes) && judge.IsInset();
     if (!is_inset && !judge.IsAcross()) continue;
     (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();
