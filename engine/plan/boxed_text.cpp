@@ -1,9 +1,7 @@
 #include "engine/plan/boxed_text.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
-#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <utility>
