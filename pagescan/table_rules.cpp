@@ -836,34 +836,38 @@ void SettleRules(FoundLines& found) {
   }
   // Letters may stand on a rule as they do before leaders and blanks, but not on all rules of a
   // table. Its first and its last one are like the sides of a box.
-  for (Rule& doubt : doubtful) {
+  for (Rule& doubt : std::exchange(doubtful, {})) {
     const auto is_alike = [&doubt](const Rule& rule) { return rule.EndsLike(doubt); };
-    if (std::ranges::count_if(rules, is_alike) >= kFew) rules.push_back(std::move(doubt));
+    const bool is_rule = std::ranges::count_if(rules, is_alike) >= kFew;
+    (is_rule ? rules : doubtful).push_back(std::move(doubt));
   }
 }
 
-std::vector<ShapeBox> TablesWith(const std::vector<Line>& rows, int32_t highest_row) {
+// Rows that lean a little, as level ones.
+std::vector<Rect> Levelled(const std::vector<Line>& rows) {
   std::vector<Rect> rules;
   for (const Line& row : rows) {
     const auto way = static_cast<int32_t>((row.first_way + row.last_way) / 2);
     rules.push_back({static_cast<int32_t>(row.first), way, static_cast<int32_t>(row.last), way});
   }
-  std::vector<ShapeBox> tables;
-  for (const Rect& box : RuledRows(std::move(rules), highest_row)) {
-    tables.push_back({box.left, box.top, box.Width(), box.Height()});
-  }
-  return tables;
+  return rules;
 }
 
 }  // namespace
 
 std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
   constexpr int32_t kRowsOfPage = 12;  // it has room for more
-  std::vector<Line> rows;              // that were removed
+  constexpr int32_t kPlay = 2 * kStrip;
+  std::vector<Line> rows;                  // that were removed
+  std::array<std::vector<Line>, 2> lines;  // all rows, and all uprights
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     FoundLines found = FindLines(ways, are_rows, !are_rows && !rows.empty());
     SettleRules(found);
+    // Beside the foot of a word, the lower side of a frame looks like a blank to fill in.
+    for (const std::vector<Rule>* some : {&found.rules, &found.doubtful}) {
+      for (const Rule& rule : *some) lines[are_rows ? 0 : 1].push_back(rule.Middle());
+    }
     for (Rule& rule : found.rules) {
       if (!IsOfTable(rule, found.rules, are_rows) || (!are_rows && rule.IsBarOfCode())) continue;
       if (are_rows) rows.push_back(rule.Middle());
@@ -871,7 +875,16 @@ std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
     }
     for (Rule& side : found.sides) side.RemoveBetween(rows);
   }
-  return TablesWith(rows, pixGetHeight(grey) / kRowsOfPage);
+  std::vector<Rect> boxes = RuledRows(Levelled(rows), pixGetHeight(grey) / kRowsOfPage);
+  std::vector<Rect> uprights = Levelled(lines[1]);
+  for (Rect& side : uprights) side = {side.top, side.left, side.bottom, side.right};
+  const std::vector<Rect> frames = FramesOf(Levelled(lines[0]), uprights, kPlay);
+  boxes.insert(boxes.end(), frames.begin(), frames.end());
+  std::vector<ShapeBox> tables;
+  for (const Rect& box : boxes) {
+    tables.push_back({box.left, box.top, box.Width(), box.Height()});
+  }
+  return tables;
 }
 
 }  // namespace dorvane

@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "pagescan/page_scan.h"
 #include "pictures/pix_parts.h"
@@ -203,6 +204,33 @@ TEST(TableRules, LowBoxesStayWhole) {
     const PixPointer before = Checked(pixCopy(nullptr, page.get()));
     RemoveTableRules(page.get());
     EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+  }
+}
+
+// They may go, but what stands between them belongs together. Rules between columns of text tell
+// nothing.
+TEST(TableRules, PaleFramesAreTold) {
+  constexpr int32_t kLeft = 100, kTop = 80, kWidth = 400, kHeight = 240, kPlay = 32;
+  for (const bool has_rows : {true, false}) {
+    SCOPED_TRACE(has_rows);
+    const PixPointer page = Checked(pixCreate(700, 500, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    const auto draw = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
+      Box* rule = boxCreate(left, top, width, height);
+      pixSetInRectArbitrary(page.get(), rule, 140);
+      boxDestroy(&rule);
+    };
+    for (const int32_t left : {kLeft, kLeft + kWidth}) draw(left, kTop, 2, kHeight);
+    for (const int32_t top : {kTop, kTop + kHeight}) {
+      if (has_rows) draw(kLeft, top, kWidth, 2);
+    }
+    const std::vector<ShapeBox> boxes = RemoveTableRules(page.get());
+    ASSERT_EQ(boxes.size(), has_rows ? 1u : 0u);
+    if (!has_rows) continue;
+    EXPECT_NEAR(boxes[0].left, kLeft, kPlay);
+    EXPECT_NEAR(boxes[0].top, kTop, kPlay);
+    EXPECT_NEAR(boxes[0].Right(), kLeft + kWidth, kPlay);
+    EXPECT_NEAR(boxes[0].Bottom(), kTop + kHeight, kPlay);
   }
 }
 

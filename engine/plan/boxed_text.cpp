@@ -1,9 +1,7 @@
 #include "engine/plan/boxed_text.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
-#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <utility>
@@ -15,32 +13,6 @@
 
 namespace dorvane {
 namespace {
-
-// Boxes whose four sides are rules that end there, unlike those between columns. Corners may be
-// round.
-RectList FramesOfRules(int32_t size) {
-  const auto is_near = [size](int32_t a, int32_t b) { return std::abs(a - b) <= size; };
-  // Whether a rule stands at a column and goes nearly all the way between two rows.
-  const auto has_side = [&](int32_t column, int32_t top, int32_t bottom) {
-    return std::ranges::any_of(RuleLinesVertical(), [&](const RuleLine& side) {
-      const auto [first, last] = std::minmax(side.y0, side.y1);
-      return is_near((side.x0 + side.x1) / 2, column) && std::abs(first - top) <= 2 * size &&
-             std::abs(last - bottom) <= 2 * size;
-    });
-  };
-  RectList frames;
-  for (const RuleLine& top : RuleLinesHorizontal()) {
-    for (const RuleLine& bottom : RuleLinesHorizontal()) {
-      const Rect frame = {top.x0, (top.y0 + top.y1) / 2, top.x1, (bottom.y0 + bottom.y1) / 2};
-      if (frame.Height() > 2 * size && is_near(top.x0, bottom.x0) && is_near(top.x1, bottom.x1) &&
-          has_side(frame.left, frame.top, frame.bottom) &&
-          has_side(frame.right, frame.top, frame.bottom)) {
-        frames.push_back(frame);
-      }
-    }
-  }
-  return frames;
-}
 
 class BoxJudge {
  public:
@@ -55,22 +27,24 @@ class BoxJudge {
 
   // With nothing beside it, below or above the columns that it reaches over.
   bool IsAcross() const {
-    return HoldsRows() && !HasTextBeside() && (AreColumns(Near(true)) || AreColumns(Near(false)));
+    return HoldsRows() && !HasTextBeside() &&
+           (AreColumns(Near(true, kColumns)) || AreColumns(Near(false, kColumns)));
   }
 
   // The text goes on at its side, and below it. An article in a frame is one of the page's, and has
   // columns like the others.
   bool IsInset() const {
     return HoldsRows() && HasTextBeside() &&
-           (HasTextAround() ||
-            (AreColumns(Near(true)) && AreColumns(Near(false)) && !AreColumns(text_)));
+           (HasTextAround() || (AreColumns(Near(true, kColumns)) &&
+                                AreColumns(Near(false, kColumns)) && !AreColumns(text_)));
   }
 
   const TextCells& text() const { return text_; }
   const TextCells& others() const { return others_; }
 
  private:
-  static constexpr int32_t kNear = 6;  // in letter sizes
+  // In letter sizes. Columns above a box may end some lines apart.
+  static constexpr int32_t kNear = 6, kColumns = 12;
 
   bool HoldsRows() const {
     constexpr ptrdiff_t kFewest = 2;
@@ -97,12 +71,12 @@ class BoxJudge {
     return cell.box.MiddleY() > box_.top && cell.box.MiddleY() < box_.bottom;
   }
 
-  // Lines of the text just above or below the box.
-  TextCells Near(bool is_above) const {
+  // Lines of the text above or below the box, so many letter sizes from it.
+  TextCells Near(bool is_above, int32_t reach) const {
     TextCells near;
     for (const TextCell& cell : others_) {
       const int32_t gap = is_above ? box_.top - cell.box.bottom : cell.box.top - box_.bottom;
-      if (gap > -size_ && gap < kNear * size_ && cell.box.right > box_.left &&
+      if (gap > -size_ && gap < reach * size_ && cell.box.right > box_.left &&
           cell.box.left < box_.right) {
         near.push_back(cell);
       }
@@ -112,13 +86,16 @@ class BoxJudge {
 
   // Several of prose, below their headings.
   bool AreColumns(TextCells cells) const {
-    constexpr int32_t kNarrowest = 12;  // in letter sizes; addresses are narrower
-    constexpr ptrdiff_t kFewestLines = 2;
+    // Addresses are narrower than other columns, and shorter than those of a newspaper.
+    constexpr int32_t kNarrow = 12, kNarrowest = 6;  // in letter sizes
+    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6;
     std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell); });
     const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
     return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
              const TextColumn column(part);
-             return column.size() >= kFewestLines && column.box.Width() >= kNarrowest * size_ &&
+             const bool is_narrow = column.box.Width() < kNarrow * size_;
+             return column.size() >= (is_narrow ? kFewestNarrow : kFewestLines) &&
+                    column.box.Width() >= kNarrowest * size_ &&
                     2 * column.CountLinesOfProse() >= column.size();
            });
   }
@@ -143,8 +120,8 @@ class BoxJudge {
                std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
                    kNear * size_;
       };
-      if (std::ranges::any_of(Near(true), is_over_both) ||
-          std::ranges::any_of(Near(false), is_over_both)) {
+      if (std::ranges::any_of(Near(true, kNear), is_over_both) ||
+          std::ranges::any_of(Near(false, kNear), is_over_both)) {
         return true;
       }
     }
@@ -169,10 +146,15 @@ bool HasBoxBeside(const Rect& box, std::span<const Rect> boxes) {
 
 RectList FindTextBoxes(int32_t letter_size) {
   constexpr int32_t kHighestRow = 5;  // in letter sizes
-  RectList boxes = FramesOfRules(letter_size), rules;
+  RectList rules, uprights;
   for (const RuleLine& rule : RuleLinesHorizontal()) {
     rules.push_back({rule.x0, (rule.y0 + rule.y1) / 2, rule.x1, (rule.y0 + rule.y1) / 2});
   }
+  for (const RuleLine& rule : RuleLinesVertical()) {
+    const auto [top, bottom] = std::minmax(rule.y0, rule.y1);
+    uprights.push_back({(rule.x0 + rule.x1) / 2, top, (rule.x0 + rule.x1) / 2, bottom});
+  }
+  RectList boxes = FramesOf(rules, uprights, letter_size);
   std::ranges::copy(RuledRows(std::move(rules), kHighestRow * letter_size),
                     std::back_inserter(boxes));
   std::ranges::copy(TextBoxes(), std::back_inserter(boxes));

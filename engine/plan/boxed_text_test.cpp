@@ -44,9 +44,10 @@ int32_t PixelsOf(double points) {
   return static_cast<int32_t>((kMargin + points) * kDpi / 72);
 }
 
-void AddFrame(const Rect& box) {
+// A scan may have lost its lower side.
+void AddFrame(const Rect& box, bool is_whole) {
   for (const int32_t y : {box.top, box.bottom}) {
-    RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+    if (y == box.top || is_whole) RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
   }
   for (const int32_t x : {box.left, box.right}) {
     RuleLinesVertical().push_back({x, box.top, x, box.bottom, 2});
@@ -88,6 +89,11 @@ TEST(BoxedText, IsReadTogether) {
        Table(10, 300, 4),
        {0, 44, 380, 102},
        kAcross},
+      {"below narrow columns that end apart",
+       {Prose(0, 0, 90, 7), Prose(105, 0, 90, 6)},
+       Table(10, 140, 8),
+       {0, 92, 195, 150},
+       kAcross},
       {"in a column",
        {Prose(0, 0, 180, 12), Prose(200, 0, 180, 3), Prose(200, 9, 180, 3)},
        Table(210, 320, 4),
@@ -97,7 +103,8 @@ TEST(BoxedText, IsReadTogether) {
   for (const auto& [name, text, table, area, place] : kCases) {
     const Rect box = {PixelsOf(area.left), PixelsOf(area.top), PixelsOf(area.right),
                       PixelsOf(area.bottom)};
-    for (const char* const kind : {"with a frame", "on a tint", "with rules below its rows"}) {
+    for (const char* const kind :
+         {"with a frame", "with three sides of one", "on a tint", "with rules below its rows"}) {
       SCOPED_TRACE(std::string(name) + ", " + kind);
       std::vector<testkit::TextBlock> blocks = text;
       blocks.insert(blocks.end(), table.begin(), table.end());
@@ -107,8 +114,8 @@ TEST(BoxedText, IsReadTogether) {
       for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
       if (kind[0] == 'o') {
         TextBoxesSet({box});
-      } else if (kind[5] == 'a') {
-        AddFrame(box);
+      } else if (kind[5] != 'r') {
+        AddFrame(box, kind[5] == 'a');
       } else {
         AddRulesOfRows(box);
       }

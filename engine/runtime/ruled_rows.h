@@ -1,4 +1,5 @@
-// Tables may have no frame, but rules of one length below their rows. Those tell where they are.
+// Where rules tell of boxes of text: by the sides of a frame or, as tables may have none, by
+// rules of one length below their rows.
 #ifndef DORVANE_ENGINE_RUNTIME_RULED_ROWS_H_
 #define DORVANE_ENGINE_RUNTIME_RULED_ROWS_H_
 
@@ -44,6 +45,31 @@ Rects RuledRows(Rects rules, int32_t highest_row) {
     rules = std::move(others);
   }
   return tables;
+}
+
+// The boxes between two uprights that begin and end alike, where a rule goes from one to the other:
+// those between columns have none. A scan may have lost the fourth side. Corners may be round, and
+// ends as far from them as `play`.
+template <class Rects>
+Rects FramesOf(const Rects& rules, const Rects& uprights, int32_t play) {
+  const auto is_near = [play](int32_t a, int32_t b) { return std::abs(a - b) <= 2 * play; };
+  Rects frames;
+  for (const Rect& left : uprights) {
+    for (const Rect& right : uprights) {
+      const Rect frame = {left.left, left.top, right.left, left.bottom};
+      if (frame.Width() <= 2 * play || frame.Height() <= 2 * play ||
+          !is_near(left.top, right.top) || !is_near(left.bottom, right.bottom)) {
+        continue;
+      }
+      const auto joins_them = [&](const Rect& rule) {
+        return std::abs(rule.left - left.left) <= play &&
+               std::abs(rule.right - right.left) <= play &&
+               (is_near(rule.top, frame.top) || is_near(rule.top, frame.bottom));
+      };
+      if (std::ranges::any_of(rules, joins_them)) frames.push_back(frame);
+    }
+  }
+  return frames;
 }
 
 }  // namespace dorvane

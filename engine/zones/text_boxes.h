@@ -1,5 +1,5 @@
 // Boxes of text that the black and white image doesn't show: they had a ground of their own colour,
-// or pale rules between their rows. The host tells.
+// pale rules between their rows, or a pale frame. The host tells.
 #ifndef DORVANE_ENGINE_ZONES_TEXT_BOXES_H_
 #define DORVANE_ENGINE_ZONES_TEXT_BOXES_H_
 
