@@ -200,16 +200,14 @@ std::vector<DocumentKind> MakeKinds() {
             Filled({112, 28, 1}, 98, kBlack), Filled({0, 42, 400}, 0.7, kBlack),
             Column({0, 145, 495}, Prose(3, 4))}));
   Document cells = Page({At({0, 0, 495}, "Excursions in June", 1.4, "Bold")});
-  const std::vector<std::vector<const char*>> kCells = {
-      {"Saturday 4\nat nine", "Round trip to the islands\nwith lunch on board", "48.00"},
-      {"Sunday 12\nat ten", "The quarry and its museum,\non foot", "12.50"},
-      {"Friday 17\nat seven", "Music on the upper deck,\nonly in good weather", "21.00"},
-      {"Monday 27\nat noon", "Short trip for schools and\ntheir teachers", "6.00"}};
-  for (size_t i = 0; i < kCells.size(); ++i) {
-    const double top = 30 + 34.0 * static_cast<double>(i);
-    cells.parts.push_back(At({0, top, 90}, kCells[i][0]));
-    cells.parts.push_back(At({120, top, 200}, kCells[i][1]));
-    cells.parts.push_back(At({370, top, 60}, kCells[i][2]));
+  const std::vector<std::string> kRows = {
+      "Saturday 4\tRound trip to the islands\t48.00\nat nine\twith lunch on board",
+      "Sunday 12\tThe quarry and its museum,\t12.50\nat ten\ton foot",
+      "Friday 17\tMusic on the upper deck,\t21.00\nat seven\tonly in good weather",
+      "Monday 27\tShort trip for schools and\t6.00\nat noon\ttheir teachers"};
+  for (size_t i = 0; i < kRows.size(); ++i) {
+    cells.parts.push_back(
+        Rows({0, 30 + 34.0 * static_cast<double>(i), 495}, {0, 120, 370}, kRows[i]));
   }
   add("cells of two lines", cells);
   add("table with empty cells",
