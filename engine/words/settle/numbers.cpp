@@ -298,13 +298,12 @@ void ReadNumbers(WordChunk& word) {
 }
 
 void ReadFiguresAsShown(WordChunk& word) {
-  constexpr uint16_t kSure = 900;
   const bool is_amount = HasPoint(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* const shown = FigureOrCapitalShownInstead(*letter);
     if (shown == nullptr || (is_amount && !CharClassTest(shown->FirstCode(), kDigit))) continue;
-    LetterPreferGuess(*letter, shown, letter->guesses, shown->text[0]);
-    shown->confidence = std::max(shown->confidence, kSure);
+    // The lexicons have judged the word by the form that both share.
+    std::swap(shown->text, letter->guesses->text);
   }
 }
 
