@@ -38,18 +38,26 @@ bool BelongsTo(const LineCells& row, const LineCells& line) {
       return other.left <= cell.right && cell.left <= other.right;
     });
   };
-  // On the page as it lay, those of a turned one run in other ways.
-  const auto runs_across = [](const LineCell& cell) {
-    return cell.right - cell.left > 2 * cell.font_height;
-  };
-  return bottom - top < line[0].font_height &&
-         (std::ranges::any_of(row, runs_across) || std::ranges::any_of(line, runs_across)) &&
-         std::ranges::all_of(line, has_room);
+  return bottom - top < line[0].font_height && std::ranges::all_of(line, has_room);
+}
+
+// Cells have their places on the page as it lay: if that was turned, lines run in other ways there.
+bool RunAcross(std::span<const LineCells> lines) {
+  constexpr int64_t kNarrowest = 5;  // so many letters are as wide as one is high
+  int64_t width = 0, least = 0;
+  for (const LineCells& line : lines) {
+    for (const LineCell& cell : line) {
+      width += cell.right - cell.left;
+      least += std::ssize(cell.text) * cell.font_height / kNarrowest;
+    }
+  }
+  return width >= least;
 }
 
 // Where a cell of a row has two lines, the others may stand halfway between them. They belong
 // beside the first.
 std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
+  if (!RunAcross(lines)) return {lines.begin(), lines.end()};
   std::vector<LineCells> rows;
   for (const LineCells& line : lines) {
     if (rows.empty() || !BelongsTo(rows.back(), line)) {

@@ -52,6 +52,17 @@ TEST(TableText, AShortCellMayBeFirstInItsRow) {
   EXPECT_EQ(TextOfLines(timetable), u"10:10    PE       Biology\nHall\n");
 }
 
+// On a page that lies on its side, rows stand beside one another, each as wide as its letters are
+// high, or a little more where it leans.
+TEST(TableText, RowsOfAPageOnItsSideArePartedByTheirLines) {
+  constexpr int32_t kFont = 20;
+  const std::vector<LineCells> invoice = {
+      {{u"Description", 100, 125, 0, 300, kFont}, {u"Amount", 110, 132, 4, 300, kFont}},
+      {{u"Fence post, 180 cm", 150, 195, 0, 305, kFont}, {u"188.40", 165, 187, 4, 305, kFont}},
+  };
+  EXPECT_EQ(TextOfLines(invoice), u"Description    Amount\nFence post, 180 cm    188.40\n");
+}
+
 // The line below an entry may be longer than any entry, and words stand apart beside a 1.
 TEST(TableText, WhatGoesOnBelowAnEntryStandsThere) {
   constexpr int32_t kFont = 20;
