@@ -86,6 +86,11 @@ class ColouredArea {
            5 * CountPixels(white_.get()) > 4 * int64_t{box_.width} * box_.height;
   }
 
+  bool HasColours(int64_t fewest) const {
+    return std::ranges::any_of(
+        coloured_, [=](const PixPointer& ink) { return CountPixels(ink.get()) >= fewest; });
+  }
+
   // Unlike where a photograph is.
   bool IsMostlyWhite(const ShapeBox& place) const {
     const auto& [left, top, width, height] = place;
@@ -251,6 +256,10 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 
 bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
+  const auto may_have_stroke = [colours](const ShapeBox& place) {
+    return ColouredArea(colours, place).HasColours(kFewest);
+  };
+  if (std::ranges::none_of(places, may_have_stroke)) return false;
   const PixPointer lit = InEvenLight(colours);
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&lit](const ShapeBox& place) {
