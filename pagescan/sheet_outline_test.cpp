@@ -22,8 +22,18 @@ PixPointer Ground(int32_t (*grey)(int32_t x, int32_t y)) {
   return ground;
 }
 
-bool IsSheet(int32_t x, int32_t y) {
-  return x >= kLeft && x < kRight && y >= kTop && y < kBottom;
+constexpr int32_t kAround = 2 * (kRight - kLeft + kBottom - kTop);  // pixels along its edges
+
+// How many are white beside the sheet, or aren't on it.
+int32_t PixelsOffSheet(Pix* places) {
+  int32_t off = 0;
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const bool is_sheet = x >= kLeft && x < kRight && y >= kTop && y < kBottom;
+      off += (GET_DATA_BYTE(PixRow(places, y), x) == kWhite) != is_sheet;
+    }
+  }
+  return off;
 }
 
 TEST(SheetOutline, IsThatOfFaintButSharpEdges) {
@@ -46,15 +56,7 @@ TEST(SheetOutline, IsThatOfFaintButSharpEdges) {
       for (int32_t x = kLeft; x < kRight; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, kPaper);
     }
     const SheetOutline outline = OutlineOn(ground.get());
-    int32_t wrong = 0;
-    for (int32_t y = 0; y < kHeight; ++y) {
-      for (int32_t x = 0; x < kWidth; ++x) {
-        const bool is_within = GET_DATA_BYTE(PixRow(outline.within.get(), y), x) == kWhite;
-        wrong += is_within != IsSheet(x, y);
-      }
-    }
-    constexpr int32_t kAround = 2 * (kRight - kLeft + kBottom - kTop);
-    EXPECT_LE(wrong, 2 * kAround);
+    EXPECT_LE(PixelsOffSheet(outline.within.get()), 2 * kAround);
   }
 }
 
@@ -76,15 +78,7 @@ TEST(SheetOutline, HoldsAnEvenPlace) {
       for (int32_t x = kLeft; x < kRight; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, grey);
     }
     const SheetOutline outline = OutlineOn(ground.get());
-    int32_t wrong = 0;
-    for (int32_t y = 0; y < kHeight; ++y) {
-      for (int32_t x = 0; x < kWidth; ++x) {
-        const bool is_even = GET_DATA_BYTE(PixRow(outline.even.get(), y), x) == kWhite;
-        wrong += is_even != IsSheet(x, y);
-      }
-    }
-    constexpr int32_t kAround = 2 * (kRight - kLeft + kBottom - kTop);
-    EXPECT_LE(wrong, 3 * kAround);
+    EXPECT_LE(PixelsOffSheet(outline.even.get()), 3 * kAround);
   }
 }
 

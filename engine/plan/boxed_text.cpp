@@ -166,7 +166,7 @@ TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_
   TextApart found;
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
-    const bool is_inset = may_be_insets && !HasBoxBeside(box, boxes) && judge.IsInset();
+    const bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
     (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();

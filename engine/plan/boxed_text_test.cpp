@@ -11,31 +11,22 @@
 #include "engine/plan/page_plan.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/text_boxes.h"
+#include "testkit/prose_lines.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
 
-constexpr double kLine = 12;
-constexpr int32_t kMargin = 10, kDpi = 300;
+using testkit::kProseLine;
+using testkit::ProseLines;
 
-testkit::TextBlock Prose(double left, int first_line, double width, int lines) {
-  return {.runs = {{"The river had been low all summer, and by the end of August the ferry lay on "
-                    "the mud like a thing forgotten. People walked across with their shoes in "
-                    "their hands, and nobody paid the old man, who sat on the landing and counted "
-                    "them all the same. In September the rain came, and it fell for nine days."}},
-          .left = left,
-          .top = first_line * kLine,
-          .width = width,
-          .height = lines * kLine + 1,
-          .alignment = testkit::Alignment::kJustified};
-}
+constexpr int32_t kMargin = 10, kDpi = 300;
 
 // A table of four rows, as one block for each of its columns.
 std::vector<testkit::TextBlock> Table(double names, double prices, int first_line) {
   const auto column = [first_line](const char* text, double left) -> testkit::TextBlock {
-    return {.runs = {{text}}, .left = left, .top = first_line * kLine};
+    return {.runs = {{text}}, .left = left, .top = first_line * kProseLine};
   };
   return {column("Tea\nCoffee\nSoup\nCake", names), column("£1.20\n£2.40\n£3.10\n£0.90", prices)};
 }
@@ -44,21 +35,32 @@ int32_t PixelsOf(double points) {
   return static_cast<int32_t>((kMargin + points) * kDpi / 72);
 }
 
-// A scan may have lost its lower side.
-void AddFrame(const Rect& box, bool is_whole) {
-  for (const int32_t y : {box.top, box.bottom}) {
-    if (y == box.top || is_whole) RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
-  }
+void AddLevelRule(const Rect& box, int32_t y) {
+  RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+}
+
+// As a scan may have lost its lower side.
+void AddOpenFrame(const Rect& box) {
+  AddLevelRule(box, box.top);
   for (const int32_t x : {box.left, box.right}) {
     RuleLinesVertical().push_back({x, box.top, x, box.bottom, 2});
   }
 }
 
+void AddFrame(const Rect& box) {
+  AddOpenFrame(box);
+  AddLevelRule(box, box.bottom);
+}
+
+void AddTint(const Rect& box) {
+  TextBoxesSet({box});
+}
+
 // As they stand below the rows of a table from its first one on.
 void AddRulesOfRows(const Rect& box) {
-  const int32_t pitch = static_cast<int32_t>(kLine * kDpi / 72);
+  const int32_t pitch = static_cast<int32_t>(kProseLine * kDpi / 72);
   for (int32_t y = box.top + pitch + pitch / 4; y <= box.bottom; y += pitch) {
-    RuleLinesHorizontal().push_back({box.left, y, box.right, y, 2});
+    AddLevelRule(box, y);
   }
 }
 
@@ -73,38 +75,45 @@ TEST(BoxedText, IsReadTogether) {
     Place place;
   } kCases[] = {
       {"between two columns that make way",
-       {Prose(0, 0, 180, 3), Prose(0, 3, 110, 6), Prose(0, 9, 180, 3), Prose(200, 0, 180, 3),
-        Prose(270, 3, 110, 6), Prose(200, 9, 180, 3)},
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 110, 6), ProseLines(0, 9, 180, 3),
+        ProseLines(200, 0, 180, 3), ProseLines(270, 3, 110, 6), ProseLines(200, 9, 180, 3)},
        Table(125, 210, 4),
        {118, 44, 262, 102},
        kInset},
       {"over two columns of three",
-       {Prose(0, 0, 115, 12), Prose(130, 0, 115, 3), Prose(260, 0, 115, 3), Prose(130, 9, 115, 3),
-        Prose(260, 9, 115, 3)},
+       {ProseLines(0, 0, 115, 12), ProseLines(130, 0, 115, 3), ProseLines(260, 0, 115, 3),
+        ProseLines(130, 9, 115, 3), ProseLines(260, 9, 115, 3)},
        Table(140, 300, 4),
        {130, 44, 375, 102},
        kInset},
       {"over all columns",
-       {Prose(0, 0, 180, 3), Prose(200, 0, 180, 3), Prose(0, 9, 180, 3), Prose(200, 9, 180, 3)},
+       {ProseLines(0, 0, 180, 3), ProseLines(200, 0, 180, 3), ProseLines(0, 9, 180, 3),
+        ProseLines(200, 9, 180, 3)},
        Table(10, 300, 4),
        {0, 44, 380, 102},
        kAcross},
       {"below narrow columns that end apart",
-       {Prose(0, 0, 90, 7), Prose(105, 0, 90, 6)},
+       {ProseLines(0, 0, 90, 7), ProseLines(105, 0, 90, 6)},
        Table(10, 140, 8),
        {0, 92, 195, 150},
        kAcross},
       {"in a column",
-       {Prose(0, 0, 180, 12), Prose(200, 0, 180, 3), Prose(200, 9, 180, 3)},
+       {ProseLines(0, 0, 180, 12), ProseLines(200, 0, 180, 3), ProseLines(200, 9, 180, 3)},
        Table(210, 320, 4),
        {200, 44, 380, 102},
        kOfItsColumn},
   };
+  const struct {
+    const char* name;
+    void (*add)(const Rect& box);
+  } kKinds[] = {{"with a frame", AddFrame},
+                {"with three sides of one", AddOpenFrame},
+                {"on a tint", AddTint},
+                {"with rules below its rows", AddRulesOfRows}};
   for (const auto& [name, text, table, area, place] : kCases) {
     const Rect box = {PixelsOf(area.left), PixelsOf(area.top), PixelsOf(area.right),
                       PixelsOf(area.bottom)};
-    for (const char* const kind :
-         {"with a frame", "with three sides of one", "on a tint", "with rules below its rows"}) {
+    for (const auto& [kind, add] : kKinds) {
       SCOPED_TRACE(std::string(name) + ", " + kind);
       std::vector<testkit::TextBlock> blocks = text;
       blocks.insert(blocks.end(), table.begin(), table.end());
@@ -112,13 +121,7 @@ TEST(BoxedText, IsReadTogether) {
           testkit::DrawPage({.width = 420, .height = 170, .margin = kMargin, .dpi = kDpi}, blocks);
       const testkit::ZonedPage page(drawn.image);
       for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-      if (kind[0] == 'o') {
-        TextBoxesSet({box});
-      } else if (kind[5] != 'r') {
-        AddFrame(box, kind[5] == 'a');
-      } else {
-        AddRulesOfRows(box);
-      }
+      add(box);
       TextCells cells = FindTextCells();
       const TextApart found = TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true);
       EXPECT_EQ(found.insets.size(), place == kInset ? 1u : 0u);

@@ -5,27 +5,17 @@
 #include <vector>
 
 #include "engine/plan/page_plan.h"
+#include "testkit/prose_lines.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
 
-constexpr double kLine = 12;
-constexpr int32_t kMargin = 10, kDpi = 300;
+using testkit::kProseLine;
+using testkit::ProseLines;
 
-// So many lines of running text.
-testkit::TextBlock Prose(double left, int first_line, double width, int lines) {
-  return {.runs = {{"The river had been low all summer, and by the end of August the ferry lay on "
-                    "the mud like a thing forgotten. People walked across with their shoes in "
-                    "their hands, and nobody paid the old man, who sat on the landing and counted "
-                    "them all the same. In September the rain came, and it fell for nine days."}},
-          .left = left,
-          .top = first_line * kLine,
-          .width = width,
-          .height = lines * kLine + 1,
-          .alignment = testkit::Alignment::kJustified};
-}
+constexpr int32_t kMargin = 10, kDpi = 300;
 
 testkit::TextBlock Text(const char* text, double left, double top, double points = 10) {
   return {.runs = {{text, {.points = points}}}, .left = left, .top = top};
@@ -47,66 +37,70 @@ TEST(Insets, AreReadByThemselves) {
     Rect picture = {1, 1, -1, -1};
   } kCases[] = {
       {"a quotation between two columns",
-       {Prose(0, 0, 180, 3), Prose(0, 3, 130, 5), Prose(0, 8, 180, 3), Prose(200, 0, 180, 3),
-        Prose(250, 3, 130, 5), Prose(200, 8, 180, 3),
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 130, 5), ProseLines(0, 8, 180, 3),
+        ProseLines(200, 0, 180, 3), ProseLines(250, 3, 130, 5), ProseLines(200, 8, 180, 3),
         Text("Nobody paid\nthe old man", 147, 46, 15)},
        true},
       {"a quotation whose last word has no high letters",
-       {Prose(0, 0, 180, 3), Prose(0, 3, 130, 5), Prose(0, 8, 180, 3), Prose(200, 0, 180, 3),
-        Prose(250, 3, 130, 5), Prose(200, 8, 180, 3), Text("Nobody paid\n     once*", 147, 46, 15)},
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 130, 5), ProseLines(0, 8, 180, 3),
+        ProseLines(200, 0, 180, 3), ProseLines(250, 3, 130, 5), ProseLines(200, 8, 180, 3),
+        Text("Nobody paid\n     once*", 147, 46, 15)},
        true},
       {"a caption at the side of a column",
-       {Prose(0, 0, 220, 3), Prose(0, 3, 130, 6), Prose(0, 9, 220, 3),
+       {ProseLines(0, 0, 220, 3), ProseLines(0, 3, 130, 6), ProseLines(0, 9, 220, 3),
         Text("The landing\nin August", 145, 75, 8)},
        true},
       {"a caption close to the lines",
-       {Prose(0, 0, 220, 3), Prose(0, 3, 130, 6), Prose(0, 9, 220, 3),
-        Text("The landing\nin August", 140, 5 * kLine)},
+       {ProseLines(0, 0, 220, 3), ProseLines(0, 3, 130, 6), ProseLines(0, 9, 220, 3),
+        Text("The landing\nin August", 140, 5 * kProseLine)},
        true,
        true},
       {"a caption as close as justified words",
-       {Prose(0, 0, 220, 3), Prose(0, 3, 150, 6), Prose(0, 9, 220, 3),
-        Text("The landing in August", 156, 6 * kLine + 2, 8)},
+       {ProseLines(0, 0, 220, 3), ProseLines(0, 3, 150, 6), ProseLines(0, 9, 220, 3),
+        Text("The landing in August", 156, 6 * kProseLine + 2, 8)},
        true,
        true},
       {"a caption close to the lines, beside a column that isn't level with them",
-       {Prose(0, 0, 180, 3), Prose(0, 3, 130, 2), Text("People waited.\nIt rained.", 0, 5 * kLine),
-        Prose(0, 7, 130, 2), Prose(0, 9, 180, 3), Text(kVerse, 200, kLine / 2),
-        Text("The landing\nin August", 137, 4 * kLine)},
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 130, 2),
+        Text("People waited.\nIt rained.", 0, 5 * kProseLine), ProseLines(0, 7, 130, 2),
+        ProseLines(0, 9, 180, 3), Text(kVerse, 200, kProseLine / 2),
+        Text("The landing\nin August", 137, 4 * kProseLine)},
        true,
        true},
       {"a caption beside lines of a word or two",
-       {Prose(0, 0, 180, 3),
+       {ProseLines(0, 0, 180, 3),
         Text("and he\nnever told\nanyone\nhow many\npeople he\nhad seen\nthere until\nthe "
              "water\ncame back",
-             0, 3 * kLine),
-        Prose(0, 12, 180, 3), Text("The landing in\nAugust", 75, 6 * kLine, 8)},
+             0, 3 * kProseLine),
+        ProseLines(0, 12, 180, 3), Text("The landing in\nAugust", 75, 6 * kProseLine, 8)},
        true},
       {"a caption behind the end of a paragraph",
-       {Prose(0, 0, 220, 3), Prose(0, 3, 150, 3),
-        Text("People crossed it with dry feet, and I", 0, 6 * kLine), Prose(0, 7, 150, 2),
-        Prose(0, 9, 220, 3), Text("The landing in August", 156, 6 * kLine + 2, 8)},
+       {ProseLines(0, 0, 220, 3), ProseLines(0, 3, 150, 3),
+        Text("People crossed it with dry feet, and I", 0, 6 * kProseLine), ProseLines(0, 7, 150, 2),
+        ProseLines(0, 9, 220, 3), Text("The landing in August", 156, 6 * kProseLine + 2, 8)},
        true,
        true,
        {156, 37, 220, 73}},
       {"the caption of a picture beside words that came apart",
-       {Prose(0, 0, 180, 3), Prose(0, 3, 62, 10), Prose(0, 13, 180, 3),
-        Text("The landing in August", 75, 10 * kLine + 1, 8)},
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 62, 10), ProseLines(0, 13, 180, 3),
+        Text("The landing in August", 75, 10 * kProseLine + 1, 8)},
        true,
        false,
        {75, 38, 180, 118}},
       {"the name of a paragraph",
-       {Prose(0, 0, 220, 3), Prose(90, 3, 130, 6), Prose(0, 9, 220, 3),
-        Text("On the ferry", 0, 3 * kLine)},
+       {ProseLines(0, 0, 220, 3), ProseLines(90, 3, 130, 6), ProseLines(0, 9, 220, 3),
+        Text("On the ferry", 0, 3 * kProseLine)},
        false},
       {"a column below the title of two",
-       {Prose(0, 1, 380, 1), Prose(0, 2, 180, 3), Prose(200, 2, 180, 9), Prose(0, 6, 180, 5)},
+       {ProseLines(0, 1, 380, 1), ProseLines(0, 2, 180, 3), ProseLines(200, 2, 180, 9),
+        ProseLines(0, 6, 180, 5)},
        false},
       {"a column below wide lines",
-       {Prose(0, 0, 380, 3), Prose(0, 3, 180, 3), Prose(200, 3, 180, 9), Prose(0, 7, 180, 5)},
+       {ProseLines(0, 0, 380, 3), ProseLines(0, 3, 180, 3), ProseLines(200, 3, 180, 9),
+        ProseLines(0, 7, 180, 5)},
        false},
       {"two columns below a wide one",
-       {Prose(0, 0, 380, 3), Prose(0, 3, 180, 6), Prose(200, 3, 180, 6)},
+       {ProseLines(0, 0, 380, 3), ProseLines(0, 3, 180, 6), ProseLines(200, 3, 180, 6)},
        false},
   };
   for (const auto& [name, blocks, is_inset, is_one_zone, picture] : kCases) {
@@ -144,11 +138,11 @@ TEST(Insets, TextMayEndAboveAQuotation) {
     SCOPED_TRACE(ends_above);
     const char* const last = ends_above ? "and the man sat on the landing\nand counted the people."
                                         : "and the man sat on the landing\nand counted the people";
-    const testkit::TextPage text =
-        testkit::DrawPage({.width = 420, .height = 210, .margin = kMargin, .dpi = kDpi},
-                          {Prose(0, 0, 180, 5), Prose(200, 0, 180, 3), Text(last, 200, 3 * kLine),
-                           Text("Nobody paid the old man", 80, 80, 15), Prose(0, 10, 180, 4),
-                           Prose(200, 10, 180, 4)});
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 420, .height = 210, .margin = kMargin, .dpi = kDpi},
+        {ProseLines(0, 0, 180, 5), ProseLines(200, 0, 180, 3), Text(last, 200, 3 * kProseLine),
+         Text("Nobody paid the old man", 80, 80, 15), ProseLines(0, 10, 180, 4),
+         ProseLines(200, 10, 180, 4)});
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
     TextCells cells = FindTextCells();

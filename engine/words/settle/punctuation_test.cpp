@@ -239,32 +239,25 @@ TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   }
 }
 
-// In small pictures it may be a single row.
-TEST_F(Punctuation, AFlatDotWithinANumberIsItsPoint) {
+TEST_F(Punctuation, ADotOfAnyFormWithinANumberIsItsPoint) {
   const TextPage page = DrawText("Sum 284.50");
   DrawnLine line(page);
   line.ReadTruly(page);
   for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
   Letter* point = line.word(1)->letters;
   while (point->Text() != ".") point = point->next;
+  const Rect round = point->box;
+
+  // In small pictures it may be a single row.
   LetterFreeGuesses(*point);
-  point->box.top = point->box.bottom - 1;
-  point->box.left += point->box.Width() / 4;
+  point->box.top = round.bottom - 1;
+  point->box.left += round.Width() / 4;
   point->box.right -= point->box.Width() / 3;
   point->combs->blob->pixel_count = 2 * point->box.Width();
   EXPECT_EQ(CheckAll(line), "Sum 284.50");
-}
 
-// In print of double height it's narrow and looks like a stroke, but no stroke is so low.
-TEST_F(Punctuation, AHighDotWithinANumberIsItsPoint) {
-  const TextPage page = DrawText("Sum 284.50");
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
-  Letter* point = line.word(1)->letters;
-  while (point->Text() != ".") point = point->next;
-  point->box.top = point->box.bottom - 2;
-  point->box.right = point->box.left + 1;
+  // In print of double height it's narrow and looks like a stroke, but no stroke is so low.
+  point->box = {round.left, round.bottom - 2, round.left + 1, round.bottom};
   point->combs->blob->pixel_count = point->box.Width() * point->box.Height();
   for (const char code : {'l', '\''}) {
     LetterFreeGuesses(*point);
