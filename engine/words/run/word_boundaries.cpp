@@ -238,22 +238,15 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
   return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
 }
 
-// "1 ,839" and "3. 76": nobody prints a blank there, but thin figures leave much white, the more so
-// a 1, and so does a slanted 7 behind the point.
+// "1 ,839": nobody prints a blank there, but a thin 1 leaves much white.
 bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
   const Letter* last = left.letters;
-  const Letter* before = nullptr;
-  while (last->next != nullptr) before = std::exchange(last, last->next);
+  while (last->next != nullptr) last = last->next;
   const Letter* first = right.letters;
   // "23 .50" are two numbers, though.
   const bool may_be_point = first->Text() == "." && ReadsAsStroke(last);
-  const bool is_before_mark =
-      MayBeFigure(last) && (IsComma(*first) || may_be_point) && FirstReadingIs(first->next, kDigit);
-  const bool is_behind_mark = FirstReadingIs(before, kDigit) &&
-                              (last->Text() == "." || IsComma(*last)) &&
-                              (first->Text() == "7" || first->Text() == "1") && WordIsItalic(left);
-  if (!is_before_mark && !is_behind_mark) return false;
-  return 6 * *left.blank_behind < (is_before_mark ? last : before)->box.Height();
+  return MayBeFigure(last) && (IsComma(*first) || may_be_point) &&
+         FirstReadingIs(first->next, kDigit) && 6 * *left.blank_behind < last->box.Height();
 }
 
 // "1 1.50": alone, the first 1 reads as an I, and so did the other one until its number was there.
