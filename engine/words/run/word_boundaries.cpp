@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <string>
-#include <utility>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
