@@ -274,7 +274,7 @@ void ReadScan(const std::string& file, Report& report) {
   const std::string name = std::filesystem::path(file).stem();
   const ImageFile image(file);
   report.Save(name, image.ReadPicture(0).pixels);
-  const PageScan scan = image.ReadPage(0);
+  const PageScan scan = image.ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
   report.ReadWhole({"scans"}, name, scan, page.text);
   if (page.zones.empty()) return;
   report.ReadZones({"scans, zone by zone"}, name + ", zone by zone", scan, page.zones);

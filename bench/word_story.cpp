@@ -70,7 +70,9 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 }
 
 void TellStory(const Options& options) {
-  PageScan scan = ImageFile(options.scan).ReadPage(0);
+  PageScan scan =
+      ImageFile(options.scan)
+          .ReadPage(0, nullptr, options.zone ? PageOnItsSide::kStays : PageOnItsSide::kIsTurned);
   PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
   if (scan.place) place = scan.place->FromFile(place);
   WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),

@@ -87,6 +87,21 @@ ImageFile::Picture SmallerIfInk(ImageFile::Picture picture) {
   return picture;
 }
 
+// The scan was made from a picture of this size after a quarter turn clockwise.
+void PlaceInUnturned(int32_t width, int32_t height, PageScan* scan) {
+  PlaceInFile place = scan->place.value_or(PlaceInFile{{}, height, width});
+  const double right = width, bottom = height;
+  place.to_file = place.to_file.Then(
+      PictureMap::OfCorners(bottom, right, {{{0, bottom}, {0, 0}, {right, 0}, {right, bottom}}}));
+  place.width = width;
+  place.height = height;
+  scan->place = place;
+}
+
+PixPointer QuarterTurned(const PixPointer& picture) {
+  return picture ? Checked(pixRotateOrth(picture.get(), 1)) : nullptr;
+}
+
 // The scan was made from a picture of this size, which was smaller than that of the file.
 void PlaceInLargerFile(int32_t width, int32_t height, int32_t times, PageScan* scan) {
   PlaceInFile place = scan->place.value_or(PlaceInFile{{}, width, height});
@@ -202,17 +217,29 @@ PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_
   return nullptr;
 }
 
-PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview) const {
+PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview,
+                             PageOnItsSide on_its_side) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
-    auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
+    const auto decode = [&] {
+      Picture picture = Decode(source, Colours::kMayBecomeGrey);
+      Pix* const pixels = picture.pixels.get();
+      pixSetResolution(pixels, pixGetXRes(pixels) / picture.times_smaller,
+                       pixGetYRes(pixels) / picture.times_smaller);
+      return picture;
+    };
+    auto [picture, times_smaller] = decode();
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
-    pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
-                     pixGetYRes(picture.get()) / times_smaller);
     const auto read_colours = [&] {
       return times_smaller == 1 ? ReadColoursOf(source, width, height) : nullptr;
     };
     PageScan scan = MakePageScan(std::move(picture), overview, read_colours);
+    if (on_its_side == PageOnItsSide::kIsTurned && !scan.has_rows.value_or(true)) {
+      scan = {};  // which takes room
+      scan = MakePageScan(QuarterTurned(decode().pixels), nullptr,
+                          [&] { return QuarterTurned(read_colours()); });
+      PlaceInUnturned(width, height, &scan);
+    }
     scan.is_cut_off = source.IsCutOff();
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);

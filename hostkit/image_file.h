@@ -18,6 +18,10 @@
 
 namespace dorvane {
 
+// What becomes of a page whose lines run from top to bottom. Zones of a host are places on the page
+// as it is; else it's turned by a quarter, so that every step sees it as if it had lain that way.
+enum class PageOnItsSide { kStays, kIsTurned };
+
 class ImageFile {
  public:
   // "-" is standard input. This and ReadPage throw std::runtime_error with one line that names the
@@ -28,7 +32,8 @@ class ImageFile {
   int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
 
   // Pages are counted from 0. `overview` is for FilePictures.
-  PageScan ReadPage(int32_t number, PixPointer* overview = nullptr) const;
+  PageScan ReadPage(int32_t number, PixPointer* overview = nullptr,
+                    PageOnItsSide on_its_side = PageOnItsSide::kStays) const;
 
   // As it is in the file, but for its size; throws as well.
   struct Picture {

@@ -125,6 +125,28 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
+TEST(ImageFile, APageOnItsSideIsReadAsIfItStoodUpright) {
+  const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph(300);
+  const PixPointer page = Picture(text.image.width, text.image.height, 8,
+                                  [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
+  pixSetResolution(page.get(), 300, 300);
+  const auto read = [&](int quarters, PageOnItsSide on_its_side) {
+    const std::string path = folder.Path("page.png");
+    const PixPointer turned(pixRotateOrth(page.get(), quarters));
+    EXPECT_EQ(pixWrite(path.c_str(), turned.get(), IFF_PNG), 0);
+    return ImageFile(path).ReadPage(0, nullptr, on_its_side);
+  };
+  const PageScan upright = read(0, PageOnItsSide::kIsTurned);
+  const PageScan turned = read(3, PageOnItsSide::kIsTurned);
+  EXPECT_EQ(turned.bits, upright.bits);
+  ASSERT_TRUE(turned.place);
+  const PicturePoint start = turned.place->ToFile({10, 20});  // which lies at the lower left
+  EXPECT_NEAR(start.x, 20, 0.01);
+  EXPECT_NEAR(start.y, text.image.width - 10, 0.01);
+  EXPECT_EQ(read(3, PageOnItsSide::kStays).has_rows, false);
+}
+
 // Close print makes the mean so dark that all paper around it is lighter.
 TEST(ImageFile, ASheetOnADarkTableIsPaper) {
   const TemporaryFolder folder;

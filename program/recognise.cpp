@@ -374,7 +374,9 @@ class FilePage {
       : file_(file),
         finds_zones_(options.zones.empty()),
         has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
-        page_(file.ReadPage(number, finds_zones_ ? &overview_ : nullptr), file.path(), number) {
+        page_(finds_zones_ ? file.ReadPage(number, &overview_, PageOnItsSide::kIsTurned)
+                           : file.ReadPage(number),
+              file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
     AddZones(options.zones, page_);
   }
