@@ -70,7 +70,8 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 }
 
 void TellStory(const Options& options) {
-  PageScan scan = ImageFile(options.scan).ReadPage(0);
+  PixPointer overview;  // with it, the page is cut out of its surroundings as `recognise` does
+  PageScan scan = ImageFile(options.scan).ReadPage(0, options.zone ? nullptr : &overview);
   PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
   if (scan.place) place = scan.place->FromFile(place);
   WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),
