@@ -133,6 +133,24 @@ int HeightOfDigits(const Range& range) {
   return height;
 }
 
+constexpr int kAnyHeight = 1;  // of figures that none among them tells
+
+// Old-style ones and zeros look like letters, but no word of these has a sign of money before it:
+// "£Ioo".
+bool IsRoundSum(const WordChunk& word, const Range& range) {
+  const Letter* before = word.letters;
+  while (before != range.first && before->next != range.first) before = before->next;
+  if (before == range.first || !IsMoneySign(*before)) return false;
+  size_t figures = 0;
+  for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
+    if (IsMarkWithinNumbers(*letter)) continue;
+    const std::string text = FiguresIn(nullptr, *letter, kAnyHeight).text;
+    if (text.empty() || text.find_first_not_of("01") != text.npos) return false;
+    figures += text.size();
+  }
+  return figures > 1;
+}
+
 // Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
 bool IsNumber(const Range& range, int figure_height) {
   size_t clear = 0, others = 0, marks = 0, behind_mark = 0;
@@ -285,8 +303,10 @@ void DropRulesBesideNumber(WordChunk& word) {
 
 void ReadNumbers(WordChunk& word) {
   const Range range = WithoutMarks(word);
-  const int figure_height = HeightOfDigits(range);
-  if (range.first == nullptr || !IsNumber(range, figure_height)) return;
+  if (range.first == nullptr) return;
+  const bool is_sum = IsRoundSum(word, range);
+  const int figure_height = is_sum ? kAnyHeight : HeightOfDigits(range);
+  if (!is_sum && !IsNumber(range, figure_height)) return;
   const Letter* before = nullptr;
   for (Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (IsSpeck(*letter)) continue;
