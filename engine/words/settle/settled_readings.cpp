@@ -76,6 +76,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
+    {"powers", SettlePowers},                    // "12 m2"
     {"Celsius", SettleCelsius},                  // "13°O"
 };
 
