@@ -78,12 +78,6 @@ std::string HtmlStyleSheet(int32_t number, const DocFont& font, bool reduces_siz
                  is_bold ? "    font-weight: bold;\n" : "    font-weight: normal;\n", "}\n"});
 }
 
-// Of the signs that no code page has.
-std::string_view SignEntity(uint8_t code) {
-  const std::string_view text = SignText(code);
-  return text == "!=" ? "&ne;" : text == "\xAB=" ? "&le;" : text == "\xBB=" ? "&ge;" : text;
-}
-
 }  // namespace
 
 int32_t HtmlPoints(int32_t tenths_of_millimetre) {
@@ -97,7 +91,7 @@ void HtmlCharAppend(std::string& text, uint8_t code) {
     text += "&gt;";
   } else if (code == '&') {
     text += "&amp;";
-  } else if (const std::string_view sign = SignEntity(code); !sign.empty()) {
+  } else if (const std::string_view sign = SignText(code); !sign.empty()) {
     text += sign;
   } else {
     text += static_cast<char>(code);

@@ -119,7 +119,7 @@ bool IsHangingP(const Letter& letter, const Letter* previous) {
          6 * (letter.box.bottom - previous->box.bottom) > letter.box.Height();
 }
 
-// All kinds that the letter's likely readings have.
+// All kinds that the letter's readings have, and a clear figure's likely ones.
 int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& letter,
                     const Letter* previous) {
   constexpr int kClear = 700;
@@ -129,7 +129,8 @@ int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& lette
   RaisedLoweredMark(state, word, kinds, letter, first);
   if ((word.flags & kFitsPattern) != 0 && CharClassTest(first.FirstCode(), kDigit)) return kinds;
   const bool follows_number = FirstReadingIs(previous, kAfterDigit | kNumbering);
-  const bool is_clear = first.confidence >= kClear;  // such an 8 may also be a B, but hardly an s
+  // A clear 8 may also be a B, but hardly an s.
+  const bool is_clear = first.confidence >= kClear && FirstReadingIs(&letter, kDigit);
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
     if (guess->FirstCode() == kDegreeSign && !follows_number) continue;
     const int own = KindsOf(*guess);
