@@ -186,6 +186,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (DigitNetGate(letter)) DigitNetPass(letter);
   SettleWornDigit(letter);
   ReadFractionSign(letter);
+  ReadStackedFraction(letter);
   ReadComparisonSign(letter);
   SettleWornLetter(letter);
   SettleLearntDigit(letter);

@@ -90,9 +90,10 @@ int FigureHeightOf(const Letter& letter) {
 }
 
 // "35p", "12s", "10d", and the years of "the 1960s". A 5 is as high as the figures before it.
-// Whether a stroke counts litres or is a 1, only the page tells.
+// Whether a stroke counts litres or is a 1, only the page tells, but no litre has a half behind it.
 bool IsUnit(const Letter* before, const Letter& letter) {
   if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
+  if (letter.next != nullptr && IsFractionSign(letter.next->FirstCode())) return false;
   return letter.Text() == "p" || letter.Text() == "l" || letter.Text() == "d" ||
          (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
           8 * letter.box.Height() < 7 * FigureHeightOf(*before));

@@ -35,6 +35,7 @@ TEST(Numbers, AreReadAsFigures) {
       {"Sp", "Sp"},
       {"io\xBD", "10\xBD"},
       {"to\xBD", "to\xBD"},
+      {"l\xBD", "1\xBD"},
       {"1od.", "10d."},
       {"1oth", "10th"},
       {"old", "old"},
