@@ -70,9 +70,10 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
 }
 
 void TellStory(const Options& options) {
+  const ImageFile file(options.scan);
+  PixPointer overview;  // with it, the page is cut out of its surroundings as `recognise` does
   PageScan scan =
-      ImageFile(options.scan)
-          .ReadPage(0, nullptr, options.zone ? PageOnItsSide::kStays : PageOnItsSide::kIsTurned);
+      options.zone ? file.ReadPage(0) : file.ReadPage(0, &overview, PageOnItsSide::kIsTurned);
   PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
   if (scan.place) place = scan.place->FromFile(place);
   WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),

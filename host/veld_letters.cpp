@@ -24,6 +24,7 @@ namespace {
 
 constexpr char16_t kUnknownCharacter = u'\xFFFD';
 constexpr uint8_t kUnknownConfidence = 255;
+constexpr uint8_t kNotEqual = 16;  // which other hosts don't know
 constexpr uint8_t kLeaderConfidence = 20;
 constexpr int32_t kHeightWithoutFont = 64;  // in 1/10 mm
 
@@ -53,7 +54,7 @@ char16_t ToUnicode(uint8_t code, bool is_vietnamese) {
   switch (code) {
     case 1:
     case 2:
-    case 16:
+    case kNotEqual:
       return kUnknownCharacter;
     case 17:
       return u'\x2264';
@@ -104,7 +105,8 @@ class LetterMaker {
         container_(container),
         warnings_(warnings),
         is_vietnamese_(IsEnabled(HostLanguage::kVietnamese)),
-        has_commas_(whom == LettersFor::kReader && IsEnabled(HostLanguage::kRomanian)) {}
+        is_for_reader_(whom == LettersFor::kReader),
+        has_commas_(is_for_reader_ && IsEnabled(HostLanguage::kRomanian)) {}
 
   void AddZone(const VELD_TZONE& zone);
   void HandOver();
@@ -132,7 +134,7 @@ class LetterMaker {
   const PageOrigin origin_;
   CLetterCont& container_;
   std::FILE* const warnings_;
-  const bool is_vietnamese_, has_commas_;
+  const bool is_vietnamese_, is_for_reader_, has_commas_;
 
   std::vector<LETTER> letters_;  // spaces are letters here, too
   int32_t zone_index_ = 0;
@@ -212,7 +214,8 @@ void LetterMaker::AddLetter(const VELD_CBOX& box) {
   letter.y = ToWord(box.box.top);
   letter.width = ToWord(box.box.Width());
   letter.height = ToWord(box.box.Height());
-  const char16_t character = ToUnicode(box.character, is_vietnamese_);
+  const bool is_not_equal = is_for_reader_ && box.character == kNotEqual;
+  const char16_t character = is_not_equal ? u'\x2260' : ToUnicode(box.character, is_vietnamese_);
   SetCharacter(Simplified(has_commas_ ? CommaForCedilla(character) : character), letter);
   letter.confidence =
       letter.code == kUnknownCharacter ? kUnknownConfidence : static_cast<uint8_t>(box.confidence);

@@ -100,6 +100,51 @@ std::string_view FractionOf(const ByteMap& above, const ByteMap& below) {
   return odds(best) >= kLikely ? best : std::string_view();
 }
 
+// The ink of these rows, as a glyph of its own.
+ByteMap FigureInRows(const ByteMap& glyph, int first, int end) {
+  int left = glyph.width, right = -1;
+  for (int y = first; y < end; ++y) {
+    for (int x = 0; x < glyph.width; ++x) {
+      if (glyph.Row(y)[x] == 0) continue;
+      left = std::min(left, x);
+      right = std::max(right, x);
+    }
+  }
+  ByteMap figure;
+  if (right < left) return figure;
+  figure.Reset(right - left + 1, end - first);
+  for (int y = first; y < end; ++y) {
+    std::copy_n(glyph.Row(y) + left, figure.width, figure.Row(y - first));
+  }
+  return figure;
+}
+
+// One figure above a level bar and one below it, which may touch it; empty for all else.
+std::string_view StackedFractionIn(const ByteMap& glyph) {
+  const auto ink_in = [&glyph](int row) {
+    return glyph.width - std::count(glyph.Row(row), glyph.Row(row) + glyph.width, 0);
+  };
+  const auto is_bar = [&](int row) { return 8 * ink_in(row) >= 7 * glyph.width; };
+  const int height = glyph.height, last = height * 2 / 3;
+  int above = height / 3;
+  while (above < last && !is_bar(above)) ++above;
+  int below = above;
+  while (below < last && is_bar(below)) ++below;
+  if (above == below || 6 * (below - above) > height) return {};
+  while (above > 0 && ink_in(above - 1) == 0) --above;
+  while (below < height && ink_in(below) == 0) ++below;
+  if (4 * above < height || 4 * (height - below) < height) return {};
+  return FractionOf(FigureInRows(glyph, 0, above), FigureInRows(glyph, below, height));
+}
+
+void ReadAsFraction(Letter& letter, std::string_view text) {
+  constexpr int kClear = 700;
+  const int code = FractionSignOf(text);
+  LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier);
+  const int confidence = std::max<int>(letter.guesses->confidence, kClear);
+  GuessSetConfidence(*letter.guesses, confidence, kFromClassifier);
+}
+
 }  // namespace
 
 bool IsFractionSign(int code) {
@@ -116,7 +161,7 @@ int FractionSignOf(std::string_view text) {
 }
 
 void ReadFractionSign(Letter& letter) {
-  constexpr int kClear = 700, kLeastHeight = 10;
+  constexpr int kLeastHeight = 10;
   const Guess* guess = letter.guesses;
   if (letter.Text() == "%") guess = guess->next;  // also a stroke across
   if (guess == nullptr || !IsFractionSign(guess->FirstCode())) return;
@@ -127,11 +172,19 @@ void ReadFractionSign(Letter& letter) {
   if (!stroke.IsAcross()) return;
   const std::string_view text =
       FractionOf(FigureBeside(glyph, stroke, true), FigureBeside(glyph, stroke, false));
-  if (text.empty()) return;
-  const int code = FractionSignOf(text);
-  LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier);
-  const int confidence = std::max<int>(letter.guesses->confidence, kClear);
-  GuessSetConfidence(*letter.guesses, confidence, kFromClassifier);
+  if (!text.empty()) ReadAsFraction(letter, text);
+}
+
+void ReadStackedFraction(Letter& letter) {
+  constexpr int kWeak = 400, kLeastHeight = 24;
+  const int height = letter.box.Height(), width = letter.box.Width();
+  if (LetterTopConfidence(&letter) >= kWeak || height < kLeastHeight || 4 * width > 3 * height ||
+      !letter.HasInk()) {
+    return;
+  }
+  ByteMap scratch;
+  const std::string_view text = StackedFractionIn(LetterGlyph(letter, scratch));
+  if (!text.empty()) ReadAsFraction(letter, text);
 }
 
 }  // namespace dorvane

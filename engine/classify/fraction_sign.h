@@ -17,6 +17,10 @@ int FractionSignOf(std::string_view text);  // of "3/4"; 0 where the code page h
 // For a letter that reads as one of them best, but for a percent sign.
 void ReadFractionSign(Letter& letter);
 
+// For a letter that reads weakly, if at all: formulas and recipes have a level bar between the
+// figures, which then look like a 4 or a 6.
+void ReadStackedFraction(Letter& letter);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_CLASSIFY_FRACTION_SIGN_H_

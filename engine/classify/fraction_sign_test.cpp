@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,49 @@ TEST(FractionSign, ItsFiguresTellWhichOneItIs) {
       EXPECT_EQ(letter.Text(), text) << family;
       LetterFreeContents(letter);
     }
+  }
+  WornGlyphNetsFree();
+  CharacterSetsFree();
+}
+
+// The figures of formulas stand above each other, and may touch their bar.
+TEST(FractionSign, ItsBarMayBeLevel) {
+  ASSERT_TRUE(testkit::LoadCharacters({{.code = kHalf, .char_class = kAfterDigit},
+                                       {.code = kThreeQuarters, .char_class = kAfterDigit},
+                                       {.code = '6'}}));
+  const struct {
+    const char32_t *above, *below;
+    int gap;  // rows between the bar and the lower figure
+    bool has_bar;
+    std::string text;
+  } kCases[] = {{U"1", U"2", 3, true, "\xBD"},
+                {U"1", U"2", 0, true, "\xBD"},
+                {U"3", U"4", 3, true, "\xBE"},
+                {U"5", U"2", 3, true, "6"},
+                {U"1", U"2", 3, false, "6"}};
+  testkit::Font font({.font = testkit::InstalledFont("CMU Serif"), .points = 7}, 300);
+  for (const auto& [above, below, gap, has_bar, text] : kCases) {
+    const auto draw = [&font](const char32_t* figure) {
+      return testkit::GlyphFromImage(Worn(font.Draw(figure, 3).ink, testkit::kCleanScan, 1));
+    };
+    const ByteMap upper = draw(above), lower = draw(below);
+    constexpr int kBar = 2, kMargin = 2;
+    const int width = std::max(upper.width, lower.width) + 2 * kMargin;
+    Letter letter;
+    letter.glyph.Reset(width, upper.height + kBar + gap + 3 + lower.height);
+    const auto put = [&letter](const ByteMap& figure, int top) {
+      for (int y = 0; y < figure.height; ++y) {
+        std::copy_n(figure.Row(y), figure.width, letter.glyph.Row(top + y) + kMargin);
+      }
+    };
+    put(upper, 0);
+    if (has_bar) std::fill_n(letter.glyph.Row(upper.height + 3), kBar * width, 1);
+    put(lower, letter.glyph.height - lower.height);
+    letter.box = {0, 0, width - 1, letter.glyph.height - 1};
+    GuessInsertCode(letter, '6', 200, kFromClassifier);
+    ReadStackedFraction(letter);
+    EXPECT_EQ(letter.Text(), text) << gap;
+    LetterFreeContents(letter);
   }
   WornGlyphNetsFree();
   CharacterSetsFree();

@@ -8,6 +8,7 @@
 #include "engine/classify/adaptive_templates.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
+#include "engine/classify/comparison_sign.h"
 #include "engine/classify/composed_letters.h"
 #include "engine/classify/confusable_net.h"
 #include "engine/classify/fraction_sign.h"
@@ -185,6 +186,8 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   if (DigitNetGate(letter)) DigitNetPass(letter);
   SettleWornDigit(letter);
   ReadFractionSign(letter);
+  ReadStackedFraction(letter);
+  ReadComparisonSign(letter);
   SettleWornLetter(letter);
   SettleLearntDigit(letter);
   TellMFromRn(letter);

@@ -189,7 +189,8 @@ class NumberCheck {
     others_ += part == kStrange || (part == kOther && !is_money);
     if (part != kFigure) return;
     is_broken_ |= IsPair(letter) || MayHoldPoint(*letter);
-    figures_ += FirstReadingIs(letter, kDigit);
+    // Behind a sign of money, old-style ones and zeros read as letters: "£Ioo".
+    figures_ += is_money_ || FirstReadingIs(letter, kDigit);
     has_clear_ |= !ReadsSingleStroke(letter) && FigureLike(*letter) != '0';
     // With a point at its foot, a 2 may read so, too.
     if (ReadsSingleStroke(letter) && 3 * letter->box.Width() < 2 * letter->box.Height()) return;

@@ -208,7 +208,7 @@ bool SuitsItsHeight(const Guess& guess, const Letter& letter, const WordChunk& w
 // Puts them back at their new places. What is known from the page's own glyphs keeps some trust.
 // Below the last floor, one stays where the letter has no other: nobody will read it again.
 void RescoredGuessesMerge(Guess* guesses, const WordChunk& word, Letter& letter, int floor) {
-  constexpr int kLoneRaisedReading = 120;
+  constexpr int kLoneRaisedReading = 120, kFarBehind = 4;
   Guess* best_dropped = nullptr;
   while (guesses != nullptr) {
     Guess* guess = guesses;
@@ -223,7 +223,10 @@ void RescoredGuessesMerge(Guess* guesses, const WordChunk& word, Letter& letter,
           alter != nullptr ? MpdMatchConfidence(guess->match_distance, *alter, floor) : floor;
       if (confidence < known) confidence = (known + confidence) / 2;
     } else if ((guess->marks & (kRaisedReading | kLoweredReading)) != 0) {
-      confidence = letter.guesses != nullptr ? letter.guesses->confidence / 2 : kLoneRaisedReading;
+      // What the ink hardly shows is no better for standing on a line.
+      const int other = LetterTopConfidence(&letter);
+      confidence =
+          kFarBehind * other < confidence ? std::max(kLoneRaisedReading, other + 1) : other / 2;
     } else if (confidence < floor) {
       if (CharClassTest(guess->FirstCode(), kCapital)) letter.flags |= kCapitalDropped;
       if (SuitsItsHeight(*guess, letter, word) &&
@@ -308,12 +311,12 @@ bool MayBeTouchingColon(const Letter& letter) {
   return 2 * ink_rows >= 3 * letter.stroke_width;
 }
 
-// Each typeface sets an asterisk, a caret and a tilde at another height. And two dots above each
-// other are a colon at any, as two bars are an equals sign and a dot above a comma is a semicolon:
-// the lines of a word are uncertain beside old figures, which have several, and where the mark is
-// of another type than the word.
+// Each typeface sets an asterisk, a caret, a tilde and an "@" at another height. And two dots above
+// each other are a colon at any, as two bars are an equals sign and a dot above a comma is a
+// semicolon: the lines of a word are uncertain beside old figures, which have several, and where
+// the mark is of another type than the word.
 bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
-  constexpr std::string_view kSigns = "*^~", kOfTwoPieces = ":;=";
+  constexpr std::string_view kSigns = "*^~@", kOfTwoPieces = ":;=";
   constexpr int kClear = 700;
   if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
   return kSigns.find(guess.text[0]) != kSigns.npos ||

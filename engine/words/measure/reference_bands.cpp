@@ -119,20 +119,23 @@ bool IsHangingP(const Letter& letter, const Letter* previous) {
          6 * (letter.box.bottom - previous->box.bottom) > letter.box.Height();
 }
 
-// All kinds that the letter's readings have.
+// All kinds that the letter's readings have, and a clear figure's likely ones.
 int KindsOfReadings(const WordChunk& word, const MarkState& state, Letter& letter,
                     const Letter* previous) {
+  constexpr int kClear = 700;
   if (state.is_number && IsHangingP(letter, previous)) return KindsOf('p');
   Guess& first = *letter.guesses;
   int kinds = KindsOf(first);
   RaisedLoweredMark(state, word, kinds, letter, first);
   if ((word.flags & kFitsPattern) != 0 && CharClassTest(first.FirstCode(), kDigit)) return kinds;
   const bool follows_number = FirstReadingIs(previous, kAfterDigit | kNumbering);
+  // A clear 8 may also be a B, but hardly an s.
+  const bool is_clear = first.confidence >= kClear && FirstReadingIs(&letter, kDigit);
   for (Guess* guess = first.next; guess != nullptr; guess = guess->next) {
     if (guess->FirstCode() == kDegreeSign && !follows_number) continue;
     const int own = KindsOf(*guess);
     RaisedLoweredMark(state, word, own, letter, *guess);
-    kinds |= own;
+    if (!is_clear || 2 * guess->confidence >= first.confidence) kinds |= own;
   }
   return kinds;
 }

@@ -129,20 +129,21 @@ Shift ShiftBetween(const Word& word, const Word& other, const DifferentPart& par
   return {Median(right), Median(down)};
 }
 
-// In the place of each letter that one of them has there.
-bool LookTheSame(const Word& word, const Word& other, const DifferentPart& part) {
-  constexpr float kMostUnlike = 0.12f;
+// How much they differ there at most, in the place of a letter that one of them has.
+float UnlikenessOf(const Word& word, const Word& other, const DifferentPart& part) {
   const Shift shift = ShiftBetween(word, other, part);
   EngineVector<Rect> letters;
   for (const PageCharacter& letter : part.Of(word)) letters.push_back(letter.box);
   for (const PageCharacter& letter : part.Of(other)) letters.push_back(Moved(letter.box, -shift));
   const Rect all = RectListBounds(letters);
   const float cell_size = word.of->CellSize();
-  return std::ranges::all_of(letters, [&](const Rect& letter) {
+  float most = 0;
+  for (const Rect& letter : letters) {
     const Rect box = {letter.left, all.top, letter.right, all.bottom};
     const LetterShade shade(box, cell_size), of_other(Moved(box, shift), cell_size);
-    return shade.PartUnlike(of_other) < kMostUnlike;
-  });
+    most = std::max(most, shade.PartUnlike(of_other));
+  }
+  return most;
 }
 
 // --- Which of two readings it has ---
@@ -171,12 +172,15 @@ float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& pa
 }
 
 // Whether a letter of the word looks like no other of its kind, while those of the other one do or
-// are far less odd.
+// are far less odd. In small print, "out" and "not" differ little: a known word must look more like
+// the other one than its letters do like theirs.
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
                   const PageWords& page, const EngineVector<PageLetter>& proven) {
-  constexpr float kMostOdd = 2 * kOddLetter;
+  constexpr float kMostUnlike = 0.12f, kMostOdd = 2 * kOddLetter;
+  const float unlikeness = UnlikenessOf(word, other, part);
+  if (unlikeness >= kMostUnlike) return false;
   const float oddness = OddnessIn(part, word, page, proven);
-  if (oddness <= kOddLetter) return false;
+  if (oddness <= kOddLetter || (word.is_known && oddness <= unlikeness)) return false;
   return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
 }
 
@@ -205,7 +209,7 @@ const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
     if (!MayBeSame(word, other) || HasFigure(other)) continue;
     const DifferentPart part(word, other);
     if (!IsDoubtful(word, part) || LosesWord(word.text, other.text) ||
-        !IsBetterProven(other, word, part, words) || !LookTheSame(word, other, part)) {
+        !IsBetterProven(other, word, part, words)) {
       continue;
     }
     if (HasLettersOf(other, word, part, page, proven)) return &other;

@@ -14,6 +14,7 @@
 namespace dorvane {
 namespace {
 
+constexpr char kSquareSign = '\xB2', kCubeSign = '\xB3';
 constexpr char kPlusMinusSign = '\xB1', kDivisionSign = '\xF7', kMicroSign = '\xB5';
 
 // Greek and Cyrillic pages have a letter in its place.
@@ -79,7 +80,37 @@ bool MayBeginUnit(const Letter* before, const Letter& letter) {
   return !FirstReadingIs(before, kLetterClass) && letters <= kMostBehind;
 }
 
+// What has a square or a cube: the letters before its figure, from their beginning.
+bool MayHavePower(const std::string& letters) {
+  constexpr std::string_view kLengths[] = {"mm", "cm", "dm", "km", "ft", "in", "yd"};
+  return letters.size() == 1 || std::ranges::find(kLengths, letters) != std::end(kLengths);
+}
+
+bool StandsRaisedBehind(const Letter& before, const Letter& letter) {
+  const int height = before.box.Height();
+  return 4 * (before.box.bottom - letter.box.bottom) >= height &&
+         4 * (letter.box.top - before.box.top) <= height;
+}
+
 }  // namespace
+
+void SettlePowers(WordChunk& word) {
+  std::string letters;
+  const Letter* before = nullptr;
+  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (FirstReadingIs(letter, kLetterClass)) {
+      letters += letter->Text();
+      continue;
+    }
+    const char sign = letter->Text() == "2" ? kSquareSign : letter->Text() == "3" ? kCubeSign : 0;
+    if (sign != 0 && MayHavePower(letters) && !FirstReadingIs(letter->next, kLetterOrDigit) &&
+        StandsRaisedBehind(*before, *letter) &&
+        CharClassTest(static_cast<uint8_t>(sign), kPunctuation)) {
+      ReadAs(*letter, sign);
+    }
+    letters.clear();
+  }
+}
 
 void SettlePlusMinus(WordChunk& word) {
   if (VietnameseEnabled()) return;

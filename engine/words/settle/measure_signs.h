@@ -13,6 +13,9 @@ void SettlePlusMinus(WordChunk& word);
 // The p of "pg" is open at its top.
 void SettleMicro(WordChunk& word);
 
+// The raised figure of "12 m2" and "x2", but no number of a note.
+void SettlePowers(WordChunk& word);
+
 // In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.
 void SettleCelsius(WordChunk& word);
 

@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -21,6 +22,25 @@ TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
                   testkit::DrawText(text, {.font = testkit::InstalledFont(family), .points = 11})),
               text + '\n')
         << family;
+  }
+}
+
+TEST(MeasureSigns, RaisedFiguresBehindUnitsArePowers) {
+  testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *read, *text;
+    bool is_raised = true;
+  } kCases[] = {{"m2", "m\xB2"}, {"km2.", "km\xB2."}, {"x3", "x\xB3"},    {"m2", "m2", false},
+                {"m5", "m5"},    {"H2O", "H2O"},      {"note2", "note2"}, {"2", "2"}};
+  for (const auto& [read, text, is_raised] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(read);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      if (is_raised && FirstReadingIs(letter, kDigit))
+        letter->box.bottom -= letter->box.Height() / 2;
+    }
+    SettlePowers(*word);
+    EXPECT_EQ(word.Text(), text);
   }
 }
 

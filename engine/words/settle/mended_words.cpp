@@ -350,19 +350,35 @@ bool IsOpened(const WordChunk* word, std::string_view bracket) {
   return false;
 }
 
-// The stem and the bow of a worn capital D. Brackets reach below the line, and were opened.
-bool AreHalvesOfD(const WordChunk& word, const Letter& stem, const Letter& bow) {
-  if ((stem.Text() != "I" && stem.Text() != "l") || bow.Text() != ")") return false;
+// The stem of a capital, and what reads as a mark where the rest of it stands apart.
+struct HalvesOfCapital {
+  char mark, whole;
+  int widest_gap;          // in percent of its height
+  uint32_t behind;         // what else the word has before it
+  std::string_view opens;  // what closes with such a mark
+};
+// A worn D has lost its thin strokes. The arms of a K stand apart in some types, but nearer than a
+// "less than" sign, which is lower, too.
+constexpr HalvesOfCapital kHalvesOfCapitals[] = {{')', 'D', 40, kCapital, "("},
+                                                 {'<', 'K', 12, kCapital | kDigit, ""}};
+
+// Null for none.
+const HalvesOfCapital* FindHalves(const WordChunk& word, const Letter& stem, const Letter& rest) {
+  if (stem.Text() != "I" && stem.Text() != "l") return nullptr;
+  const auto* halves = std::ranges::find_if(kHalvesOfCapitals, [&rest](const HalvesOfCapital& h) {
+    return rest.Text() == std::string_view(&h.mark, 1);
+  });
+  if (halves == std::end(kHalvesOfCapitals)) return nullptr;
+  // Brackets reach below the line.
   const int32_t height = stem.box.Height();
-  if (8 * std::abs(bow.box.top - stem.box.top) > height ||
-      8 * std::abs(bow.box.bottom - stem.box.bottom) > height ||
-      5 * (bow.box.left - stem.box.right) > 2 * height) {
-    return false;
+  if (!StandAlike(stem.box, rest.box, height / 8) ||
+      100 * (rest.box.left - stem.box.right) > halves->widest_gap * height) {
+    return nullptr;
   }
   for (const Letter* letter = word.letters; letter != &stem; letter = letter->next) {
-    if (!FirstReadingIs(letter, kCapital)) return false;
+    if (!FirstReadingIs(letter, halves->behind)) return nullptr;
   }
-  return !IsOpened(word.previous, "(");
+  return halves->opens.empty() || !IsOpened(word.previous, halves->opens) ? halves : nullptr;
 }
 
 // A y whose arms parted from its tail. Lexicons know "the}'", as they pass over marks.
@@ -457,11 +473,13 @@ void VyConfusionPass(WordChunk& word) {
   GreekMapInnerLetters(word);
 }
 
-void RejoinHalvesOfD(WordChunk& word) {
+void RejoinHalvesOfCapitals(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;
        letter = letter->next) {
-    if (!AreHalvesOfD(word, *letter, *letter->next)) continue;
-    letter = WordMergeLettersAs(word, letter, letter->next, "D", letter->next->guesses->confidence);
+    const HalvesOfCapital* halves = FindHalves(word, *letter, *letter->next);
+    if (halves == nullptr) continue;
+    letter = WordMergeLettersAs(word, letter, letter->next, {&halves->whole, 1},
+                                letter->next->guesses->confidence);
   }
 }
 

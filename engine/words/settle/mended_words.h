@@ -9,14 +9,14 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
-// "I)." is a worn "D.", though lexicons know the I.
-void RejoinHalvesOfD(WordChunk& word);
+// "I)." is a worn "D.", though lexicons know the I, and "I<7" is K7.
+void RejoinHalvesOfCapitals(WordChunk& word);
 
 // "the}'" is they, where no brace was opened.
 void RejoinHalvesOfY(WordChunk& word);
 
 // For a word that no lexicon knows. There an m that was cut reads "rn", as its halves look better,
-// a W "VV", and a k whose arms stand apart "l<".
+// and a W "VV".
 void RejoinCutLetters(WordChunk& word);
 
 // Capitals behind a word's first letter become the small letters that look the same.

@@ -208,22 +208,25 @@ TEST_F(MendedWords, ANarrowStrokeBehindAWIsAPartOfIt) {
   }
 }
 
-TEST_F(MendedWords, ABracketAsHighAsTheStrokeBeforeItIsHalfAD) {
+TEST_F(MendedWords, AMarkAsHighAsTheStrokeBeforeItIsHalfACapital) {
   const struct {
     Readings letters;
-    int deeper;  // rows that the bracket reaches below the stroke
+    int deeper;  // rows that the mark reaches below the stroke
     const char* text;
-  } kCases[] = {{{"I 900", ") 700", ". 900"}, 0, "D."},
-                {{"A 900", "N 900", "I 900", ") 700"}, 0, "AND"},
-                {{"I 900", ") 700", ". 900"}, 6, "I)."},
-                {{"a 900", "l 900", ") 700"}, 0, "al)"},
-                {{"( 900", "I 900", ") 700"}, 0, "(I)"}};
+  } kCases[] = {
+      {{"I 900", ") 700", ". 900"}, 0, "D."},  {{"A 900", "N 900", "I 900", ") 700"}, 0, "AND"},
+      {{"I 900", ") 700", ". 900"}, 6, "I)."}, {{"a 900", "l 900", ") 700"}, 0, "al)"},
+      {{"( 900", "I 900", ") 700"}, 0, "(I)"}, {{"7 900", "I 800", "< 700", "2 900"}, 0, "7K2"},
+      {{"I 800", "< 700", "2 900"}, -6, "I<2"}};
   for (const auto& [letters, deeper, text] : kCases) {
     MadeWord word(letters);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      if (letter->Text() == ")") letter->box.bottom += deeper;
+      Letter* const mark = letter->next;
+      if (mark == nullptr || (mark->Text() != ")" && mark->Text() != "<")) continue;
+      mark->box.left = letter->box.right + 1;
+      mark->box.bottom += deeper;
     }
-    RejoinHalvesOfD(*word);
+    RejoinHalvesOfCapitals(*word);
     EXPECT_EQ(word.Text(), text);
   }
 }

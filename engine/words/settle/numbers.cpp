@@ -90,9 +90,10 @@ int FigureHeightOf(const Letter& letter) {
 }
 
 // "35p", "12s", "10d", and the years of "the 1960s". A 5 is as high as the figures before it.
-// Whether a stroke counts litres or is a 1, only the page tells.
+// Whether a stroke counts litres or is a 1, only the page tells, but no litre has a half behind it.
 bool IsUnit(const Letter* before, const Letter& letter) {
   if (FirstReadingIs(letter.next, kLetterOrDigit)) return false;
+  if (letter.next != nullptr && IsFractionSign(letter.next->FirstCode())) return false;
   return letter.Text() == "p" || letter.Text() == "l" || letter.Text() == "d" ||
          (letter.Text() == "s" && before != nullptr && FigureLike(*before) != 0 &&
           8 * letter.box.Height() < 7 * FigureHeightOf(*before));
@@ -131,6 +132,24 @@ int HeightOfDigits(const Range& range) {
     if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
   }
   return height;
+}
+
+constexpr int kAnyHeight = 1;  // of figures that none among them tells
+
+// Old-style ones and zeros look like letters, but no word of these has a sign of money before it:
+// "£Ioo".
+bool IsRoundSum(const WordChunk& word, const Range& range) {
+  const Letter* before = word.letters;
+  while (before != range.first && before->next != range.first) before = before->next;
+  if (before == range.first || !IsMoneySign(*before)) return false;
+  size_t figures = 0;
+  for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
+    if (IsMarkWithinNumbers(*letter)) continue;
+    const std::string text = FiguresIn(nullptr, *letter, kAnyHeight).text;
+    if (text.empty() || text.find_first_not_of("01") != text.npos) return false;
+    figures += text.size();
+  }
+  return figures > 1;
 }
 
 // Most of its figures are clear ones; fewer will do where marks part it like an amount or a date.
@@ -285,8 +304,10 @@ void DropRulesBesideNumber(WordChunk& word) {
 
 void ReadNumbers(WordChunk& word) {
   const Range range = WithoutMarks(word);
-  const int figure_height = HeightOfDigits(range);
-  if (range.first == nullptr || !IsNumber(range, figure_height)) return;
+  if (range.first == nullptr) return;
+  const bool is_sum = IsRoundSum(word, range);
+  const int figure_height = is_sum ? kAnyHeight : HeightOfDigits(range);
+  if (!is_sum && !IsNumber(range, figure_height)) return;
   const Letter* before = nullptr;
   for (Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (IsSpeck(*letter)) continue;

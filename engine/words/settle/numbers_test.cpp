@@ -18,12 +18,35 @@ TEST(Numbers, AreReadAsFigures) {
   const struct {
     const char *read, *text;
   } kCases[] = {
-      {"6S,336.", "65,336."}, {"3Sp", "35p"},       {"I3.oo", "13.00"},   {"152.op", "152.0p"},
-      {"188\xB0", "1880"},    {"B12", "B12"},       {"12S", "12S"},       {"185-B", "185-B"},
-      {"4a", "4a"},           {"2o", "2o"},         {"12.Sox", "12.Sox"}, {"So", "So"},
-      {"(12.So)", "(12.50)"}, {"\xA3z5", "\xA3z5"}, {"Sp", "Sp"},         {"io\xBD", "10\xBD"},
-      {"to\xBD", "to\xBD"},   {"1od.", "10d."},     {"1oth", "10th"},     {"old", "old"},
-      {"2nd", "2nd"},         {"loth", "loth"},     {"o1d", "o1d"},
+      {"6S,336.", "65,336."},
+      {"3Sp", "35p"},
+      {"I3.oo", "13.00"},
+      {"152.op", "152.0p"},
+      {"188\xB0", "1880"},
+      {"B12", "B12"},
+      {"12S", "12S"},
+      {"185-B", "185-B"},
+      {"4a", "4a"},
+      {"2o", "2o"},
+      {"12.Sox", "12.Sox"},
+      {"So", "So"},
+      {"(12.So)", "(12.50)"},
+      {"\xA3z5", "\xA3z5"},
+      {"Sp", "Sp"},
+      {"io\xBD", "10\xBD"},
+      {"to\xBD", "to\xBD"},
+      {"l\xBD", "1\xBD"},
+      {"1od.", "10d."},
+      {"1oth", "10th"},
+      {"old", "old"},
+      {"2nd", "2nd"},
+      {"loth", "loth"},
+      {"o1d", "o1d"},
+      {"\xA3Ioo",
+       "\xA3"
+       "100"},
+      {"Ioo", "Ioo"},
+      {"$so", "$so"},
   };
   for (const auto& [read, text] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);

@@ -46,7 +46,7 @@ constexpr Settling kSettlings[] = {
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"fractions", SettleFractions},                         // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
-    {"halves of D", RejoinHalvesOfD},                       // "I)."
+    {"halves of capitals", RejoinHalvesOfCapitals},         // "I)." and "I<7"
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
     {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
@@ -76,6 +76,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
+    {"powers", SettlePowers},                    // "12 m2"
     {"Celsius", SettleCelsius},                  // "13°O"
 };
 

@@ -34,9 +34,12 @@ ReadLetter AsRead(Letter& letter, int word_height) {
   if (letter.guesses == nullptr || letter.guesses->FirstCode() == kRejectedCode) {
     return {&letter, kUnread, true};
   }
+  const Guess& first = *letter.guesses;
   const bool may_be_letter =
       FirstReadingIs(&letter, kLetterOrDigit) || 2 * letter.box.Height() > word_height;
-  return {&letter, letter.guesses->text[0], may_be_letter && letter.guesses->confidence < kWeak};
+  // The 3 of "y3" isn't as sure as others, for its place alone.
+  const bool is_weak = first.confidence < kWeak && (first.marks & kRaisedReading) == 0;
+  return {&letter, first.text[0], may_be_letter && is_weak};
 }
 
 // An i without its dot, and an r or t without its arm, look like an old-style 1. What is higher is
