@@ -109,24 +109,20 @@ std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32
   return corners;
 }
 
-// Whether there are edges close to the sides of what was found.
-bool HasEdgesWithin(const SheetOutline& outline, const PictureCorners& corners) {
-  constexpr double kMost = 0.002;
-  return PrintInMargin(outline.edges.get(), corners) > kMost;
-}
-
-// Where even its grain is that of the table, a sheet still has edges all around. What has much
-// print in its margin goes on beyond it. Checks and flowers around it look like the light print of
-// dark panels, and a scan shows little more than the sheet, so these are left as they are.
+// Where even its grain is that of the table, a sheet still has edges all around, and `most_edges`
+// in its margin. What has much print there goes on beyond it. Checks and flowers around it look
+// like the light print of dark panels, and a scan shows little more than the sheet, so these are
+// left as they are.
 std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
-                                                 const SheetOutline& outline, Pix* places) {
+                                                 const SheetOutline& outline, Pix* places,
+                                                 double most_edges) {
   constexpr double kMostOfPhotograph = 0.83, kMostPrint = 0.05;
   const std::optional<PictureCorners> corners = FindLighterPlace(places, UINT8_MAX);
   const double picture = 1.0 * pixGetWidth(places) * pixGetHeight(places);
   if (!corners || AreaOf(*corners) > kMostOfPhotograph * picture ||
       HasPrintBeside(small, *corners) ||
       PrintInMargin(small.contrast.get(), *corners) > kMostPrint ||
-      HasEdgesWithin(outline, *corners)) {
+      PrintInMargin(outline.edges.get(), *corners) > most_edges) {
     return std::nullopt;
   }
   return corners;
@@ -175,13 +171,17 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   if (!corners && is_on_dark) corners = SheetAmong(small, small.ground.get(), paper);
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small, paper);
   if (is_photographed) {
+    // Shares of the margin: pictures and panels that end there have edges, too.
+    constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
     const SheetOutline outline = OutlineOn(small.ground.get());
     // Checks of a cloth make sides, too, but then there are others within these.
-    if (!corners || HasEdgesWithin(outline, *corners)) {
-      const auto even = OutlinedSheetAmong(small, outline, outline.even.get());
+    if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
+      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges);
       if (even) corners = even;
     }
-    if (!corners) corners = OutlinedSheetAmong(small, outline, outline.within.get());
+    if (!corners) {
+      corners = OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels);
+    }
   }
   if (!corners) return std::nullopt;
   corners = WithinEdge(*corners);
