@@ -64,6 +64,12 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
   return columns;
 }
 
+// The marks of a column go down the page.
+bool Has(const Marks& column, const ShapeBox& mark) {
+  const auto at = std::ranges::lower_bound(column, mark.top, {}, &ShapeBox::top);
+  return at != column.end() && at->top == mark.top && at->left == mark.left;
+}
+
 // The dots of a printed ground stand in columns, too, one close beside the other.
 std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t text_height) {
   std::vector<Marks> single;
@@ -153,8 +159,13 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
     return upright.back().Bottom() - upright.front().top < kLines * text_height;
   });
   if (uprights.empty()) return;
-  Marks letters = LetterBoxes(shapes);  // but no dashes, as those of two uprights may be level
-  std::erase_if(letters, [&](const ShapeBox& letter) { return letter.width <= dashes.widest; });
+  // But no dashes, as those of two uprights may be level. Small letters beside much larger ones are
+  // as thin.
+  Marks letters = LetterBoxes(shapes);
+  std::erase_if(letters, [&](const ShapeBox& letter) {
+    return std::ranges::any_of(uprights,
+                               [&](const Marks& upright) { return Has(upright, letter); });
+  });
   std::erase_if(uprights,
                 [&](const Marks& upright) { return StandInLinesOfText(upright, letters); });
   if (uprights.empty()) return;

@@ -122,6 +122,22 @@ TEST(DashedFrames, ThinLettersThatLinesBeginWithAreNoSide) {
   EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(before.get());
 }
 
+// Only some are equally wide, and stand in columns as dashes do.
+TEST(DashedFrames, SmallLettersBesideLargePrintAreNoSide) {
+  constexpr int32_t kLargeText = 3 * kTextHeight;
+  const PixPointer ink(pixCreate(300, 200, 1));
+  for (int32_t top = 20; top < 180; top += 14) {
+    const int32_t wider = top / 14 % 2 * 3;
+    for (const int32_t x : {25, 35, 55, 65}) Fill(x, top, 5 + wider, kTextHeight, ink.get());
+    Fill(45, top, 7, kTextHeight, ink.get());
+  }
+  const PixPointer before(pixCopy(nullptr, ink.get()));
+  RemoveDashedFrames(ShapeBoxes(ink.get()), kLargeText, ink.get(), nullptr);
+  l_int32 is_same = 0;
+  pixEqual(ink.get(), before.get(), &is_same);
+  EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(before.get());
+}
+
 void AddDashedBorder(const Rect& frame, testkit::PageImage* page) {
   constexpr int32_t kDash = 12, kPitch = 20, kWidth = 5;
   for (int32_t y = frame.top; y + kDash <= frame.bottom; y += kPitch) {

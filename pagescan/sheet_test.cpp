@@ -261,6 +261,25 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
   EXPECT_GE((first_ink - scan.bits.begin()) / scan.row_bytes, kClear * scan.y_scale);
 }
 
+// Only its outline tells it there, which has the edge of the panel within.
+TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
+  constexpr uint32_t kPanelGrey = 150;
+  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
+  const PixPointer photograph = OnTable(SheetWithPanel(kPanelGrey).get(), corners);
+  for (int32_t y = 0; y < kTableHeight; ++y) {
+    uint32_t* const row = PixRow(photograph.get(), y);
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      if (GET_DATA_BYTE(row, x) == kTableGrey) SET_DATA_BYTE(row, x, 200 + (x * 5 + y * 3) % 12);
+    }
+  }
+  const std::optional<PictureCorners> found = FindSheet(photograph.get());
+  ASSERT_TRUE(found);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    EXPECT_NEAR((*found)[i].x, corners[i].x, 11);
+    EXPECT_NEAR((*found)[i].y, corners[i].y, 11);
+  }
+}
+
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
   const PixPointer sheet = SheetWithText();
   const PictureCorners corners = {{{100, 300}, {1000, 300}, {1000, 1300}, {100, 1300}}};

@@ -1,0 +1,155 @@
+#include "pagescan/sheet_sides.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+#include "pagescan/sheet_squares.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// Where each row gets clearly lighter than it was from its left end on: at the sheet, but also at
+// what lies on the table or ends with it. A row that is light from its end on may belong to a sheet
+// that goes on beyond the picture.
+std::vector<PicturePoint> LeftEdges(Pix* small, uint32_t paper) {
+  constexpr int32_t kBlur = 2;       // pixels that an edge may take
+  constexpr l_uint32 kLighter = 20;  // the grain of wood differs by less
+  std::vector<PicturePoint> points;
+  for (int32_t y = 0; y < pixGetHeight(small); ++y) {
+    const l_uint32* row = PixRow(small, y);
+    const size_t above = points.size();
+    l_uint32 lightest = 0;
+    for (int32_t x = 0; x < pixGetWidth(small) - 2 * kBlur; ++x) {
+      lightest = std::max<l_uint32>(lightest, GET_DATA_BYTE(row, x));
+      const auto is_lighter = [=](int32_t at) {
+        return GET_DATA_BYTE(row, at) >= lightest + kLighter;
+      };
+      if (!is_lighter(x + kBlur) || !is_lighter(x + 2 * kBlur)) continue;
+      points.push_back({x + 1.0, 1.0 * y});
+      x += 2 * kBlur - 1;
+      lightest = GET_DATA_BYTE(row, x);
+    }
+    if (points.size() == above && 100 * GET_DATA_BYTE(row, 0) >= kDarkerThanPaper * paper) {
+      points.push_back({-kWithinEdge, 1.0 * y});
+    }
+  }
+  return points;
+}
+
+struct Side {
+  PicturePoint first, last;  // two points of it
+  int32_t points = 0;        // all that were seen
+};
+
+// The line through two of the points that meets most others.
+Side SideAmong(const std::vector<PicturePoint>& points) {
+  constexpr double kSteepest = 0.5, kNear = 1.2;
+  constexpr size_t kTried = 40;
+  Side best;
+  const size_t step = points.size() / kTried + 1;
+  for (size_t i = 0; i < points.size(); i += step) {
+    for (size_t j = i + points.size() / 4 + 1; j < points.size(); j += step) {
+      Side side = {points[i], points[j]};
+      const double slope = (side.last.x - side.first.x) / (side.last.y - side.first.y);
+      if (std::abs(slope) > kSteepest) continue;
+      for (const auto& [x, y] : points) {
+        side.points += std::abs(side.first.x + slope * (y - side.first.y) - x) < kNear;
+      }
+      if (side.points > best.points) best = side;
+    }
+  }
+  return best;
+}
+
+PicturePoint Crossing(const Side& a, const Side& b) {
+  const PicturePoint along_a = {a.last.x - a.first.x, a.last.y - a.first.y};
+  const PicturePoint along_b = {b.last.x - b.first.x, b.last.y - b.first.y};
+  const double share = ((b.first.x - a.first.x) * along_b.y - (b.first.y - a.first.y) * along_b.x) /
+                       (along_a.x * along_b.y - along_a.y * along_b.x);
+  return {a.first.x + share * along_a.x, a.first.y + share * along_a.y};
+}
+
+// The left, lower, right and upper side of the sheet. Each is looked for as a left one.
+std::array<Side, 4> SidesOf(Pix* small, uint32_t paper) {
+  std::array<Side, 4> sides;
+  for (int32_t turns = 0; turns < 4; ++turns) {
+    const PixPointer turned = Checked(pixRotateOrth(small, turns));
+    Side side = SideAmong(LeftEdges(turned.get(), paper));
+    double width = pixGetWidth(turned.get()), height = pixGetHeight(turned.get());
+    for (int32_t back = 0; back < turns; ++back) {
+      for (PicturePoint* point : {&side.first, &side.last}) {
+        *point = {point->y, width - 1 - point->x};
+      }
+      std::swap(width, height);
+    }
+    sides[static_cast<size_t>(turns)] = side;
+  }
+  return sides;
+}
+
+// A scan may have a dark rim, too. Only a sheet that lies on a table leaves much room beside it
+// when it goes on beyond the picture.
+bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) {
+  constexpr double kNearlyAll = 0.95;
+  const bool goes_beyond = std::ranges::any_of(corners, [=](const PicturePoint& corner) {
+    return std::min(corner.x, corner.y) < 0 || corner.x >= width || corner.y >= height;
+  });
+  return goes_beyond && AreaOf(corners) > kNearlyAll * width * height;
+}
+
+}  // namespace
+
+double Distance(PicturePoint a, PicturePoint b) {
+  return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+double AreaOf(const PictureCorners& corners) {
+  const auto& [a, b, c, d] = corners;
+  return (Distance(a, b) + Distance(c, d)) / 2 * (Distance(a, d) + Distance(b, c)) / 2;
+}
+
+PictureCorners PartOf(const PictureCorners& sheet, double left, double right, double top,
+                      double bottom) {
+  const PictureMap from_sheet = PictureMap::OfCorners(1, 1, sheet);
+  return {from_sheet({left, top}), from_sheet({right, top}), from_sheet({right, bottom}),
+          from_sheet({left, bottom})};
+}
+
+std::optional<PictureCorners> FindLighterPlace(Pix* grey, uint32_t paper) {
+  constexpr int32_t kLetter = 5;     // pixels that no stroke fills then
+  constexpr int32_t kShortest = 40;  // pixels
+  constexpr double kSeen = 0.35;     // of each side: in places, the table is as light, or a picture
+                                     // at the sheet's edge as dark
+  constexpr double kSeenOfAll = 0.7;  // sides together
+  const PixPointer places = WithoutGaps(grey, kLetter, kLetter);
+  const auto& [left, lower, right, upper] = SidesOf(places.get(), paper);
+  if (std::min({left.points, lower.points, right.points, upper.points}) < kSeen * kShortest) {
+    return std::nullopt;
+  }
+  const PictureCorners corners = {Crossing(left, upper), Crossing(upper, right),
+                                  Crossing(right, lower), Crossing(lower, left)};
+  if (FillsPicture(corners, pixGetWidth(grey), pixGetHeight(grey))) {
+    return std::nullopt;
+  }
+  const Side* const sides[] = {&upper, &right, &lower, &left};
+  double around = 0;
+  int32_t points = 0;
+  for (size_t i = 0; i < corners.size(); ++i) {
+    const double length = Distance(corners[i], corners[(i + 1) % corners.size()]);
+    if (length < kShortest || sides[i]->points < kSeen * length) return std::nullopt;
+    around += length;
+    points += sides[i]->points;
+  }
+  if (points < kSeenOfAll * around) return std::nullopt;
+  return corners;
+}
+
+}  // namespace dorvane
