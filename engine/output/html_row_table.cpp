@@ -16,6 +16,20 @@ int32_t LineHeight(const DocLine& line) {
   return std::max(DocFontOrDefault(line.main_font).line_height, 0);
 }
 
+int32_t DistanceOf(const DocLine& a, const DocLine& b) {
+  return std::abs(a.baseline - b.baseline);
+}
+
+// To the next line that isn't beside it, in the table or behind it.
+int32_t DistanceBelow(const DocLine& line) {
+  constexpr int32_t kNothingBelow = 100'000;
+  for (const DocLine* next = DocLineNext(line); next != nullptr; next = DocLineNext(*next)) {
+    const int32_t distance = DistanceOf(*next, line);
+    if (4 * distance >= 3 * LineHeight(line)) return distance;
+  }
+  return kNothingBelow;
+}
+
 bool HasFigures(const DocLine& line) {
   return std::ranges::any_of(LineCharacters(line), [](const auto& character) {
     return CharClassTest(character.code, kDigit);
@@ -134,7 +148,7 @@ void HtmlRowTable::JoinLinesOfRows() {
     lines_.push_back({.line = cells_[i].line, .cells = cells});
   }
   const int32_t row_distance = DistanceOfRows();
-  EngineVector<const Cell*> row;
+  EngineVector<const Cell*> row;  // the lowest line of each of its cells
   for (size_t i = 0; i < lines_.size(); ++i) {
     Line& line = lines_[i];
     const EngineVector<const Cell*> places = PlacesIn(row, line);
@@ -148,6 +162,7 @@ void HtmlRowTable::JoinLinesOfRows() {
       } else {
         cell.first_column = place->first_column;
         cell.last_column = place->last_column;
+        *std::ranges::find(row, place) = &cell;
       }
     }
   }
@@ -181,8 +196,11 @@ bool HtmlRowTable::ContinuesRow(size_t index, std::span<const Cell* const> place
   const Line& line = lines_[index];
   const int32_t height = LineHeight(*line.line), distance = DistanceAbove(index);
   if (4 * distance < 3 * height) {
-    const bool is_beside_others = std::ranges::count(places, nullptr) == std::ssize(places);
-    return is_beside_others || index + 1 == lines_.size() || distance <= DistanceAbove(index + 1);
+    int32_t in_cell = 0;
+    for (const Cell* const place : places) {
+      if (place != nullptr) in_cell = std::max(in_cell, DistanceOf(*line.line, *place->line));
+    }
+    return in_cell == 0 || 10 * in_cell < 9 * DistanceBelow(*line.line);
   }
   if (2 * distance > 3 * height || std::ranges::count(places, nullptr) > 0) return false;
   const bool is_close = 20 * distance < 17 * row_distance;
@@ -193,7 +211,7 @@ bool HtmlRowTable::ContinuesRow(size_t index, std::span<const Cell* const> place
 }
 
 int32_t HtmlRowTable::DistanceAbove(size_t line) const {
-  return std::abs(lines_[line].line->baseline - lines_[line - 1].line->baseline);
+  return DistanceOf(*lines_[line].line, *lines_[line - 1].line);
 }
 
 // Of those that have several cells.
