@@ -124,6 +124,7 @@ int main(int count, char** arguments) {
   using namespace dorvane;
   try {
     if (count < 2) throw std::runtime_error("zone_pictures FOLDER [SCAN]...");
+    std::filesystem::create_directories(arguments[1]);
     if (D_StartupIcr({{StartupProperty::kZoneShapeForm, 2}}) != 0 || D_StartSession() != 0) {
       throw std::runtime_error("the engine doesn't start");
     }

@@ -41,6 +41,10 @@ bool BelongsTo(const LineCells& row, const LineCells& line) {
   return bottom - top < line[0].font_height && std::ranges::all_of(line, has_room);
 }
 
+size_t IndentOf(const LineCell& cell) {
+  return std::min(cell.text.find_first_not_of(u' '), cell.text.size());
+}
+
 // Cells have their places on the page as it lay: if that was turned, lines run in other ways there.
 bool RunAcross(std::span<const LineCells> lines) {
   constexpr int64_t kNarrowest = 5;  // so many letters are as wide as one is high
@@ -48,7 +52,8 @@ bool RunAcross(std::span<const LineCells> lines) {
   for (const LineCells& line : lines) {
     for (const LineCell& cell : line) {
       width += cell.right - cell.left;
-      least += std::ssize(cell.text) * cell.font_height / kNarrowest;
+      const auto letters = static_cast<int64_t>(cell.text.size() - IndentOf(cell));
+      least += letters * cell.font_height / kNarrowest;
     }
   }
   return width >= least;
@@ -68,9 +73,10 @@ std::vector<LineCells> WholeRows(std::span<const LineCells> lines) {
     row.insert(row.end(), line.begin(), line.end());
     std::ranges::sort(row, {}, &LineCell::left);
     int32_t width = 0, letters = 0;  // of all cells: a narrow one may be a mark
-    for (const LineCell& cell : row) {
+    for (LineCell& cell : row) {
+      if (&cell != &row.front()) cell.text.erase(0, IndentOf(cell));  // that its own line had
       width += cell.right - cell.left;
-      letters += static_cast<int32_t>(cell.text.size());
+      letters += static_cast<int32_t>(cell.text.size() - IndentOf(cell));
     }
     for (size_t i = 1; i < row.size(); ++i) {
       const int32_t gap = row[i].left - row[i - 1].right;
@@ -177,23 +183,32 @@ std::u16string PlainLine(const LineCells& line) {
 }
 
 // A line that doesn't keep to the columns stays as it is. The last cell may reach beyond its own,
-// as what goes on below an entry does.
+// as what goes on below an entry does, and the label of a total ends where a column of numbers
+// does.
 std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
   std::u16string text;
   for (const LineCell& cell : line) {
-    const auto column = std::ranges::find_if(columns, [&](const Column& candidate) {
-      const bool begins_there = std::abs(cell.left - candidate.left) <= cell.font_height;
-      return IsIn(candidate, cell) || begins_there;
-    });
+    const bool may_be_label = line.size() > 1 && cell.left - columns[0].left > cell.font_height;
+    const auto ends_there = [&](const Column& column) {
+      return may_be_label && column.IsFlushRight() &&
+             2 * std::abs(cell.right - column.right) <= cell.font_height;
+    };
+    const auto begins_there = [&](const Column& column) {
+      return std::abs(cell.left - column.left) <= cell.font_height;
+    };
+    auto column = std::ranges::find_if(columns, [&](const Column& c) { return IsIn(c, cell); });
+    if (column == columns.end()) column = std::ranges::find_if(columns, ends_there);
+    if (column == columns.end()) column = std::ranges::find_if(columns, begins_there);
     if (column == columns.end()) {
       if (text.empty()) return PlainLine(line);
       text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ') += cell.text;
       continue;
     }
-    const bool is_flush_right = column != columns.begin() && column->IsFlushRight();
-    const size_t indent =
-        is_flush_right ? column->width - std::min(cell.text.size(), column->width) : 0;
-    const size_t start = column->start + indent;
+    const size_t end = column->start + column->width;
+    const bool is_flush_right =
+        ends_there(*column) ||
+        (column != columns.begin() && column->IsFlushRight() && cell.text.size() <= column->width);
+    const size_t start = is_flush_right ? end - std::min(cell.text.size(), end) : column->start;
     const size_t least = text.empty() ? 0 : text.size() + 1;
     text.resize(std::max(start, least), u' ');
     text += cell.text;
@@ -201,12 +216,47 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
   return text;
 }
 
-std::u16string TextOfTable(std::span<const LineCells> lines) {
+// Whether rows that end below one another on the page also do with its own spaces, as those of
+// typewriters and tills.
+bool DoPlainRowsMeet(std::span<const LineCells> lines) {
+  int pairs = 0, meeting = 0;
+  const LineCells* above = nullptr;
+  for (const LineCells& line : lines) {
+    if (!IsRow(line)) continue;
+    const LineCell& last = line.back();
+    if (above != nullptr && 2 * std::abs(above->back().right - last.right) <= last.font_height) {
+      ++pairs;
+      meeting += PlainLine(*above).size() == PlainLine(line).size();
+    }
+    above = &line;
+  }
+  return pairs > 0 && 3 * meeting >= 2 * pairs;
+}
+
+// The most lines that share columns. Others may stand right above them, as those of a letterhead,
+// or a heading whose words are too close to be cells. Empty when they are few.
+std::span<const LineCells> LinesInColumns(std::span<const LineCells> lines) {
   constexpr ptrdiff_t kFewestRows = 3;
-  std::vector<Column> columns;
-  if (std::ranges::count_if(lines, IsRow) >= kFewestRows) columns = FindColumns(lines);
-  const bool is_table = columns.size() > 1 && AreCellsApart(lines, columns);
-  if (is_table) PlaceColumns(lines, columns);
+  const ptrdiff_t rows = std::ranges::count_if(lines, IsRow);
+  if (rows < kFewestRows) return {};
+  if (AreCellsApart(lines, FindColumns(lines))) return lines;
+  if (DoPlainRowsMeet(lines)) return {};
+  std::span<const LineCells> longest;
+  for (size_t first = 0, end = 1; end <= lines.size(); ++end) {
+    std::span<const LineCells> part = lines.subspan(first, end - first);
+    for (; !AreCellsApart(part, FindColumns(part)); ++first) part = part.subspan(1);
+    if (part.size() > longest.size()) longest = part;
+  }
+  const ptrdiff_t rows_in_columns = std::ranges::count_if(longest, IsRow);
+  const bool are_many = rows_in_columns >= kFewestRows && 3 * rows_in_columns >= rows;
+  return are_many ? longest : std::span<const LineCells>();
+}
+
+std::u16string TextOfTable(std::span<const LineCells> lines) {
+  const std::span<const LineCells> table = LinesInColumns(lines);
+  std::vector<Column> columns = FindColumns(table);
+  const bool is_table = columns.size() > 1;
+  if (is_table) PlaceColumns(table, columns);
   std::u16string text;
   for (const LineCells& line : lines) {
     (text += is_table ? LineInColumns(line, columns) : PlainLine(line)) += u'\n';

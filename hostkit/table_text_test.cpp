@@ -41,6 +41,20 @@ TEST(TableText, CellsBesideTwoLinesBelongToTheFirst) {
             u"3 Feb     Fee                     4.50\n");
 }
 
+// A line that begins far from the left edge is indented, until another one is found beside it.
+TEST(TableText, LinesSideBySideStandAsOnThePage) {
+  constexpr int32_t kFont = 20;
+  const std::u16string indent(30, u' ');
+  const std::vector<LineCells> letterhead = {
+      {{u"Rosemary", 0, 80, 0, 30, kFont}},
+      {{indent + u"Placed", 300, 360, 0, 38, kFont}},
+      {{indent + u"Ships", 300, 350, 0, 70, kFont}},
+      {{u"Grace", 0, 50, 0, 78, kFont}},
+  };
+  const std::u16string expected = u"Rosemary                      Placed\n";
+  EXPECT_EQ(TextOfLines(letterhead), expected + u"Grace                         Ships\n");
+}
+
 // Short words aren't taken for lines that run down the page.
 TEST(TableText, AShortCellMayBeFirstInItsRow) {
   constexpr int32_t kFont = 20;
@@ -108,6 +122,33 @@ TEST(TableText, ParagraphsOfATableShareItsColumns) {
             u"Benjamin  6 to 14   off\n"
             u"\n"
             u"Ask the office for other days\n");
+}
+
+// The label of its total begins under another column than any cell, and the address has other ones.
+TEST(TableText, MostRowsTellTheColumns) {
+  constexpr int32_t kFont = 20;
+  const std::vector<LineCells> invoice = {
+      {{u"Mill Lane", 0, 90, 0, 0, kFont}, {u"Order 4471", 210, 340, 9, 0, kFont}},
+      {{u"Pens", 0, 40, 0, 30, kFont},
+       {u"3", 200, 210, 13, 30, kFont},
+       {u"8.49", 260, 300, 4, 30, kFont},
+       {u"25.47", 350, 400, 5, 30, kFont}},
+      {{u"Calendar", 0, 90, 0, 60, kFont},
+       {u"2", 200, 210, 11, 60, kFont},
+       {u"13.95", 250, 300, 4, 60, kFont},
+       {u"27.90", 350, 400, 5, 60, kFont}},
+      {{u"Stapler", 0, 70, 0, 90, kFont},
+       {u"1", 200, 210, 14, 90, kFont},
+       {u"21.75", 250, 300, 4, 90, kFont},
+       {u"21.75", 350, 400, 5, 90, kFont}},
+      {{u"Order total", 195, 300, 0, 120, kFont}, {u"75.12", 350, 400, 5, 120, kFont}},
+  };
+  EXPECT_EQ(TextOfLines(invoice),
+            u"Mill Lane          Order 4471\n"
+            u"Pens               3     8.49     25.47\n"
+            u"Calendar           2    13.95     27.90\n"
+            u"Stapler            1    21.75     21.75\n"
+            u"                  Order total     75.12\n");
 }
 
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.

@@ -94,6 +94,15 @@ double CertaintyOf(CLetterCont& letters) {
   return Certainty({text, static_cast<size_t>(count)});
 }
 
+// Pages in Latin letters are surer even when they're read in the wrong language.
+bool MayBeInOtherAlphabet(CLetterCont& letters) {
+  constexpr int32_t kFewestLetters = 50;
+  constexpr double kLeastCertainty = 0.78;
+  int32_t count = 0;
+  letters.GetText(&count);
+  return count >= kFewestLetters && CertaintyOf(letters) < kLeastCertainty;
+}
+
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other) {
   const std::vector<Line> other_lines = LinesOf(other);
   CLetterCont best;

@@ -39,7 +39,9 @@ constexpr std::string_view kUsageToLanguages =
     "recognise [OPTION]... [FILE]...\n"
     "Prints the text of image files, with an empty line between paragraphs and a form feed "
     "between\n"
-    "pages. Without FILE, or for -, it reads standard input; a sample page if nothing is there.\n"
+    "pages. A letter that can't be read is shown as \uFFFD. Without FILE, or for -, it reads "
+    "standard\n"
+    "input; a sample page if nothing is there.\n"
     "Files may be PNG, JPEG, TIFF, BMP, GIF, WebP, JPEG 2000 or PNM.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
@@ -207,6 +209,7 @@ std::filesystem::path HomeFolder() {
 struct Output {
   std::optional<DocumentOutput> document;  // none: only the text
   bool has_pages = false;                  // of text
+  bool has_hint = false;                   // to name the pages' language
 };
 
 // As when the text goes to `head`, which has seen enough.
@@ -440,6 +443,10 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
   FilePage(file, number, options, alphabets[best]).Read(nullptr, &document, &lines);
 }
 
+std::string NameOfPage(const ImageFile& file, int32_t number) {
+  return file.path() + (file.PageCount() > 1 ? ", page " + std::to_string(number + 1) : "");
+}
+
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) return WritePage(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
@@ -459,6 +466,12 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     std::cout << TextOf(letters);
   }
   std::cout.flush();
+  if (!output.has_hint && MayBeInOtherAlphabet(letters)) {
+    Complain(NameOfPage(file, number) +
+             ": many letters are doubtful; if this is in another language, name that with "
+             "--languages");
+    output.has_hint = true;
+  }
   page.CheckWhole();
 }
 
@@ -470,9 +483,8 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
     try {
       PrintPage(file, i, options, output);
     } catch (const std::exception& error) {
-      const std::string page = file.PageCount() > 1 ? ", page " + std::to_string(i + 1) : "";
       const std::string reason = error.what();
-      Complain(reason.starts_with(file.path()) ? reason : file.path() + page + ": " + reason);
+      Complain(reason.starts_with(file.path()) ? reason : NameOfPage(file, i) + ": " + reason);
       all_read = false;
     }
   }

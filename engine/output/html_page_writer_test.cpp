@@ -192,6 +192,26 @@ TEST_F(HtmlPageWriterTest, TheParagraphOfALabelStandsBesideIt) {
   EXPECT_PRED2(Contains, body, "\ndivided</DIV>\n</TD>\n</TR>\n</TABLE>\n<DIV CLASS=f0>\ne ");
 }
 
+// As the speaker below a talk, or where a line ends though there is room.
+TEST_F(HtmlPageWriterTest, WhatStandsBelowTheTextOfALabelStaysThere) {
+  for (const bool is_paragraph : {true, false}) {
+    ToldPage page;
+    page.Zone(1, {100, 100, 900, 900});
+    page.Line(1, 140).Word("1.").Gap(60).Word("ab").EndLine();
+    page.Line(1, 180, 80).Word("cd").EndLine();
+    page.Line(1, 220).Word("efghijklmnopqrstuvwxyz").EndLine().End();
+    Finalise();
+    DocLine* const first = Zone(1).lines.first;
+    first->label_white = first->whites.first;
+    if (is_paragraph) first->flags |= kParagraphEnds;
+    first->next->flags |= kParagraphEnds;
+    const std::string body = WriteBody(), end = "</DIV>\n</TD>\n</TR>\n</TABLE>\n";
+    const std::string between = is_paragraph ? "</DIV>\n<DIV CLASS=f0>\n" : " <BR>\n";
+    EXPECT_PRED2(Contains, body, "ab" + between + "cd" + end);
+    EXPECT_PRED2(Contains, body, kSmallTable) << "whose lines don't break anew";
+  }
+}
+
 // Where most lines end though the next word would fit, they're those of a list. Beside a picture
 // some lines of prose do, too.
 TEST_F(HtmlPageWriterTest, EntriesOfAListKeepTheirLines) {
@@ -314,7 +334,32 @@ TEST_F(HtmlPageWriterTest, LinesBesideARowAreInItsTable) {
   Zone(1).blocks = &blocks;
   const std::string body = WriteBody();
   Zone(1).blocks = nullptr;
-  EXPECT_EQ(CellsIn(body), "|/llb/lall1/lldf") << body;
+  EXPECT_EQ(CellsIn(body), "|/lalbdl1f") << body;
+}
+
+// Their lines are closer than rows are. A total stands below other cells, too.
+TEST_F(HtmlPageWriterTest, CellsOfTwoLinesAreInOneRow) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("a").Gap(100).Word("bcd").Gap(300).Word("e").EndLine();
+  page.Line(1, 180, 118).Word("fg").Gap(318).Word("h").EndLine();
+  page.Line(1, 260).Word("i").Gap(100).Word("jkl").Gap(300).Word("1").EndLine();
+  page.Line(1, 300, 118).Word("mn").EndLine();
+  page.Line(1, 380).Word("o").Gap(100).Word("pqr").Gap(300).Word("2").EndLine();
+  page.Line(1, 460, 118).Word("st").Gap(318).Word("3").EndLine().End();
+  Finalise();
+  LineBlock block{
+      .first_line = Zone(1).lines.first, .last_line = Zone(1).lines.last, .columns = {}};
+  for (DocLine* line = Zone(1).lines.first; line != nullptr; line = line->next) {
+    for (WhiteMarkup& white : line->whites) white.tab_flags = kWideWhite;
+  }
+  block.columns = {{.left = 0, .right = 18}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_EQ(CellsIn(body), "|/lalbfleh/liljml1/lolpl2/llsl3") << body;
 }
 
 // As a total below prices, whether it has the columns of a block or not.

@@ -5,11 +5,36 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
+
+int32_t LineHeight(const DocLine& line) {
+  return std::max(DocFontOrDefault(line.main_font).line_height, 0);
+}
+
+int32_t DistanceOf(const DocLine& a, const DocLine& b) {
+  return std::abs(a.baseline - b.baseline);
+}
+
+// To the next line that isn't beside it, in the table or behind it.
+int32_t DistanceBelow(const DocLine& line) {
+  constexpr int32_t kNothingBelow = 100'000;
+  for (const DocLine* next = DocLineNext(line); next != nullptr; next = DocLineNext(*next)) {
+    const int32_t distance = DistanceOf(*next, line);
+    if (4 * distance >= 3 * LineHeight(line)) return distance;
+  }
+  return kNothingBelow;
+}
+
+bool HasFigures(const DocLine& line) {
+  return std::ranges::any_of(LineCharacters(line), [](const auto& character) {
+    return CharClassTest(character.code, kDigit);
+  });
+}
 
 int64_t Spread(EngineVector<int32_t>& values) {
   const int32_t median = Median(values);
@@ -115,6 +140,92 @@ TabKind HtmlRowTable::KindOf(int column) const {
     return std::pair(spread.second, spread.first != kind);
   });
   return least->first;
+}
+
+void HtmlRowTable::JoinLinesOfRows() {
+  for (size_t i = 0; i < cells_.size(); i += lines_.back().cells.size()) {
+    const std::span<Cell> cells(&cells_[i], static_cast<size_t>(cells_[i].cells_in_row));
+    lines_.push_back({.line = cells_[i].line, .cells = cells});
+  }
+  const int32_t row_distance = DistanceOfRows();
+  EngineVector<const Cell*> row;  // the lowest line of each of its cells
+  for (size_t i = 0; i < lines_.size(); ++i) {
+    Line& line = lines_[i];
+    const EngineVector<const Cell*> places = PlacesIn(row, line);
+    line.continues_row = !places.empty() && ContinuesRow(i, places, row_distance);
+    if (!line.continues_row) row.clear();
+    for (size_t k = 0; k < line.cells.size(); ++k) {
+      Cell& cell = line.cells[k];
+      const Cell* const place = line.continues_row ? places[k] : nullptr;
+      if (place == nullptr) {
+        row.push_back(&cell);
+      } else {
+        cell.first_column = place->first_column;
+        cell.last_column = place->last_column;
+        *std::ranges::find(row, place) = &cell;
+      }
+    }
+  }
+}
+
+// The cell of the row that each one of the line would go on with; null for those beside them. None
+// when the line has no room there.
+EngineVector<const HtmlRowTable::Cell*> HtmlRowTable::PlacesIn(std::span<const Cell* const> row,
+                                                               const Line& line) {
+  EngineVector<const Cell*> places;
+  if (row.empty()) return places;
+  for (const Cell& cell : line.cells) {
+    const auto place = std::ranges::find_if(row, [&cell](const Cell* other) {
+      return other->last_column >= cell.first_column && other->first_column <= cell.last_column;
+    });
+    const bool is_free = place == row.end();
+    const bool has_room = cell.first_column <= cell.last_column &&
+                          (is_free || ((*place)->first_column <= cell.first_column &&
+                                       (*place)->last_column >= cell.last_column &&
+                                       std::ranges::find(places, *place) == places.end()));
+    if (!has_room) return {};
+    places.push_back(is_free ? nullptr : *place);
+  }
+  return places;
+}
+
+// Beside a cell of two lines, the row's others may stand halfway between them. Lines below one
+// another in a cell are closer than rows, or nothing else stands beside the lower one.
+bool HtmlRowTable::ContinuesRow(size_t index, std::span<const Cell* const> places,
+                                int32_t row_distance) const {
+  const Line& line = lines_[index];
+  const int32_t height = LineHeight(*line.line), distance = DistanceAbove(index);
+  if (4 * distance < 3 * height) {
+    int32_t in_cell = 0;
+    for (const Cell* const place : places) {
+      if (place != nullptr) in_cell = std::max(in_cell, DistanceOf(*line.line, *place->line));
+    }
+    return in_cell == 0 || 10 * in_cell < 9 * DistanceBelow(*line.line);
+  }
+  if (2 * distance > 3 * height || std::ranges::count(places, nullptr) > 0) return false;
+  const bool is_close = 20 * distance < 17 * row_distance;
+  if (line.cells.size() > 1) return is_close && !HasFigures(*line.line);
+  const Cell& cell = line.cells.front();
+  const bool is_below = cell.first_column > 0 && 2 * std::abs(cell.left - places[0]->left) < height;
+  return is_close || is_below;
+}
+
+int32_t HtmlRowTable::DistanceAbove(size_t line) const {
+  return DistanceOf(*lines_[line].line, *lines_[line - 1].line);
+}
+
+// Of those that have several cells.
+int32_t HtmlRowTable::DistanceOfRows() const {
+  EngineVector<int32_t> distances;
+  for (size_t i = 1; i < lines_.size(); ++i) {
+    if (lines_[i].cells.size() > 1) distances.push_back(DistanceAbove(i));
+  }
+  return distances.empty() ? 0 : Median(distances);
+}
+
+bool HtmlRowTable::ContinuesRow(const DocLine& line) const {
+  const auto found = std::ranges::find(lines_, &line, &Line::line);
+  return found != lines_.end() && found->continues_row;
 }
 
 const HtmlRowTable::Cell* HtmlRowTable::CellBehind(const WhiteMarkup* white,

@@ -88,6 +88,11 @@ const char* HorizontalAlignment(const DocZone& cell) {
 const char* VerticalAlignment(const DocZone& cell) {
   return cell.vertical_alignment == 1 ? "bottom" : cell.vertical_alignment == 2 ? "middle" : "top";
 }
+// Of text in some lines of a row.
+const char* VerticalAlignment(int first_line, int last_line, int line_count) {
+  if (line_count == 1 || (first_line > 0 && last_line + 1 < line_count)) return "middle";
+  return first_line == 0 ? "top" : "bottom";
+}
 const char* ColumnAlignment(TabKind kind) {
   return kind == TabKind::kRight ? "right" : kind == TabKind::kCentre ? "center" : "left";
 }
@@ -358,6 +363,7 @@ void HtmlZoneWriter::HtmlLinesWrite() {
   }
   FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
+    if (row_table_ && !row_table_->ContinuesRow(*line)) WriteRow();
     if (!is_fixed_) WritePicturesAbove(*line);
     Row row = RowOf(*line);
     if (row_table_ && row_table_->CellBehind(nullptr, *line) == nullptr) EndRowTable();
@@ -414,7 +420,26 @@ bool HtmlZoneWriter::HasRoom(const DocLine& line) const {
 
 // Within a paragraph.
 bool HtmlZoneWriter::EndsOnPurpose(const DocLine& line) const {
-  return DocLineNextActive(line) != nullptr && (is_verse_ || (is_list_ && HasRoom(line)));
+  const bool are_lines_short = is_list_ || is_label_table_open_;
+  return DocLineNextActive(line) != nullptr && (is_verse_ || (are_lines_short && HasRoom(line)));
+}
+
+HtmlZoneWriter::LabelText HtmlZoneWriter::TextBesideLabel(const DocLine& first) const {
+  LabelText text{.right = first.right};
+  for (const DocLine* line = &first; const DocLine* const next = DocLineNext(*line); line = next) {
+    const bool ends = (line->flags & kParagraphEnds) != 0;
+    if (ends && !GoesOnBesideLabel(*line)) break;
+    text.flows = text.flows || (!ends && !EndsOnPurpose(*line));
+    text.right = std::max(text.right, next->right);
+  }
+  return text;
+}
+
+// Whether another paragraph stands below the text behind the label.
+bool HtmlZoneWriter::GoesOnBesideLabel(const DocLine& line) const {
+  const DocLine* const next = DocLineNext(line);
+  return next != nullptr && next->left >= label_middle_ && (next->flags & kLineCentred) == 0 &&
+         next->baseline - line.baseline < 2 * LineHeight(line.main_font);
 }
 
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
@@ -436,13 +461,14 @@ void HtmlZoneWriter::StartRowTable(const DocLine& first) {
     const LineBlock* const block = RowOf(*line).block;
     if (block == nullptr || !row_table_->AddRow(*line, *block)) break;
   }
+  row_table_->JoinLinesOfRows();
   row_table_places_ = RowTablePlaces(*row_table_, ZoneLeft());
   HtmlTableOpen({});
   HtmlColGroup(HtmlColumnWidths(row_table_places_));
 }
 
 void HtmlZoneWriter::EndRowTable() {
-  text_.HtmlDivClose();
+  WriteRow();
   PageTextPut("</TABLE>\n");
   row_table_.reset();
 }
@@ -455,21 +481,21 @@ void HtmlZoneWriter::StartRow(const DocLine& line, Row& row) {
   if (HasFixedPlaces()) return;
   text_.HtmlDivClose();
   if (row.split != nullptr) {
+    is_label_table_open_ = true;
+    label_middle_ = std::midpoint(line.left, row.split->end);
+    const LabelText text = TextBesideLabel(line);
     const int32_t widths[] = {HtmlPoints(row.split->end - ZoneLeft()),
-                              HtmlPoints(line.right - row.split->end)};
-    // Only a paragraph needs a width, at which its lines break.
-    const bool is_paragraph = (line.flags & kParagraphEnds) == 0;
-    HtmlTableOpen({.width = is_paragraph ? std::optional(widths[0] + widths[1]) : std::nullopt});
+                              HtmlPoints(text.right - row.split->end)};
+    // Only flowing text needs a width, at which its lines break.
+    HtmlTableOpen({.width = text.flows ? std::optional(widths[0] + widths[1]) : std::nullopt});
     HtmlColGroup(widths);
     PageTextPut("<TR>\n");
     HtmlCellOpen({.width = widths[0], .indent = HtmlIndent(line.left - ZoneLeft(), line)});
-    is_row_cell_open_ = is_label_table_open_ = true;
+    is_row_cell_open_ = true;
     return;
   }
   if (!row_table_) StartRowTable(line);
-  PageTextPut("<TR>\n");
-  row.column = 0;
-  OpenRowTableCell(*row_table_->CellBehind(nullptr, line), row);
+  OpenRowTableCell(*row_table_->CellBehind(nullptr, line));
 }
 
 void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
@@ -504,14 +530,14 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
     text_.HtmlDivClose();
   } else if (!is_joined) {
     text_.PutSpace();
-    if (!row.IsTable() && EndsOnPurpose(line)) PageTextPut("<BR>\n");
+    if (row.block == nullptr && EndsOnPurpose(line)) PageTextPut("<BR>\n");
   }
-  if (is_label_table_open_ && text_.NeedsDiv()) EndLabelTable();
+  if (is_label_table_open_ && text_.NeedsDiv() && !GoesOnBesideLabel(line)) EndLabelTable();
   if (row.block == nullptr) {
     HtmlBreaks(line);
   } else if (!HasFixedPlaces()) {
-    EndRowCell();
-    PageTextPut("</TR>\n");
+    EndRowTableCell();
+    ++row_line_;
   }
 }
 
@@ -536,8 +562,9 @@ bool HtmlZoneWriter::HtmlLineWrite(DocLine& line, Row& row) {
   text_.HtmlCharsWrite(position, line.last_position + 1);
 
   const bool is_divided = line.events.last != nullptr && line.events.last->tag == 'H';
-  if (is_divided && is_fixed_) PageTextPut("-");
-  const bool is_joined = is_divided && !is_fixed_;
+  const bool keeps_end = is_fixed_ || row.block != nullptr;
+  if (is_divided && keeps_end) PageTextPut("-");
+  const bool is_joined = is_divided && !keeps_end;
   text_.EndLine(is_joined);
   if (is_centred) {
     text_.HtmlFontClose();
@@ -565,7 +592,7 @@ void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& li
   } else if (row_table_) {
     const HtmlRowTable::Cell* const cell = row_table_->CellBehind(&white, line);
     if (cell == nullptr) return;
-    OpenRowTableCell(*cell, row);
+    OpenRowTableCell(*cell);
     text_.HtmlDivOpen(text_.font());
   } else if (row.block != nullptr) {
     const int column = BlockColumnAtWhite(&white, line, *row.block);
@@ -575,29 +602,59 @@ void HtmlZoneWriter::StartTextBehind(const WhiteMarkup& white, const DocLine& li
   }
 }
 
-// Those before it stay empty.
-void HtmlZoneWriter::OpenRowTableCell(const HtmlRowTable::Cell& cell, Row& row) {
+void HtmlZoneWriter::OpenRowTableCell(const HtmlRowTable::Cell& cell) {
+  EndRowTableCell();
+  auto open = std::ranges::find_if(row_cells_, [&cell](const RowCell& other) {
+    return other.first->first_column == cell.first_column;
+  });
+  if (open == row_cells_.end()) {
+    row_cells_.push_back({.first = &cell, .first_line = row_line_, .text = {}});
+    open = row_cells_.end() - 1;
+  }
+  open->last_line = row_line_;
+  open_cell_ = &*open;
+  cell_start_ = PageTextPending();
+}
+
+void HtmlZoneWriter::EndRowTableCell() {
+  text_.HtmlDivClose();
+  if (open_cell_ != nullptr) open_cell_->text += PageTextTakeBack(cell_start_);
+  open_cell_ = nullptr;
+}
+
+// Where nothing is printed, cells stay empty.
+void HtmlZoneWriter::WriteRow() {
+  EndRowTableCell();
+  if (row_cells_.empty()) return;
   const auto width = [this](int first, int last) {
     return HtmlPoints(row_table_places_[static_cast<size_t>(last + 1)] -
                       row_table_places_[static_cast<size_t>(first)]);
   };
-  for (; row.column < cell.first_column; ++row.column) {
-    EndRowCell();
-    HtmlCellOpen({.vertical = "middle", .width = width(row.column, row.column)});
-    is_row_cell_open_ = true;
+  std::ranges::sort(row_cells_, {}, [](const RowCell& cell) { return cell.first->first_column; });
+  PageTextPut("<TR>\n");
+  int column = 0;
+  for (const RowCell& row_cell : row_cells_) {
+    const HtmlRowTable::Cell& cell = *row_cell.first;
+    for (; column < cell.first_column; ++column) {
+      HtmlCellOpen({.vertical = "middle", .width = width(column, column)});
+      PageTextPut("</TD>\n");
+    }
+    const bool is_spanning = cell.first_column < cell.last_column;
+    const size_t first = static_cast<size_t>(cell.first_column);
+    const TabKind kind = is_spanning ? TabKind::kLeft : row_table_->columns()[first].kind;
+    const int32_t distance = kind == TabKind::kLeft ? cell.left - row_table_places_[first] : 0;
+    HtmlCellOpen({.column_span = cell.last_column - cell.first_column + 1,
+                  .horizontal = ColumnAlignment(kind),
+                  .vertical = VerticalAlignment(row_cell.first_line, row_cell.last_line, row_line_),
+                  .width = width(cell.first_column, cell.last_column),
+                  .indent = HtmlIndent(distance, *cell.line)});
+    PageTextPut(row_cell.text);
+    PageTextPut("</TD>\n");
+    column = cell.last_column + 1;
   }
-  EndRowCell();
-  const bool is_spanning = cell.first_column < cell.last_column;
-  const size_t first = static_cast<size_t>(cell.first_column);
-  const TabKind kind = is_spanning ? TabKind::kLeft : row_table_->columns()[first].kind;
-  const int32_t distance = kind == TabKind::kLeft ? cell.left - row_table_places_[first] : 0;
-  HtmlCellOpen({.column_span = cell.last_column - cell.first_column + 1,
-                .horizontal = ColumnAlignment(kind),
-                .vertical = "middle",
-                .width = width(cell.first_column, cell.last_column),
-                .indent = HtmlIndent(distance, *cell.line)});
-  is_row_cell_open_ = true;
-  row.column = cell.last_column + 1;
+  PageTextPut("</TR>\n");
+  row_cells_.clear();
+  row_line_ = 0;
 }
 
 void HtmlZoneWriter::EndRowCell() {

@@ -33,7 +33,17 @@ class HtmlZoneWriter {
 
     const LineBlock* block = nullptr;    // whose columns the line has, or
     const WhiteMarkup* split = nullptr;  // behind a label, with its paragraph in the second cell
-    int column = 0;  // of the block: where the text is; of the row table: the next one
+    int column = 0;                      // of the block, where the text is
+  };
+  struct LabelText {
+    int32_t right = 0;
+    bool flows = false;  // or else each line ends where it does in print
+  };
+  // A cell of the row table, whose row is written once all its lines are.
+  struct RowCell {
+    const HtmlRowTable::Cell* first = nullptr;  // of its lines
+    int first_line = 0, last_line = 0;          // within the row
+    EngineString text;
   };
 
   bool HasFixedPlaces() const { return is_fixed_ && table_ == nullptr; }
@@ -57,6 +67,8 @@ class HtmlZoneWriter {
   void FindLineEnds();
   bool HasRoom(const DocLine& line) const;
   bool EndsOnPurpose(const DocLine& line) const;
+  LabelText TextBesideLabel(const DocLine& first) const;
+  bool GoesOnBesideLabel(const DocLine& line) const;
   Row RowOf(const DocLine& line) const;
   void StartRowTable(const DocLine& first);
   void EndRowTable();
@@ -65,7 +77,9 @@ class HtmlZoneWriter {
   void EndLine(const DocLine& line, const Row& row, bool is_joined);
   bool HtmlLineWrite(DocLine& line, Row& row);
   void StartTextBehind(const WhiteMarkup& white, const DocLine& line, Row& row);
-  void OpenRowTableCell(const HtmlRowTable::Cell& cell, Row& row);
+  void OpenRowTableCell(const HtmlRowTable::Cell& cell);
+  void EndRowTableCell();
+  void WriteRow();
   void EndRowCell();
   void EndLabelTable();
   int32_t ZoneLeft() const { return zone_->line_left - origin_x_; }  // as lines count it
@@ -96,8 +110,13 @@ class HtmlZoneWriter {
   bool is_verse_ = false, is_list_ = false;
   std::optional<HtmlRowTable> row_table_;   // that is open
   EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
-  bool is_row_cell_open_ = false;
-  bool is_label_table_open_ = false;  // as long as the paragraph beside the label goes on
+  EngineVector<RowCell> row_cells_;
+  RowCell* open_cell_ = nullptr;
+  int cell_start_ = 0;             // in the page's text, where what belongs to the open cell begins
+  int row_line_ = 0;               // that is being written
+  bool is_row_cell_open_ = false;  // beside a label
+  bool is_label_table_open_ = false;  // as long as the text beside the label goes on
+  int32_t label_middle_ = 0;          // between where the label and that text begin
   int32_t lines_beside_initial_ = 0;  // still to come; 0: no table for them is open
 };
 

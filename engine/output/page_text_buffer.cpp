@@ -52,6 +52,14 @@ int PageTextPending() {
   return g_buffer == nullptr ? 0 : static_cast<int>(g_buffer->Unread().size());
 }
 
+EngineString PageTextTakeBack(int kept) {
+  if (PageTextPending() <= kept) return {};
+  const std::span<const uint8_t> taken = g_buffer->Unread().subspan(static_cast<size_t>(kept));
+  EngineString text(taken.begin(), taken.end());
+  g_buffer->write -= taken.size();
+  return text;
+}
+
 int PageTextCopyTo(EngineStream& stream) {
   return g_buffer == nullptr ? 0 : MemBufferCopyTo(*g_buffer, stream);
 }

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string_view>
 
+#include "engine/runtime/engine_string.h"
+
 namespace dorvane {
 
 class EngineStream;
@@ -19,6 +21,9 @@ void PageTextPut(std::string_view text);
 
 // Bytes that were written and not taken yet.
 int PageTextPending();
+
+// Takes back what follows the first `kept` of them, to write it elsewhere.
+EngineString PageTextTakeBack(int kept);
 
 // Hands the bytes on until the stream takes no more, and returns their number.
 int PageTextCopyTo(EngineStream& stream);
