@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/plan/column_judge.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
@@ -16,17 +17,18 @@ class ArticleFinder {
 
   // Two columns that go on may have headings of their own at one height, but never beside an
   // article of several columns.
-  size_t FindNext() const {
+  EngineVector<size_t> Find() const {
     EngineVector<size_t> starts;
     for (size_t i = 0; i < rows_.size(); ++i) {
-      if (!HeadingsAt(i).empty()) starts.push_back(i);
+      if (!StartsAt(i).empty()) starts.push_back(i);
     }
     bool are_sure = false;
     for (size_t i = 0; i < starts.size() && !are_sure; ++i) {
       are_sure = CountColumns(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()) > 2;
     }
-    const auto next = std::ranges::find_if(starts, [](size_t start) { return start > 0; });
-    return are_sure && next != starts.end() ? *next : 0;
+    if (!are_sure) return {};
+    std::erase(starts, 0);
+    return starts;
   }
 
  private:
@@ -45,38 +47,58 @@ class ArticleFinder {
 
   bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * size_; }
 
-  // From left to right, if there are several and nothing but white is above and between them.
-  TextCells HeadingsAt(size_t row) const {
-    constexpr size_t kRowsAbove = 4;
-    TextCells heads = Beside(row);
-    if (!std::ranges::all_of(heads, [this](const TextCell& cell) { return IsHeading(cell); })) {
-      return {};
-    }
-    const int32_t largest = std::ranges::max(heads, {}, &TextCell::size).size;
-    const auto is_close_below = [&](const TextCell& upper) {
-      const bool is_name = 5 * upper.size >= 6 * largest;  // of the newspaper
-      return !is_name && std::ranges::any_of(heads, [&](const TextCell& head) {
-        return Level(head, head.box.top) - Level(upper, upper.box.bottom) <= 3 * size_ / 4;
-      });
-    };
-    const size_t above = std::min(kRowsAbove, row);
-    if (std::ranges::any_of(CellsOf(rows_.subspan(row - above, above)), is_close_below)) return {};
-    JoinWords(heads);
-    return heads.size() > 1 ? heads : TextCells();
+  static bool IsBelow(const TextCell& cell, const TextCell& upper) {
+    return cell.box.MiddleY() > upper.box.MiddleY() && cell.box.left <= upper.box.right &&
+           cell.box.right >= upper.box.left;
   }
 
-  // What stands beside a row, with it. Of headings that begin at one height, the larger have lower
-  // baselines.
+  // What begins side by side at a row, from left to right, if there are several and nothing but
+  // white is above and between them. Beside a heading may stand what is none, as the title of a box
+  // or a column that goes on, but with more white above it than a paragraph has.
+  TextCells StartsAt(size_t row) const {
+    constexpr size_t kRowsAbove = 4;
+    TextCells starts = Beside(row);
+    const int32_t largest = std::ranges::max(starts, {}, &TextCell::size).size;
+    const Rect all = BoundsOf(starts);
+    const size_t above = std::min(kRowsAbove, row);
+    const TextCells upper = CellsOf(rows_.subspan(row - above, above));
+    // Of the newspaper, or what else leads them all.
+    const auto is_name = [&](const TextCell& cell) {
+      return 5 * cell.size >= 6 * largest && 2 * cell.box.Width() > all.Width();
+    };
+    const auto has_white_above = [&](const TextCell& start) {
+      return std::ranges::none_of(upper, [&](const TextCell& cell) {
+        const bool needs_more = !IsHeading(start) && IsBelow(start, cell);
+        const int32_t white = Level(start, start.box.top) - Level(cell, cell.box.bottom);
+        return !is_name(cell) && 4 * white <= (needs_more ? 6 : 3) * size_;
+      });
+    };
+    if (!std::ranges::all_of(starts, has_white_above)) return {};
+    JoinWords(starts);
+    const bool has_heading =
+        std::ranges::any_of(starts, [this](const TextCell& start) { return IsHeading(start); });
+    return starts.size() > 1 && has_heading ? starts : TextCells();
+  }
+
+  // What stands beside a row, with it, but for the further lines of a heading. Of headings that
+  // begin at one height, the larger have lower baselines. How large one is, its largest line tells.
   TextCells Beside(size_t row) const {
-    constexpr size_t kNextRows = 3;
+    constexpr size_t kNextRows = 4;
     int32_t bottom = INT32_MIN;
     for (const TextCell& cell : rows_[row]) {
       bottom = std::max(bottom, Level(cell, cell.box.bottom));
     }
+    TextCells near = CellsOf(rows_.subspan(row, std::min(kNextRows, rows_.size() - row)));
+    std::ranges::sort(near, {}, [this](const TextCell& cell) { return Level(cell, cell.box.top); });
     TextCells beside;
-    for (const TextCell& cell :
-         CellsOf(rows_.subspan(row, std::min(kNextRows, rows_.size() - row)))) {
-      if (Level(cell, cell.box.top) <= bottom) beside.push_back(cell);
+    for (const TextCell& cell : near) {
+      const auto upper = std::ranges::find_if(
+          beside, [&cell](const TextCell& other) { return IsBelow(cell, other); });
+      if (upper == beside.end()) {
+        if (Level(cell, cell.box.top) <= bottom) beside.push_back(cell);
+      } else if (cell.box.top - upper->box.bottom <= size_) {
+        upper->size = std::max(upper->size, cell.size);
+      }
     }
     return beside;
   }
@@ -95,26 +117,19 @@ class ArticleFinder {
     heads = std::move(whole);
   }
 
-  // Of prose, below the headings of a row.
+  // Of prose, from one row to another.
   ptrdiff_t CountColumns(size_t start, size_t end) const {
-    const TextCells heads = HeadingsAt(start);
-    EngineVector<TextCells> texts(heads.size());
+    constexpr ptrdiff_t kFewestLines = 3;
+    TextCells text;
     for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
-      const auto is_right = [&](const TextCell& head) {
-        return head.box.left - size_ > cell.box.left;
-      };
-      const auto next = std::ranges::find_if(heads, is_right);
-      if (next != heads.begin() && !IsHeading(cell)) {
-        texts[static_cast<size_t>(next - heads.begin() - 1)].push_back(Upright(cell));
-      }
+      if (!IsHeading(cell)) text.push_back(Upright(cell));
     }
-    ptrdiff_t count = 0;
-    for (const TextCells& text : texts) {
-      for (const TextCells& column : PartsBetween(FindGutters(text, size_ / 2), text)) {
-        count += !column.empty() && TextColumn(column).is_running;
-      }
-    }
-    return count;
+    return std::ranges::count_if(ColumnsIn(text), [](const TextColumn& column) {
+      ptrdiff_t words = 0;
+      for (const TextCell& line : column.lines) words += line.words;
+      return column.size() >= kFewestLines && words >= 2 * column.size() && !column.holds_figures &&
+             3 * column.CountLinesOfProse() >= 2 * column.size();
+    });
   }
 
   const std::span<const TextCells> rows_;
@@ -124,8 +139,9 @@ class ArticleFinder {
 
 }  // namespace
 
-size_t FindNextArticles(std::span<const TextCells> rows, int32_t letter_size, double slope) {
-  return ArticleFinder(rows, letter_size, slope).FindNext();
+EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
+                                  double slope) {
+  return ArticleFinder(rows, letter_size, slope).Find();
 }
 
 }  // namespace dorvane

@@ -1,5 +1,6 @@
-// Articles that begin side by side, as those of a newspaper do: headings at one height lead three
-// columns or more. There all columns above end at once, whichever of them go on straight below.
+// Articles that begin side by side, as those of a newspaper do: headings, and what else begins at
+// their height, lead three columns or more. There all columns above end at once, whichever of them
+// go on straight below.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 
@@ -11,9 +12,9 @@
 
 namespace dorvane {
 
-// The first row of articles that begin below other text; 0 if none do. The slope is that of the
-// page's text.
-size_t FindNextArticles(std::span<const TextCells> rows, int32_t letter_size, double slope);
+// The rows at which articles begin below other text. The slope is that of the page's text.
+EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
+                                  double slope);
 
 }  // namespace dorvane
 

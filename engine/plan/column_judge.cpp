@@ -46,47 +46,6 @@ double PitchOf(const TextCells& cells) {
   return pitches.empty() ? kUsualPitch : std::clamp(Median(pitches), kClosest, kWidest);
 }
 
-// The columns of one side, by most of its rows: a few lines may reach over several, and belong to
-// none.
-void AddColumns(const TextCells& side, EngineVector<TextColumn>& columns) {
-  EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
-  EngineVector<int32_t> lines;
-  for (const TextCell& cell : side) {
-    edges.emplace_back(cell.box.left, 1);
-    edges.emplace_back(cell.box.right + 1, -1);
-    lines.push_back(cell.line);
-  }
-  std::ranges::sort(edges);
-  std::ranges::sort(lines);
-  const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
-  const ptrdiff_t few = rows / 6;
-  const int32_t narrowest = 2 * LetterSize(side) / 5;  // those of a table may be no wider
-  EngineVector<Gutter> gutters;
-  ptrdiff_t covered = 0;
-  std::optional<int32_t> end;  // where the last column does
-  for (const auto& [column, change] : edges) {
-    const ptrdiff_t before = std::exchange(covered, covered + change);
-    if (before > few && covered <= few) end = column;
-    if (before <= few && covered > few && end) {
-      if (column - *end > narrowest) gutters.push_back({*end, column - 1});
-    }
-  }
-  EngineVector<TextCells> parts(gutters.size() + 1);
-  for (const TextCell& cell : side) {
-    const auto is_left = [&cell](const Gutter& gutter) {
-      return gutter.left + gutter.right < 2 * cell.box.MiddleX();
-    };
-    const auto is_covered = [&cell](const Gutter& gutter) {
-      return cell.box.left < gutter.left && cell.box.right > gutter.right;
-    };
-    if (std::ranges::any_of(gutters, is_covered)) continue;
-    parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
-  }
-  for (TextCells& part : parts) {
-    if (!part.empty()) columns.emplace_back(std::move(part));
-  }
-}
-
 bool ShareRows(const TextColumn& a, const TextColumn& b) {
   const auto& [shorter, longer] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
   return AreMost(shorter.CountRowsWith(longer), shorter.size());
@@ -364,6 +323,47 @@ bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
 
 }  // namespace
 
+EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
+  EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
+  EngineVector<int32_t> lines;
+  for (const TextCell& cell : text) {
+    edges.emplace_back(cell.box.left, 1);
+    edges.emplace_back(cell.box.right + 1, -1);
+    lines.push_back(cell.line);
+  }
+  std::ranges::sort(edges);
+  std::ranges::sort(lines);
+  const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
+  const ptrdiff_t few = rows / 6;
+  const int32_t narrowest = 2 * LetterSize(text) / 5;  // those of a table may be no wider
+  EngineVector<Gutter> gutters;
+  ptrdiff_t covered = 0;
+  std::optional<int32_t> end;  // where the last column does
+  for (const auto& [column, change] : edges) {
+    const ptrdiff_t before = std::exchange(covered, covered + change);
+    if (before > few && covered <= few) end = column;
+    if (before <= few && covered > few && end) {
+      if (column - *end > narrowest) gutters.push_back({*end, column - 1});
+    }
+  }
+  EngineVector<TextCells> parts(gutters.size() + 1);
+  for (const TextCell& cell : text) {
+    const auto is_left = [&cell](const Gutter& gutter) {
+      return gutter.left + gutter.right < 2 * cell.box.MiddleX();
+    };
+    const auto is_covered = [&cell](const Gutter& gutter) {
+      return cell.box.left < gutter.left && cell.box.right > gutter.right;
+    };
+    if (std::ranges::any_of(gutters, is_covered)) continue;
+    parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
+  }
+  EngineVector<TextColumn> columns;
+  for (TextCells& part : parts) {
+    if (!part.empty()) columns.emplace_back(std::move(part));
+  }
+  return columns;
+}
+
 ColumnJudge::ColumnJudge(const TextCells& page)
     : text_pitch_(PitchOf(page)), page_size_(page.size()), is_slip_(IsSlip(page)) {}
 
@@ -436,10 +436,9 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
 }
 
 bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& right) {
-  EngineVector<TextColumn> columns;
-  AddColumns(left, columns);
+  EngineVector<TextColumn> columns = ColumnsIn(left);
   const size_t middle = columns.size();
-  AddColumns(right, columns);
+  std::ranges::move(ColumnsIn(right), std::back_inserter(columns));
   // A single row may have cells of two lines, beside others that stand halfway between these.
   constexpr ptrdiff_t kFewestRows = 3;
   const auto has_rows = [](const TextColumn& column) { return column.size() >= kFewestRows; };
@@ -450,10 +449,9 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right, 
                                  bool is_in_grid) const {
   const TextColumn table(left), other_side(right);
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
-  EngineVector<TextColumn> columns;
-  AddColumns(left, columns);
+  EngineVector<TextColumn> columns = ColumnsIn(left);
   const size_t middle = columns.size();
-  AddColumns(right, columns);
+  std::ranges::move(ColumnsIn(right), std::back_inserter(columns));
   if (Repeats(columns, middle)) return Columns("a table beside itself");
   if (AreOnSlip(table, other_side)) return Table("the slip of a till");
   const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, is_of_lists);

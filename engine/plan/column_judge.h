@@ -14,6 +14,10 @@
 
 namespace dorvane {
 
+// The columns of some text, by most of its rows: a few lines may reach over several, and belong to
+// none.
+EngineVector<TextColumn> ColumnsIn(const TextCells& text);
+
 struct ColumnVerdict {
   bool are_columns;
   std::string_view reason;  // "running text"

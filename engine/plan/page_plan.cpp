@@ -90,10 +90,12 @@ class Planner {
   struct Place {
     bool is_in_group = false;
     bool is_column = false;
-    bool is_of_lists = false;  // whose entries stand beside what they mean
+    bool is_of_lists = false;     // whose entries stand beside what they mean
+    bool is_of_articles = false;  // of which several begin side by side
   };
 
-  static constexpr size_t kFewestRows = 3;  // of columns
+  static constexpr size_t kFewestRows = 3;   // of columns
+  static constexpr size_t kFewestLines = 2;  // below the headline of several
 
   void PartPage(const TextCells& cells) {
     Part(cells, {});
@@ -122,13 +124,20 @@ class Planner {
       std::ranges::move(apart.insets, std::back_inserter(insets_));
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
-    if (const size_t next = FindNextArticles(rows, size_, slope_); next > 0) {
+    EngineVector<size_t> articles = FindArticles(rows, size_, slope_);
+    if (!articles.empty()) {
       StayOneColumn(place);
-      Part(CellsOf(std::span(rows).first(next)), place);
-      return Part(CellsOf(std::span(rows).subspan(next)), place);
+      articles.push_back(rows.size());
+      size_t first = 0;
+      for (const size_t next : articles) {
+        Part(CellsOf(std::span(rows).subspan(first, next - first)), place);
+        place.is_of_articles = true;  // above them may stand the name of the newspaper
+        first = next;
+      }
+      return;
     }
     EngineVector<PlanGutter> refused;
-    std::optional<ColumnPair> columns = FindColumns(rows, place.is_of_lists, refused);
+    std::optional<ColumnPair> columns = FindColumns(rows, place, refused);
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
     PartColumns(rows, *columns, place);
@@ -166,11 +175,23 @@ class Planner {
     const auto [least, most] = std::minmax(above, below);
     if (least >= -size_ && most > size_) return true;
     if (most <= size_ && least < -size_) return false;
+    if (least >= -size_ && most <= size_) {
+      const bool has_articles = HasArticles(pair);
+      if (has_articles != HasArticles(other)) return has_articles;
+    }
     return pair.height >= other.height;
   }
 
+  // Whether articles begin side by side within one of two columns: they would be torn by a gutter
+  // that goes on through them.
+  bool HasArticles(const ColumnPair& pair) const {
+    return std::ranges::any_of(std::array{&pair.left, &pair.right}, [this](const auto* side) {
+      return !FindArticles(PlanRows(*side), size_, slope_).empty();
+    });
+  }
+
   // The first of those side by side. Gutters that part none are refused.
-  std::optional<ColumnPair> FindColumns(const TextRows& rows, bool is_of_lists,
+  std::optional<ColumnPair> FindColumns(const TextRows& rows, const Place& place,
                                         EngineVector<PlanGutter>& refused) const {
     std::optional<ColumnPair> best;
     EngineVector<PlanGutter> blanks;  // of typed text, which part nothing
@@ -178,14 +199,14 @@ class Planner {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestGap * size_) continue;  // between words
         ColumnPair found = ColumnsAt(rows, i, seed, LinesAtGutter::kWhole);
-        if (found.height < kFewestRows) continue;
+        if (found.height < (place.is_of_articles ? kFewestLines : kFewestRows)) continue;
         // The gaps of other rows may lead to the same gutter.
         const auto is_same = [&found](const PlanGutter& other) {
           return other.box == found.gutter.box;
         };
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
         if (best && (found.gutter.box == best->gutter.box || !IsBefore(found, *best))) continue;
-        ColumnVerdict verdict = JudgeShared(found, is_of_lists);
+        ColumnVerdict verdict = JudgeShared(found, place);
         if (!verdict.are_columns) {
           if (std::optional<ColumnPair> tables = FindTablesWithin(rows, found)) {
             refused.push_back(std::exchange(found, std::move(*tables)).gutter);
@@ -301,8 +322,9 @@ class Planner {
       head.bottom = head.top + size_;
       AddInsets(head);
     }
-    const Place column = {true, place.is_column,
-                          place.is_of_lists || AreLists(columns.left, columns.right)};
+    const bool are_lists =
+        place.is_of_lists || (!place.is_of_articles && AreLists(columns.left, columns.right));
+    const Place column = {true, place.is_column, are_lists, place.is_of_articles};
     const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
     const EngineVector<TextCells> right = PartAt(columns.noted_lines, columns.right);
     for (size_t i = 0; i < left.size(); ++i) {
@@ -457,7 +479,7 @@ class Planner {
 
   // Only where text stands on both sides: what is left over of one may be a title of both. The
   // longer of two lists ends a line or two below the other.
-  ColumnVerdict JudgeShared(const ColumnPair& pair, bool is_of_lists) const {
+  ColumnVerdict JudgeShared(const ColumnPair& pair, const Place& place) const {
     const Rect left = BoundsOf(pair.left), right = BoundsOf(pair.right);
     const int32_t top = std::max(left.top, right.top);
     const int32_t bottom = std::min(left.bottom, right.bottom) + 5 * size_ / 2;
@@ -469,7 +491,7 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (AreInTurn(a, b)) return {false, "one below the other", {}};
-    return judge_.Judge(a, b, is_of_lists, IsInGrid(pair.gutter.box));
+    return judge_.Judge(a, b, place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box));
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one

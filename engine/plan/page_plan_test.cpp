@@ -526,40 +526,56 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   constexpr char kProse[] =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across.";
-  constexpr double kWidth = 125, kNext = 140, kBelow = 110;
+  constexpr double kWidth = 125, kNext = 140, kBelow = 120;
   const auto block = [](const char* words, double points, double left, double top) {
     return testkit::TextBlock{.runs = {{words, {.points = points}}},
                               .left = left,
                               .top = top,
                               .width = points > 20 ? 2 * kWidth : kWidth};
   };
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 440, .height = 230, .margin = 10, .dpi = 300},
-      {block("The old ferry sails", 24, 0, 0), block(kProse, 10, 0, 30),
-       block(kProse, 10, kNext, 30), block("Rain at last", 14, 2 * kNext, 0),
-       block(kProse, 10, 2 * kNext, 30), block("Snow in June", 14, 0, kBelow),
-       block(kProse, 10, 0, kBelow + 30), block("A boat for the town", 24, kNext, kBelow),
-       block(kProse, 10, kNext, kBelow + 30), block(kProse, 10, 2 * kNext, kBelow + 30)});
-  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& box : blocks) page.AddZone(box);
-  std::vector<ptrdiff_t> order;
-  for (const PlanPart& part : PlanPage().parts) {
-    for (const TextCell& cell : part.cells) {
-      const auto block_of_cell = std::ranges::find_if(
-          blocks, [&cell](const Rect& box) { return RectsOverlap(box, cell.box); });
-      order.push_back(block_of_cell - blocks.begin());
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> below;
+  } kCases[] = {
+      {"headings",
+       {block("Snow in June", 14, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
+        block("A boat for the town", 24, kNext, kBelow), block(kProse, 10, kNext, kBelow + 30),
+        block(kProse, 10, 2 * kNext, kBelow + 30)}},
+      {"a heading, and a title as small as the text",
+       {block("A boat for the town", 24, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
+        block(kProse, 10, kNext, kBelow + 30), block("In brief", 10, 2 * kNext, kBelow),
+        block(kProse, 10, 2 * kNext, kBelow + 30)}},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    std::vector<testkit::TextBlock> articles = {
+        block("The old ferry sails", 24, 0, 0), block(kProse, 10, 0, 30),
+        block(kProse, 10, kNext, 30), block("Rain at last", 14, 2 * kNext, 0),
+        block(kProse, 10, 2 * kNext, 30)};
+    articles.insert(articles.end(), c.below.begin(), c.below.end());
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 440, .height = 240, .margin = 10, .dpi = 300}, articles);
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& box : blocks) page.AddZone(box);
+    std::vector<ptrdiff_t> order;
+    for (const PlanPart& part : PlanPage().parts) {
+      for (const TextCell& cell : part.cells) {
+        const auto block_of_cell = std::ranges::find_if(
+            blocks, [&cell](const Rect& box) { return RectsOverlap(box, cell.box); });
+        order.push_back(block_of_cell - blocks.begin());
+      }
     }
+    EXPECT_TRUE(std::ranges::is_sorted(order));
+    PagePlanFree();
   }
-  EXPECT_TRUE(std::ranges::is_sorted(order));
-  PagePlanFree();
 }
 
 TEST(PagePlan, ADashOfOnePixelBeginsNoArticle) {
   TextCell dash;
   dash.box = {.left = 10, .top = 20, .right = 30, .bottom = 20};
   const std::vector<TextCells> rows = {{dash}};
-  EXPECT_EQ(FindNextArticles(rows, 24, 0), 0u);
+  EXPECT_TRUE(FindArticles(rows, 24, 0).empty());
 }
 
 // Specks are smaller than the print at the foot of a page.
