@@ -4,10 +4,14 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <iterator>
+#include <numeric>
 #include <utility>
+#include <vector>
 
 #include "pagescan/even_light.h"
 #include "pagescan/photographs.h"
@@ -17,6 +21,7 @@ namespace dorvane {
 namespace {
 
 constexpr size_t kPlanes = 3;
+constexpr float kWhite = 255;
 constexpr std::array<l_int32, kPlanes> kColours = {COLOR_RED, COLOR_GREEN, COLOR_BLUE};
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
@@ -40,9 +45,8 @@ bool IsGround(Pix* part) {
 }
 
 // Paper in the shade is as white as elsewhere. What is no larger than a stamp is no shade.
-PixPointer InEvenLight(Pix* colours) {
+PixPointer InEvenLight(Pix* colours, PaperLight light) {
   constexpr l_int32 kStamp = 15;  // places where the light was measured
-  PaperLight light = LightOf(Grey(Checked(pixClone(colours))).get());
   if (!light.map) return Checked(pixClone(colours));
   light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
   std::array<PixPointer, kPlanes> planes;
@@ -54,26 +58,36 @@ PixPointer InEvenLight(Pix* colours) {
 }
 
 // A stroke of one colour, and the plane in which this colour is the lightest: there the stroke is
-// hardly seen, and print that it crosses is as black as ever.
+// hardly seen, and print that it crosses is nearly as black as ever.
 struct ColouredStroke {
+  size_t Darkest() const {
+    return static_cast<size_t>(std::ranges::min_element(ink) - ink.begin());
+  }
+  float Colour() const {
+    const auto [darkest, lightest] = std::ranges::minmax(ink);
+    return lightest - darkest;
+  }
+
   PixPart part;
   size_t plane;
-  float grey;  // of its ink
+  std::array<float, kPlanes> ink;  // its grey in each plane
+  int64_t crossed;                 // pixels of print
+  float print;                     // their grey in the plane
 };
 
 // An area of the page in shares of its paper's red, green and blue.
 class ColouredArea {
  public:
   ColouredArea(Pix* colours, const ShapeBox& box) : box_(box) {
-    constexpr float kWhite = 255;
     const PixPointer part = Clipped(colours, box.left, box.top, box.width, box.height);
     for (size_t i = 0; i < kPlanes; ++i) {
       planes_[i] = Checked(pixGetRGBComponent(part.get(), kColours[i]));
-      paper_[i] = PaperOf(planes_[i].get()).grey;
+      paper_[i] = static_cast<uint32_t>(PaperOf(planes_[i].get()).grey);
       pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
       coloured_[i] = Checked(pixCreate(box.width, box.height, 1));
     }
     black_ = Checked(pixCreate(box.width, box.height, 1));
+    neutral_ = Checked(pixCreate(box.width, box.height, 1));
     white_ = Checked(pixCreate(box.width, box.height, 1));
     FindInks();
   }
@@ -98,26 +112,36 @@ class ColouredArea {
            int64_t{width} * height;
   }
 
-  // Those with so many black pixels between coloured ones. Letters of a coloured word that only
-  // stand beside black print have none, and the coloured rims that scanners leave at black letters
-  // are no strokes.
-  std::vector<ColouredStroke> StrokesOverPrint(int64_t fewest) const {
+  // The coloured rims that scanners leave at black letters are no strokes.
+  std::vector<ColouredStroke> Strokes() const {
     constexpr int32_t kThinnest = 2, kPrint = 9;  // pixels: that a stroke has, and that it crosses
+    constexpr int32_t kLongLine = 40;             // pixels to each side; it may be thinner
+    constexpr float kLeastColour = 35, kOfInk = 0.4f;
     std::vector<ColouredStroke> strokes;
     for (size_t i = 0; i < kPlanes; ++i) {
       Pix* const coloured = coloured_[i].get();
       const PixPointer seeds = Checked(pixErodeBrick(nullptr, coloured, kThinnest, kThinnest));
       const PixPointer ink = InkAround(seeds.get(), coloured);
+      for (const auto& [line, left, top] : ConnectedShapes(coloured, 8, kLongLine, kLongLine)) {
+        pixRasterop(ink.get(), left, top, pixGetWidth(line.get()), pixGetHeight(line.get()),
+                    PIX_SRC | PIX_DST, line.get(), 0, 0);
+      }
       const PixPointer closed = Checked(pixCloseSafeBrick(nullptr, ink.get(), kPrint, kPrint));
       for (PixPart& part : ConnectedShapes(closed.get(), 8)) {
-        const PixPointer of_stroke = Within(part, ink.get());
-        if (CountPixels(Within(part, black_.get()).get()) < fewest || IsGround(of_stroke.get()) ||
-            !LiesOnPaper(part)) {
+        ColouredStroke stroke = {std::move(part), i, {}, 0, 0};
+        PixPointer inner = Within(stroke.part, seeds.get());
+        if (CountPixels(inner.get()) == 0) inner = Within(stroke.part, ink.get());
+        for (size_t k = 0; k < kPlanes; ++k) {
+          stroke.ink[k] =
+              GreyUnder(planes_[k].get(), inner.get(), stroke.part.left, stroke.part.top, kOfInk);
+        }
+        if (stroke.ink[i] < kBlack || stroke.Colour() < kLeastColour || !LiesOnPaper(stroke.part) ||
+            IsGround(Within(stroke.part, ink.get()).get())) {
           continue;
         }
-        const float grey = GreyUnder(planes_[i].get(), of_stroke.get(), part.left, part.top, 0.25f);
-        if (grey < kBlack || IsFaint(of_stroke.get(), part)) continue;
-        strokes.push_back({std::move(part), i, grey});
+        stroke.crossed = CountPixels(PrintUnder(stroke, neutral_.get()).get());
+        if (stroke.crossed > 0) stroke.print = GreyOfCovered(stroke);
+        strokes.push_back(std::move(stroke));
       }
     }
     return strokes;
@@ -132,25 +156,97 @@ class ColouredArea {
     return 2 * crossed < CountPixels(black_.get());
   }
 
-  // As light as paper in the evenly lit picture, and print as dark as beside the stroke.
-  void Remove(const ColouredStroke& stroke, Pix* even) const {
+  // `grey` shows what `colours` does. Its paper is seen where the stroke was, and print as dark as
+  // beside it.
+  void Remove(const ColouredStroke& stroke, Pix* colours, Pix* grey) const {
     constexpr int32_t kEdge = 2;  // pixels
     const auto& [mask, left, top] = Grown(stroke.part, kEdge);
     const int32_t first = std::max(-left, 0), upper = std::max(-top, 0);
     const int32_t end = std::min(pixGetWidth(mask.get()), box_.width - left);
     const int32_t lower = std::min(pixGetHeight(mask.get()), box_.height - top);
-    const PixRows of_stroke(mask.get()), from(planes_[stroke.plane].get()), to(even);
+    const auto plane = static_cast<int32_t>(stroke.plane);
+    const float paper = static_cast<float>(Brightness(paper_[0], paper_[1], paper_[2])) /
+                        static_cast<float>(paper_[stroke.plane]);
+    const PixRows of_stroke(mask.get()), as_lit(colours), to(grey);
+    const std::array<PixRows, kPlanes> from = {PixRows(planes_[0].get()), PixRows(planes_[1].get()),
+                                               PixRows(planes_[2].get())};
     for (int32_t y = upper; y < lower; ++y) {
       for (int32_t x = first; x < end; ++x) {
         if (!GET_DATA_BIT(of_stroke[y], x)) continue;
-        const auto grey = static_cast<float>(GET_DATA_BYTE(from[top + y], left + x));
-        SET_DATA_BYTE(to[box_.top + top + y], box_.left + left + x,
-                      static_cast<int32_t>(kPaper * std::min(grey / stroke.grey, 1.0f)));
+        const int32_t at = left + x;
+        std::array<uint32_t, kPlanes> light;
+        for (size_t i = 0; i < kPlanes; ++i) light[i] = GET_DATA_BYTE(from[i][top + y], at);
+        const auto even = static_cast<float>(std::max(light[stroke.plane], 1U));
+        const auto came = static_cast<float>(GET_DATA_BYTE(as_lit[top + y], 4 * at + plane));
+        const float white = std::min(paper * kWhite * came / even, kWhite);
+        SET_DATA_BYTE(to[top + y], at, static_cast<int32_t>(white * ShareOfPaper(stroke, light)));
       }
     }
   }
 
  private:
+  // How light the print is that a stroke covers, told by its lightest plane. Most pictures have
+  // their colours blurred, and the edges of strokes are dark there, but no darker in grey.
+  static float ShareOfPaper(const ColouredStroke& stroke, const std::array<uint32_t, kPlanes>& at) {
+    constexpr float kDarkestInk = 0.75f;  // where a stamp was pressed harder
+    const auto share = [](float light, float print, float ink) {
+      return std::clamp((light - print) / std::max(ink - print, kDarker), 0.0f, 1.0f);
+    };
+    const auto light = static_cast<float>(at[stroke.plane]);
+    const float ink = stroke.ink[stroke.plane];
+    // More ink has more colour.
+    const float colour = (light - static_cast<float>(at[stroke.Darkest()])) / stroke.Colour();
+    const float by_colour = share(
+        light, stroke.print, std::clamp(kWhite - colour * (kWhite - ink), kDarkestInk * ink, ink));
+    const float grey_ink = 0.3f * stroke.ink[0] + 0.5f * stroke.ink[1] + 0.2f * stroke.ink[2];
+    const float covered = std::max(std::min(2 * colour, 1.0f), colour);
+    const float grey =
+        std::clamp(kWhite - covered * (kWhite - grey_ink), kDarkestInk * grey_ink, kWhite);
+    const float print = std::max(grey_ink - (ink - stroke.print), 0.0f);
+    return std::max(by_colour, share(Brightness(at[0], at[1], at[2]), print, grey));
+  }
+
+  // What is darker than the ink and hangs together with print beside it. Ink that covers print lets
+  // through less of it.
+  PixPointer PrintUnder(const ColouredStroke& stroke, Pix* beside) const {
+    constexpr int32_t kEdge = 2;  // pixels
+    const PixPart around = Grown(stroke.part, kEdge);
+    const auto limit = static_cast<int32_t>(stroke.ink[stroke.plane] - kDarker);
+    const PixPointer dark = Within(around, DarkerThan(planes_[stroke.plane].get(), limit).get());
+    const PixPointer print = InkAround(Within(around, beside).get(), dark.get());
+    Pix* const mask = stroke.part.mask.get();
+    return Checked(
+        pixAnd(nullptr, mask,
+               Clipped(print.get(), kEdge, kEdge, pixGetWidth(mask), pixGetHeight(mask)).get()));
+  }
+
+  // Stamps that were put on a page by a program lighten the print below them, and give it their
+  // colour. 0 where it's as black as beside them.
+  float GreyOfCovered(const ColouredStroke& stroke) const {
+    constexpr float kLeast = 0.8f;        // of the stroke's colour
+    constexpr int32_t kShareOfPrint = 7;  // the rest may lie between strokes
+    const PixPointer print = PrintUnder(stroke, black_.get());
+    const auto& [mask, left, top] = stroke.part;
+    const PixRows rows(print.get()), light(planes_[stroke.plane].get()),
+        dark(planes_[stroke.Darkest()].get());
+    std::vector<float> greys;
+    for (int32_t y = 0; y < pixGetHeight(print.get()); ++y) {
+      for (int32_t x = 0; x < pixGetWidth(print.get()); ++x) {
+        if (!GET_DATA_BIT(rows[y], x)) continue;
+        const auto grey = static_cast<float>(GET_DATA_BYTE(light[top + y], left + x));
+        const auto other = static_cast<float>(GET_DATA_BYTE(dark[top + y], left + x));
+        const float colour = (grey - other) / stroke.Colour();
+        const bool is_darker =
+            grey < kWhite - colour * (kWhite - stroke.ink[stroke.plane]) - kDarker;
+        if (colour >= kLeast && is_darker) greys.push_back(grey);
+      }
+    }
+    if (greys.empty() || kShareOfPrint * std::ssize(greys) < CountPixels(print.get())) return 0;
+    const auto darkest = greys.begin() + std::ssize(greys) / 4;
+    std::ranges::nth_element(greys, darkest);
+    return *darkest;
+  }
+
   // Most of what is around it is white. On slides all may be coloured or black.
   bool LiesOnPaper(const PixPart& part) const {
     constexpr int32_t kEdge = 3, kAround = 9;  // pixels
@@ -161,21 +257,10 @@ class ColouredArea {
     return 2 * CountPixels(Within(ring, white_.get()).get()) > CountPixels(ring.mask.get());
   }
 
-  // Black print that has faded, or was photographed, may look a little blue.
-  bool IsFaint(Pix* of_stroke, const PixPart& part) const {
-    constexpr float kLeast = 50, kHalf = 0.5f;
-    std::array<float, kPlanes> greys;
-    for (size_t i = 0; i < kPlanes; ++i) {
-      greys[i] = GreyUnder(planes_[i].get(), of_stroke, part.left, part.top, kHalf);
-    }
-    const auto [darkest, lightest] = std::ranges::minmax(greys);
-    return lightest - darkest < kLeast;
-  }
-
   void FindInks() {
-    constexpr uint32_t kColourful = 30, kWhite = 200;
+    constexpr uint32_t kColourful = 30, kNeutral = 180, kPaper = 200;
     const PixRows red(planes_[0].get()), green(planes_[1].get()), blue(planes_[2].get());
-    const PixRows black(black_.get()), white(white_.get());
+    const PixRows black(black_.get()), neutral(neutral_.get()), white(white_.get());
     const std::array<PixRows, kPlanes> coloured = {
         PixRows(coloured_[0].get()), PixRows(coloured_[1].get()), PixRows(coloured_[2].get())};
     for (int32_t y = 0; y < box_.height; ++y) {
@@ -183,30 +268,115 @@ class ColouredArea {
         const std::array<uint32_t, kPlanes> light = {
             GET_DATA_BYTE(red[y], x), GET_DATA_BYTE(green[y], x), GET_DATA_BYTE(blue[y], x)};
         const auto [least, most] = std::ranges::minmax_element(light);
-        if (*least > kWhite) SET_DATA_BIT(white[y], x);
+        if (*least > kPaper) SET_DATA_BIT(white[y], x);
         if (*most - *least >= kColourful) {
           SET_DATA_BIT(coloured[static_cast<size_t>(most - light.begin())][y], x);
-        } else if (*most < kBlack) {
-          SET_DATA_BIT(black[y], x);
+        } else {
+          if (*most < kBlack) SET_DATA_BIT(black[y], x);
+          if (*most < kNeutral) SET_DATA_BIT(neutral[y], x);
         }
       }
     }
   }
 
   static constexpr uint32_t kBlack = 110;
+  static constexpr float kDarker = 30;  // than ink is print that it covers
 
   ShapeBox box_;
-  std::array<int32_t, kPlanes> paper_ = {};  // its grey in each plane
+  std::array<uint32_t, kPlanes> paper_ = {};  // its grey in each plane
   std::array<PixPointer, kPlanes> planes_, coloured_;
-  PixPointer black_, white_;
+  PixPointer black_, neutral_, white_;
 };
 
-// Whether the part is as near to a part of a stamp as others of its parts.
-bool IsNear(const ShapeBox& stamp, const PixPart& part) {
-  const int32_t reach = std::max(stamp.width, stamp.height);
-  return part.left < stamp.Right() + reach && part.top < stamp.Bottom() + reach &&
-         part.left + pixGetWidth(part.mask.get()) > stamp.left - reach &&
-         part.top + pixGetHeight(part.mask.get()) > stamp.top - reach;
+// Black print that has faded, or was photographed, may look a little blue.
+bool CrossesPrint(const ColouredStroke& stroke, int64_t fewest) {
+  constexpr float kLeastColour = 50;
+  return stroke.crossed >= fewest && stroke.Colour() >= kLeastColour;
+}
+
+ShapeBox BoxOf(const PixPart& part) {
+  return {part.left, part.top, pixGetWidth(part.mask.get()), pixGetHeight(part.mask.get())};
+}
+
+bool IsWithin(int32_t reach, const ShapeBox& a, const ShapeBox& b) {
+  return a.left < b.Right() + reach && a.top < b.Bottom() + reach && a.Right() > b.left - reach &&
+         a.Bottom() > b.top - reach;
+}
+
+// Thin strokes are paler, but their colour is the same.
+bool HaveSameColour(const ColouredStroke& a, const ColouredStroke& b) {
+  constexpr float kMost = 0.06f;  // of what it takes from white
+  const auto share = [](const ColouredStroke& stroke, size_t i) {
+    const float all = std::accumulate(stroke.ink.begin(), stroke.ink.end(), 0.0f);
+    return (kWhite - stroke.ink[i]) / (kPlanes * kWhite - all);
+  };
+  for (size_t i = 0; i < kPlanes; ++i) {
+    if (std::abs(share(a, i) - share(b, i)) > kMost) return false;
+  }
+  return true;
+}
+
+bool HaveSameInk(const ColouredStroke& a, const ColouredStroke& b) {
+  constexpr float kMost = 25;  // greys
+  for (size_t i = 0; i < kPlanes; ++i) {
+    if (std::abs(a.ink[i] - b.ink[i]) > kMost) return false;
+  }
+  return true;
+}
+
+int64_t AreaOfInk(const ColouredStroke& like, const std::vector<ColouredStroke>& parts) {
+  int64_t area = 0;
+  for (const ColouredStroke& part : parts) {
+    if (HaveSameInk(like, part)) area += CountPixels(part.part.mask.get());
+  }
+  return area;
+}
+
+// As the words of a stamp are by its frame, which may have gaps.
+bool Surrounds(const PixPart& frame, const ShapeBox& box) {
+  const int32_t x = box.left + box.width / 2 - frame.left, y = box.top + box.height / 2 - frame.top;
+  const int32_t width = pixGetWidth(frame.mask.get()), height = pixGetHeight(frame.mask.get());
+  if (x <= 0 || y <= 0 || x >= width || y >= height) return false;
+  const auto has_ink = [&frame](const ShapeBox& side) {
+    return CountPixels(
+               Clipped(frame.mask.get(), side.left, side.top, side.width, side.height).get()) > 0;
+  };
+  return has_ink({0, y, x, 1}) && has_ink({x, y, width - x, 1}) && has_ink({x, 0, 1, y}) &&
+         has_ink({x, y, 1, height - y});
+}
+
+// Words of a stamp may stand beside the print, and would be read into its lines. They have the ink
+// of the strokes that cross it, and stand as near to these as letters do. An ink of which there's
+// more elsewhere is what the page was printed with; false where that's all there is.
+bool AddOtherParts(std::vector<ColouredStroke> others, std::vector<ColouredStroke>* strokes) {
+  constexpr int32_t kLowest = 8;  // pixels
+  std::erase_if(others,
+                [](const ColouredStroke& other) { return BoxOf(other.part).height < kLowest; });
+  std::vector<ColouredStroke> near;
+  const auto stands_near = [&](const ColouredStroke& other) {
+    const ShapeBox box = BoxOf(other.part);
+    const auto is_near = [&](const ColouredStroke& stroke) {
+      const ShapeBox beside = BoxOf(stroke.part);
+      return (HaveSameInk(stroke, other) &&
+              IsWithin(std::min(box.height, beside.height), box, beside)) ||
+             (HaveSameColour(stroke, other) && Surrounds(stroke.part, box));
+    };
+    return std::ranges::any_of(*strokes, is_near) || std::ranges::any_of(near, is_near);
+  };
+  for (size_t found = 1; found > 0;) {
+    const auto first = std::partition(others.begin(), others.end(), std::not_fn(stands_near));
+    found = static_cast<size_t>(others.end() - first);
+    std::move(first, others.end(), std::back_inserter(near));
+    others.erase(first, others.end());
+  }
+  const auto printed = std::partition(near.begin(), near.end(), [&](const ColouredStroke& part) {
+    return AreaOfInk(part, others) < CountPixels(part.part.mask.get());
+  });
+  std::move(printed, near.end(), std::back_inserter(others));
+  std::move(near.begin(), printed, std::back_inserter(*strokes));
+  return std::ranges::any_of(*strokes, [&](const ColouredStroke& stroke) {
+    return AreaOfInk(stroke, others) < AreaOfInk(stroke, *strokes);
+  });
 }
 
 }  // namespace
@@ -254,29 +424,38 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
   return places;
 }
 
-bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even) {
+PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
   const auto may_have_stroke = [colours](const ShapeBox& place) {
     return ColouredArea(colours, place).HasColours(kFewest);
   };
-  if (std::ranges::none_of(places, may_have_stroke)) return false;
-  const PixPointer lit = InEvenLight(colours);
+  if (std::ranges::none_of(places, may_have_stroke)) return nullptr;
+  PixPointer grey = Grey(Checked(pixClone(colours)));
+  const PixPointer lit = InEvenLight(colours, LightOf(grey.get()));
   std::vector<ShapeBox> stamps;
-  std::ranges::copy_if(places, std::back_inserter(stamps), [&lit](const ShapeBox& place) {
-    return !ColouredArea(lit.get(), place).StrokesOverPrint(kFewest).empty();
+  std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {
+    return std::ranges::any_of(
+        ColouredArea(lit.get(), place).Strokes(),
+        [](const ColouredStroke& stroke) { return CrossesPrint(stroke, kFewest); });
   });
-  if (stamps.empty()) return false;
-  const ColouredArea page(lit.get(), {0, 0, pixGetWidth(even), pixGetHeight(even)});
+  if (stamps.empty()) return nullptr;
+  const ColouredArea page(lit.get(), {0, 0, pixGetWidth(colours), pixGetHeight(colours)});
   std::erase_if(stamps, [&page](const ShapeBox& stamp) { return !page.IsMostlyWhite(stamp); });
-  // Other parts of a stamp may cross little print, but stand near.
-  std::vector<ColouredStroke> strokes = page.StrokesOverPrint(kFewestOfOthers);
-  std::erase_if(strokes, [&stamps](const ColouredStroke& stroke) {
-    return std::ranges::none_of(
-        stamps, [&stroke](const ShapeBox& stamp) { return IsNear(stamp, stroke.part); });
-  });
-  if (strokes.empty() || !page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return false;
-  for (const ColouredStroke& stroke : strokes) page.Remove(stroke, even);
-  return true;
+  std::vector<ColouredStroke> strokes = page.Strokes(), others;
+  if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return nullptr;
+  // Other parts of a stamp may cross little print, but stand as near as this one is large.
+  const auto first =
+      std::partition(strokes.begin(), strokes.end(), [&](const ColouredStroke& stroke) {
+        return CrossesPrint(stroke, kFewestOfOthers) &&
+               std::ranges::any_of(stamps, [&](const ShapeBox& stamp) {
+                 return IsWithin(std::max(stamp.width, stamp.height), BoxOf(stroke.part), stamp);
+               });
+      });
+  std::move(first, strokes.end(), std::back_inserter(others));
+  strokes.erase(first, strokes.end());
+  if (!AddOtherParts(std::move(others), &strokes)) return nullptr;
+  for (const ColouredStroke& stroke : strokes) page.Remove(stroke, colours, grey.get());
+  return grey;
 }
 
 }  // namespace dorvane

@@ -15,10 +15,10 @@ namespace dorvane {
 // makes the colours worth a look, and most pages have none. `shapes` are those of the ink.
 std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pix* ink);
 
-// Makes paper of all coloured strokes that cross black print, and leaves the print, if there is one
-// at these places. `colours` has 32 bits a pixel, and shows what the evenly lit picture does, pixel
-// by pixel. Whether that has changed.
-bool RemoveColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places, Pix* even);
+// The picture in grey without the coloured strokes that cross print at these places: paper and print
+// are as they'd be if nothing lay over them. Null where there are no such strokes. `colours` has 32
+// bits a pixel.
+PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places);
 
 }  // namespace dorvane
 

@@ -39,17 +39,21 @@ void DrawStroke(Pix* page, uint32_t colour) {
   for (int32_t x = 60; x < 340; ++x) Fill(page, {x, 240 - x / 2, 1, 8}, colour);
 }
 
+PixPointer InkOf(Pix* grey) {
+  return DarkerThan(EvenlyLit(grey, LightOf(grey)).get(), kPaper * 2 / 3);
+}
+
 struct Result {
   bool has_place, has_changed;
   PixPointer ink;
 };
 Result Look(Pix* page) {
   const PixPointer grey = Grey(Checked(pixClone(page)));
-  const PixPointer even = EvenlyLit(grey.get(), LightOf(grey.get()));
-  const PixPointer ink = DarkerThan(even.get(), kPaper * 2 / 3);
+  PixPointer ink = InkOf(grey.get());
   const std::vector<ShapeBox> places = PlacesOfCrossedInk(ShapeBoxes(ink.get()), ink.get());
-  const bool has_changed = RemoveColouredStrokes(page, places, even.get());
-  return {!places.empty(), has_changed, DarkerThan(even.get(), kPaper * 2 / 3)};
+  const PixPointer without = WithoutColouredStrokes(page, places);
+  if (without) ink = InkOf(without.get());
+  return {!places.empty(), without != nullptr, std::move(ink)};
 }
 
 int64_t Differences(Pix* a, Pix* b) {
@@ -68,6 +72,43 @@ TEST(ColouredInk, LeavesThePrintThatItCrosses) {
     EXPECT_TRUE(found.has_changed);
     EXPECT_EQ(Differences(found.ink.get(), expected.ink.get()), 0) << std::hex << colour;
   }
+}
+
+// As programs stamp a page: what lies below shows through a little.
+TEST(ColouredInk, MayCoverThePrint) {
+  constexpr float kOpacity = 0.75f;
+  const PixPointer plain = Page(kWhite);
+  Write(plain.get(), kBlack);
+  const Result expected = Look(plain.get());
+  for (const uint32_t colour : {kViolet, kRed, kBlue, kGreen}) {
+    const PixPointer covered = Checked(pixCopy(nullptr, plain.get()));
+    DrawStroke(covered.get(), colour);
+    const PixPointer stamped =
+        Checked(pixBlendColor(nullptr, plain.get(), covered.get(), 0, 0, kOpacity, 0, 0));
+    const Result found = Look(stamped.get());
+    EXPECT_TRUE(found.has_changed);
+    EXPECT_EQ(Differences(found.ink.get(), expected.ink.get()), 0) << std::hex << colour;
+  }
+}
+
+// Words of a stamp would be read into the lines that they stand beside. Those of the page stay.
+TEST(ColouredInk, GoesWithItsWordsBesideThePrint) {
+  constexpr ShapeBox kWord = {70, 222, 40, 14}, kHeading = {40, 4, 300, 16};
+  const auto ink_of = [&](bool has_heading) {
+    const PixPointer page = Page(kWhite);
+    DrawStroke(page.get(), kRed);
+    Write(page.get(), kBlack);
+    Fill(page.get(), kWord, kRed);
+    if (has_heading) Fill(page.get(), kHeading, kRed);
+    return Look(page.get()).ink;
+  };
+  const auto count = [](Pix* ink, const ShapeBox& box) {
+    return CountPixels(Clipped(ink, box.left, box.top, box.width, box.height).get());
+  };
+  EXPECT_EQ(count(ink_of(false).get(), kWord), 0);
+  const PixPointer with_heading = ink_of(true);
+  EXPECT_EQ(count(with_heading.get(), kWord), kWord.width * kWord.height);
+  EXPECT_EQ(count(with_heading.get(), kHeading), kHeading.width * kHeading.height);
 }
 
 TEST(ColouredInk, IsKnownInTheShade) {

@@ -200,9 +200,7 @@ class ScanMaker {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
-    FindInk();
-    RemoveChartBars(ink_.get(), picture_.get());
-    shapes_ = ShapeBoxes(ink_.get());
+    FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
@@ -238,16 +236,16 @@ class ScanMaker {
   std::optional<PictureCorners> CutOutPage() {
     constexpr uint32_t kTable = 0;  // as dark as one may be
     Pix* const picture = picture_.get();
-    const std::optional<BookSpine> spine = FindSpine(picture);
-    if (spine) {
-      LightenBeside(*spine, picture);
-      FillBeyond(*spine, kTable, picture);
+    spine_ = FindSpine(picture);
+    if (spine_) {
+      LightenBeside(*spine_, picture);
+      FillBeyond(*spine_, kTable, picture);
     }
     const std::optional<PictureCorners> corners = FindSheet(picture);
     if (corners) {
       Replace(&picture_, SeenFromAbove(picture, *corners), &scan_);
-    } else if (spine) {
-      FillBeyond(*spine, spine->paper, picture);
+    } else if (spine_) {
+      FillBeyond(*spine_, spine_->paper, picture);
     }
     return corners;
   }
@@ -263,12 +261,26 @@ class ScanMaker {
     shapes_ = ShapeBoxes(ink_.get());
   }
 
+  void FindInkOfPage() {
+    FindInk();
+    RemoveChartBars(ink_.get(), picture_.get());
+    shapes_ = ShapeBoxes(ink_.get());
+  }
+
+  // Stamps hide rules and tables, and look like pictures: a page that had some is prepared anew.
   void TellInksByColour(const ReadColours& read_colours) {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
     if (colours && sheet_) colours = ColoursFromAbove(colours.get(), *sheet_);
-    if (colours && RemoveColouredStrokes(colours.get(), places, picture_.get())) FindInkAndShapes();
+    PixPointer picture = colours ? WithoutColouredStrokes(colours.get(), places) : nullptr;
+    if (!picture) return;
+    if (spine_ && !sheet_) {
+      LightenBeside(*spine_, picture.get());
+      FillBeyond(*spine_, spine_->paper, picture.get());
+    }
+    picture_ = DarkPrintOnPaper(std::move(picture), sheet_.has_value(), &scan_);
+    FindInkOfPage();
   }
 
   // Notes how the lines run.
@@ -414,6 +426,7 @@ class ScanMaker {
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
   std::vector<ShapeBox> shapes_;
+  std::optional<BookSpine> spine_;
   std::optional<PictureCorners> sheet_;  // where it lay in the photograph that it was cut out of
 };
 
