@@ -77,20 +77,33 @@ std::vector<ShapeBox> RemoveBarCodes(const std::vector<ShapeBox>& shapes, Pix* i
   std::ranges::copy_if(shapes, std::back_inserter(bars), MayBeBars);
   Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   for (const Row& code : FindCodes(bars)) {
-    constexpr int32_t kEdge = 2;  // blurred pixels
+    constexpr int32_t kEdge = 2;   // blurred pixels
+    constexpr int32_t kSlope = 8;  // a part of a bar's height
     const ShapeBox place = {code.left - kEdge, code.latest.top - kEdge,
                             code.latest.Right() - code.left + 2 * kEdge,
                             code.latest.height + 2 * kEdge};
     // Some bars reach down between the figures below, or touch letters. Others stand apart,
-    // as a part of the code was taken for a photograph.
+    // as a part of the code was taken for a photograph. Each may be the next one's only neighbour.
+    const auto gap_to = [](const ShapeBox& from) {
+      return [&from](const ShapeBox& bar) {
+        return std::max(bar.left - from.Right(), from.left - bar.Right());
+      };
+    };
+    std::ranges::sort(bars, {}, gap_to(place));
+    ShapeBox reached = place;
     for (const ShapeBox& bar : bars) {
       const int32_t inside = std::min(bar.Bottom(), place.Bottom()) - std::max(bar.top, place.top);
-      const int32_t apart = std::max(bar.left - place.Right(), place.left - bar.Right());
-      if (apart > place.height || 4 * inside < 3 * std::max(bar.height, place.height)) continue;
+      if (gap_to(reached)(bar) > place.height ||
+          4 * inside < 3 * std::max(bar.height, place.height))
+        continue;
       const bool is_single = bar.width <= code.thickest;
       const int32_t bottom = is_single ? bar.Bottom() + kEdge : place.Bottom();
-      MakePaper({bar.left - kEdge, place.top, bar.width + 2 * kEdge, bottom - place.top}, ink,
-                even);
+      // Where a code slopes, its first bars stand higher than its last.
+      const int32_t top = std::clamp(bar.top - kEdge, place.top - place.height / kSlope, place.top);
+      MakePaper({bar.left - kEdge, top, bar.width + 2 * kEdge, bottom - top}, ink, even);
+      const int32_t right = std::max(reached.Right(), bar.Right());
+      reached.left = std::min(reached.left, bar.left);
+      reached.width = right - reached.left;
     }
     MakePaper(place, ink, even);
     places.push_back(place);

@@ -75,6 +75,10 @@ struct ColouredStroke {
   float print;                     // their grey in the plane
 };
 
+ShapeBox BoxOf(const PixPart& part) {
+  return {part.left, part.top, pixGetWidth(part.mask.get()), pixGetHeight(part.mask.get())};
+}
+
 // An area of the page in shares of its paper's red, green and blue.
 class ColouredArea {
  public:
@@ -212,7 +216,13 @@ class ColouredArea {
     constexpr int32_t kEdge = 2;  // pixels
     const PixPart around = Grown(stroke.part, kEdge);
     const auto limit = static_cast<int32_t>(stroke.ink[stroke.plane] - kDarker);
-    const PixPointer dark = Within(around, DarkerThan(planes_[stroke.plane].get(), limit).get());
+    const auto& [left, top, width, height] = BoxOf(around);
+    const int32_t first = std::max(left, 0), upper = std::max(top, 0);
+    const PixPointer plane = Clipped(planes_[stroke.plane].get(), first, upper,
+                                     left + width - first, top + height - upper);
+    const PixPointer dark =
+        Within({Checked(pixClone(around.mask.get())), left - first, top - upper},
+               DarkerThan(plane.get(), limit).get());
     const PixPointer print = InkAround(Within(around, beside).get(), dark.get());
     Pix* const mask = stroke.part.mask.get();
     return Checked(
@@ -292,10 +302,6 @@ class ColouredArea {
 bool CrossesPrint(const ColouredStroke& stroke, int64_t fewest) {
   constexpr float kLeastColour = 50;
   return stroke.crossed >= fewest && stroke.Colour() >= kLeastColour;
-}
-
-ShapeBox BoxOf(const PixPart& part) {
-  return {part.left, part.top, pixGetWidth(part.mask.get()), pixGetHeight(part.mask.get())};
 }
 
 bool IsWithin(int32_t reach, const ShapeBox& a, const ShapeBox& b) {

@@ -273,7 +273,12 @@ class ScanMaker {
     if (places.empty()) return;
     PixPointer colours = read_colours();
     if (colours && sheet_) colours = ColoursFromAbove(colours.get(), *sheet_);
-    PixPointer picture = colours ? WithoutColouredStrokes(colours.get(), places) : nullptr;
+    // Those of a fax have other pixels.
+    if (!colours || pixGetWidth(colours.get()) != pixGetWidth(picture_.get()) ||
+        pixGetHeight(colours.get()) != pixGetHeight(picture_.get())) {
+      return;
+    }
+    PixPointer picture = WithoutColouredStrokes(colours.get(), places);
     if (!picture) return;
     if (spine_ && !sheet_) {
       LightenBeside(*spine_, picture.get());
