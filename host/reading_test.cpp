@@ -860,7 +860,7 @@ TEST(Reading, TablesKeepTheirDashes) {
       text += names[row];
       for (size_t i = 0; i < columns.size(); ++i) {
         cells.push_back({.runs = {{columns[i][row], style}},
-                         .left = 90.0 * static_cast<double>(i + 1),
+                         .left = 170.0 * static_cast<double>(i + 1),
                          .top = top,
                          .width = 80,
                          .alignment = testkit::Alignment::kRight});
