@@ -842,6 +842,40 @@ TEST(Reading, MarksMayBeALine) {
   DorvaneQuit();
 }
 
+// Each dash stands alone in its column, far from other text.
+TEST(Reading, TablesKeepTheirDashes) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::vector<std::string> names = {"Item", "Loans",   "Stock", "Heating",
+                                          "Cash", "Postage", "Wages", "Seeds"};
+  const std::vector<std::vector<std::string>> columns = {
+      {"2023", "-", "272.79", "-", "11.10", "-", "-", "-"},
+      {"2024", "1", "-", "-", "7.00", "-", "-", "593.24"}};
+  for (const char* family : {"Liberation Sans", "Carlito"}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
+    std::vector<testkit::TextBlock> cells;
+    std::string text;
+    for (size_t row = 0; row < names.size(); ++row) {
+      const double top = 24.0 * static_cast<double>(row);
+      cells.push_back({.runs = {{names[row], style}}, .top = top, .width = 90});
+      text += names[row];
+      for (size_t i = 0; i < columns.size(); ++i) {
+        cells.push_back({.runs = {{columns[i][row], style}},
+                         .left = 170.0 * static_cast<double>(i + 1),
+                         .top = top,
+                         .width = 80,
+                         .alignment = testkit::Alignment::kRight});
+        text += ' ' + columns[i][row];
+      }
+      text += '\n';
+    }
+    const testkit::TextPage page = testkit::DrawPage(testkit::kA4, cells);
+    std::string read = testkit::ReadPicture(testkit::ScanOf(page.image, page.dpi)).text;
+    for (size_t i; (i = read.find("  ")) != std::string::npos;) read.erase(i, 1);
+    EXPECT_EQ(read, text) << family;
+  }
+  DorvaneQuit();
+}
+
 TEST(Reading, SmallStarsAndBulletsMayBeALine) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const std::string above = "The first gate broke in the night,\nand nobody knew why it fell.\n",

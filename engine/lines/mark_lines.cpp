@@ -57,9 +57,9 @@ bool IsDash(const Fragment& mark, int32_t x_height) {
   return IsBar(mark, mark.box.Height(), x_height);
 }
 
-// Dashes are only a few pixels high, and scaling may leave them one more, half filled. In a row
-// their even distances still tell them from dirt.
-bool IsDashOfRow(const Fragment& mark, int32_t x_height) {
+// Dashes are only a few pixels high, and scaling may leave them one more, half filled. Then only
+// their place tells them from dirt: in a row at even distances, or in the column of a table.
+bool IsWornDash(const Fragment& mark, int32_t x_height) {
   return IsBar(mark, mark.box.Height() - 1, x_height);
 }
 
@@ -114,6 +114,18 @@ bool HasItsPlace(const Rect& mark, const ZoneLineList& lines, int32_t x_height) 
          std::abs(mark.MiddleX() - (left + right) / 2) < 2 * x_height;
 }
 
+// Whether it begins, ends or has its middle where a line of its column does.
+bool IsAligned(const Rect& mark, const ZoneLineList& lines, int32_t x_height) {
+  return std::ranges::any_of(lines, [&](const LineRecord& line) {
+    if (line.main.empty()) return false;
+    const Rect text = BoundingBox(line.main);
+    const int32_t apart =
+        std::min({std::abs(mark.left - text.left), std::abs(mark.right - text.right),
+                  std::abs(mark.MiddleX() - text.MiddleX())});
+    return 4 * apart <= x_height;
+  });
+}
+
 // The marks of a worn row are no longer alike. But many still stand side by side, low and close.
 bool AreWornRow(const MarkRow& marks, int32_t x_height) {
   constexpr size_t kMany = 12;
@@ -130,17 +142,26 @@ bool AreWornRow(const MarkRow& marks, int32_t x_height) {
   return 2 * rows.Height() <= x_height && length >= kLong * x_height && 2 * inked >= length;
 }
 
+// Where no letters are, the height of figures passes for the x-height, and is a third more.
+bool IsSingleDash(const Fragment& mark, const ZoneLineList& lines, int32_t x_height) {
+  const auto is_any = [&](bool (&is_dash)(const Fragment&, int32_t)) {
+    return is_dash(mark, x_height) || is_dash(mark, 3 * x_height / 4);
+  };
+  return is_any(IsDash) || (is_any(IsWornDash) && IsAligned(mark.box, lines, x_height));
+}
+
 bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height) {
   const auto are_all = [&](bool (&is_mark)(const Fragment&, int32_t)) {
     return std::ranges::all_of(
         marks, [&](FragmentList::iterator mark) { return is_mark(**mark, x_height); });
   };
   if (marks.size() == 1) {
-    return are_all(IsDash) ||
-           (are_all(IsOrnament) && HasItsPlace((*marks.front())->box, lines, x_height));
+    const Fragment& mark = **marks.front();
+    return IsSingleDash(mark, lines, x_height) ||
+           (IsOrnament(mark, x_height) && HasItsPlace(mark.box, lines, x_height));
   }
-  return (are_all(IsDashOfRow) && AreDoubleDash(marks, x_height)) ||
-         ((are_all(IsDashOfRow) || are_all(IsDot) || are_all(IsOrnament)) &&
+  return (are_all(IsWornDash) && AreDoubleDash(marks, x_height)) ||
+         ((are_all(IsWornDash) || are_all(IsDot) || are_all(IsOrnament)) &&
           AreEvenlySpaced(marks, x_height)) ||
          AreWornRow(marks, x_height);
 }
@@ -179,7 +200,7 @@ EngineVector<MarkRow> FindRows(LineBuilder& builder) {
 
 }  // namespace
 
-Rect ZoneFindMarkLine(int zone, const ZoneLineList& text) {
+MarkLine ZoneFindMarkLine(int zone, const ZoneLineList& text) {
   const Rect box = ZoneGetBox(zone);
   const LineRecord* const letters = SurroundingsOf({box.top, box.bottom}, text).letters;
   if (letters == nullptr) return {};
@@ -192,8 +213,10 @@ Rect ZoneFindMarkLine(int zone, const ZoneLineList& text) {
   }
   MarkRow marks;
   for (auto place = fragments.begin(); place != fragments.end(); ++place) marks.push_back(place);
-  const bool is_line = !marks.empty() && AreMarks(marks, text, letters->x_height_rows);
-  return is_line ? BoundingBox(fragments) : Rect();
+  const int32_t x_height = letters->x_height_rows;
+  if (marks.empty() || !AreMarks(marks, text, x_height)) return {};
+  return {BoundingBox(fragments),
+          marks.size() == 1 && IsSingleDash(**marks.front(), text, x_height)};
 }
 
 void LineBuilderFindMarkLines(LineBuilder& builder) {

@@ -7,9 +7,14 @@
 
 namespace dorvane {
 
-// The box of such a line when the zone has some of it and nothing stands beside it; else it's
+struct MarkLine {
+  Rect box;
+  bool is_dash = false;  // a single one, as in a table's cells without an amount
+};
+
+// Such a line when the zone has some of it and nothing stands close beside it; else its box is
 // empty. The marks are measured by the letters of the text around them.
-Rect ZoneFindMarkLine(int zone, const ZoneLineList& text);
+MarkLine ZoneFindMarkLine(int zone, const ZoneLineList& text);
 
 }  // namespace dorvane
 

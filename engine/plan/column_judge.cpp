@@ -74,6 +74,15 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
+// Whether figures come with each line of names, with every other one, or beside the middle of two.
+// The lines of two slips that lie side by side have other distances.
+bool KeepStep(const TextColumn& names, const TextColumn& figures) {
+  constexpr double kPlay = 0.2;
+  const double half_lines =
+      2 * figures.pitch * figures.letter_size / std::max(names.pitch * names.letter_size, 1.0);
+  return std::abs(half_lines - std::round(half_lines)) <= kPlay;
+}
+
 // Whether rows of a table begin or end with these entries, some of them beside the middle of two
 // lines. Those of another list would share their lines.
 bool AreOfRows(const TextColumn& entries, const TextColumn& texts) {
@@ -393,9 +402,9 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
       break;
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
-  if (AreFiguresOf(a, b)) return Table("figures of the rows");
   const bool are_apart =
       RowBondOf(a, b) == RowBond::kNone && RowBondOf(table, other_table) == RowBond::kNone;
+  if ((!are_apart || KeepStep(a, b)) && AreFiguresOf(a, b)) return Table("figures of the rows");
   if (are_apart || (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table))) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
                                               : Columns("lines that don't agree");

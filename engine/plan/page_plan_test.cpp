@@ -274,6 +274,23 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
+// Their lines are no rows, though most are level with some line of the other slip.
+TEST(PagePlan, SlipsSideBySideAreParted) {
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 200, .margin = 10, .dpi = 300},
+      {{.runs = {{"Compost multi 50L\n 3 for 18\nLavender Hidcote\n 4 x 5.99\nTerracotta 25cm\n"
+                  "Slug wool 3.5L\nBamboo canes 6ft\nTwine green\nLabels wood\nGloves",
+                  style}}},
+       {.runs = {{"CAR PARK 5\nPAY HERE\nEXPIRES 15:40\n22 MAR 2026\nPAID 6.50\nFN18 OZB\n"
+                  "MACH 0417\n096633",
+                  style}},
+        .left = 230,
+        .top = 4,
+        .line_spacing = 1.5}});
+  EXPECT_EQ(ColumnsApart(text), 1);
+}
+
 // Its amounts needn't be level with their names. A wide page has room for two lists, and so has one
 // of a small book.
 TEST(PagePlan, TheSlipOfATillHasNoColumns) {

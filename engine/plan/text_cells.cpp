@@ -214,10 +214,17 @@ class CellMaker {
     }
   }
 
+  // In place of an amount: how large it would be, the letters beside it tell.
+  bool IsDash() const {
+    const Rect& mark = letters_.front();
+    return letters_.size() == 1 && 2 * mark.Height() < mark.Width() &&
+           mark.Height() < line_.references.median_height;
+  }
+
   void Finish() {
     if (letters_.empty()) return;
     EngineVector<int32_t> heights = HeightsOf(letters_);
-    cell_.size = SizeOf(heights);
+    cell_.size = IsDash() ? 4 * line_.references.median_height / 3 : SizeOf(heights);
     cell_.holds_leader = HoldsLeader();
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     if (std::ssize(letters_) > kManyLetters * std::ssize(words_)) FindWords();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
+#include <ranges>
 
 #include "engine/lines/mark_lines.h"
 #include "engine/lines/zone_lines.h"
@@ -36,20 +38,19 @@ TextZones FindTextZones() {
   return zones;
 }
 
-// The nearest text above or below that is higher than the marks; null without one.
-const TextZone* FindTextAround(const Rect& marks, const TextZones& zones) {
-  int32_t nearest = CurrentPage().y_resolution / 2;
-  const TextZone* found = nullptr;
-  for (const TextZone& text : zones) {
-    const int32_t distance = text.DistanceTo(marks);
+// The text above and below that is higher than the marks, the nearest first.
+EngineVector<TextZone*> FindTextAround(const Rect& marks, TextZones& zones) {
+  const int32_t furthest = CurrentPage().y_resolution / 2;
+  EngineVector<TextZone*> found;
+  for (TextZone& text : zones) {
     const bool is_there = ZoneCheck(text.zone) > 0;  // others may have joined their text
-    if (distance > nearest || !is_there || !text.SharesColumnsWith(marks) ||
-        text.box.Height() <= marks.Height()) {
-      continue;
+    if (text.DistanceTo(marks) <= furthest && is_there && text.SharesColumnsWith(marks) &&
+        text.box.Height() > marks.Height()) {
+      found.push_back(&text);
     }
-    nearest = distance;
-    found = &text;
   }
+  std::ranges::stable_sort(found, {},
+                           [&marks](const TextZone* text) { return text->DistanceTo(marks); });
   return found;
 }
 
@@ -74,24 +75,39 @@ bool StandsOverLetter(const Rect& mark, const ZoneLineList& lines) {
   });
 }
 
+// Other zones may stand between the marks and the nearest text.
+void JoinText(const TextZone& marks, TextZones& zones) {
+  for (TextZone* const text : FindTextAround(marks.box, zones)) {
+    const ZoneLineList& lines = BuildZoneLines(text->zone);
+    if (lines.empty()) continue;  // marks as well
+    if (!StandsOverLetter(marks.box, lines)) {
+      const MarkLine line = ZoneFindMarkLine(marks.zone, lines);
+      if (line.box.IsEmpty() || !(line.is_dash || AreAlone(marks, *text, zones))) return;
+      ZoneUpdate(marks.zone, {}, RectList{line.box});
+    }
+    if (ZonesMerge(std::array{text->zone, marks.zone}, {.must_be_connected = true}) <= 0) continue;
+    text->box = ZoneGetBox(text->zone);
+    return;
+  }
+}
+
 }  // namespace
 
+// A column of a table may have several dashes between its figures. The next one only has text near
+// it once the last one has joined that, from above or from below.
 void MarkZonesJoinText() {
   const int32_t highest_mark = CurrentPage().y_resolution / 8;
-  const TextZones zones = FindTextZones();
-  for (const TextZone& marks : zones) {
-    if (marks.box.Height() > highest_mark) continue;
-    const TextZone* const text = FindTextAround(marks.box, zones);
-    if (text == nullptr) continue;
-    const ZoneLineList& lines = BuildZoneLines(text->zone);
-    if (!StandsOverLetter(marks.box, lines)) {
-      const Rect line =
-          AreAlone(marks, *text, zones) ? ZoneFindMarkLine(marks.zone, lines) : Rect();
-      if (line.IsEmpty()) continue;
-      ZoneUpdate(marks.zone, {}, RectList{line});
-    }
-    ZonesMerge(std::array{text->zone, marks.zone}, {.must_be_connected = true});
-  }
+  TextZones zones = FindTextZones();
+  TextZones marks;
+  std::ranges::copy_if(zones, std::back_inserter(marks), [highest_mark](const TextZone& zone) {
+    return zone.box.Height() <= highest_mark;
+  });
+  std::ranges::sort(marks, {}, [](const TextZone& zone) { return zone.box.top; });
+  const auto join = [&zones](const TextZone& zone) {
+    if (ZoneCheck(zone.zone) > 0) JoinText(zone, zones);
+  };
+  std::ranges::for_each(marks, join);
+  std::ranges::for_each(marks | std::views::reverse, join);
 }
 
 }  // namespace dorvane

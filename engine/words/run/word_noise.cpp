@@ -115,7 +115,8 @@ bool ShortMarkAccept(const WordChunk& word, const Guess& mark) {
       first.Text() == mark.Text()) {
     return true;
   }
-  return BulletTest(word) || (first.text[0] == '-' && LineHasText(*word.line));
+  const bool is_dash = first.text[0] == '-' || CharIsLongDash(first.FirstCode());
+  return BulletTest(word) || (is_dash && LineHasText(*word.line));
 }
 
 // --- Size ---
