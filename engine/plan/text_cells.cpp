@@ -225,6 +225,9 @@ class CellMaker {
     if (letters_.empty()) return;
     EngineVector<int32_t> heights = HeightsOf(letters_);
     cell_.size = IsDash() ? 4 * line_.references.median_height / 3 : SizeOf(heights);
+    for (const Rect& letter : letters_) {
+      cell_.longest = std::max({cell_.longest, letter.Width(), letter.Height()});
+    }
     cell_.holds_leader = HoldsLeader();
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     if (std::ssize(letters_) > kManyLetters * std::ssize(words_)) FindWords();
@@ -468,6 +471,21 @@ void NumberRows(TextCells& cells) {
   }
 }
 
+// As most of the text has it, by width: specks may be more than words.
+int32_t SizeOfText(const TextCells& cells) {
+  EngineVector<std::pair<int32_t, int32_t>> widths;  // of each size
+  int64_t width = 0;
+  for (const TextCell& cell : cells) {
+    widths.emplace_back(cell.size, cell.box.Width());
+    width += cell.box.Width();
+  }
+  std::ranges::sort(widths);
+  for (const auto& [size, of_cell] : widths) {
+    if ((width -= 2 * of_cell) <= 0) return size;
+  }
+  return 0;
+}
+
 }  // namespace
 
 TextCells FindTextCells() {
@@ -480,13 +498,15 @@ TextCells FindTextCells() {
       if (!is_of_marks) CellMaker(zone, line, lines++, {}, cells);
     }
   }
-  const int32_t size = LetterSize(cells);
+  const int32_t size = SizeOfText(cells);
   std::erase_if(cells, [size](const TextCell& cell) {
     // The name of a newspaper is as large as a drawing, but has many letters.
     const bool is_drawing = cell.size > 4 * size && cell.box.Width() < 4 * cell.size;
     // What is left of a rule is thinner than any dash.
     const bool is_hairline = 20 * cell.box.Height() < size;
-    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_hairline || is_drawing;
+    const bool is_dust = !cell.holds_leader && 4 * cell.longest < size;
+    return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_hairline || is_dust ||
+           is_drawing;
   });
   ShareSlopes(cells);
   NumberRows(cells);
