@@ -299,6 +299,14 @@ int32_t ThicknessAround(const Rect& inside, const Bitmap& ink, int32_t most) {
   return thinnest;
 }
 
+// Whether it is what many noughts hold: a stroke that rises from the left to the right.
+bool IsStrokeOfNought(const Bitmap& middle) {
+  const int32_t right = middle.width() - 1, bottom = middle.height() - 1;
+  const Rect at_left = BitmapInkBounds(MaskPart(middle, {0, 0, 0, bottom}));
+  const Rect at_right = BitmapInkBounds(MaskPart(middle, {right, 0, right, bottom}));
+  return at_right.top >= 0 && at_right.bottom < at_left.top;
+}
+
 // Letters have round corners, and at most a bar in their middle.
 bool IsAroundWord(const Rect& inside, int32_t thickness, const Bitmap& ink, const Bitmap& middle) {
   const int32_t half = (thickness + 1) / 2;
@@ -309,7 +317,7 @@ bool IsAroundWord(const Rect& inside, int32_t thickness, const Bitmap& ink, cons
   return 5 * thickness <= inside.Height() && is_inked({left, top, right, top}) &&
          is_inked({left, bottom, right, bottom}) && is_inked({left, top, left, bottom}) &&
          is_inked({right, top, right, bottom}) &&
-         5 * BitmapInkBounds(middle).Height() >= 2 * inside.Height();
+         5 * BitmapInkBounds(middle).Height() >= 2 * inside.Height() && !IsStrokeOfNought(middle);
 }
 
 // Frames as low as a line and close around its words, like those of the links in a document. They

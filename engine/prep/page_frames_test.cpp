@@ -240,6 +240,19 @@ TEST(PageFrames, SquareLettersAreNone) {
   EXPECT_TRUE(FindPageFrames().empty());
 }
 
+TEST(PageFrames, NoughtsWithAStrokeAreNone) {
+  constexpr int32_t kLeft = 80, kTop = 100, kRight = 116, kBottom = 158, kStroke = 6;
+  Bitmap page(200, 300);
+  RowsFillBox(page, {kLeft, kTop, kRight, kBottom});
+  RowsClearBox(page, {kLeft + kStroke, kTop + kStroke, kRight - kStroke, kBottom - kStroke});
+  for (int32_t x = kLeft; x <= kRight; ++x) {
+    const int32_t y = kBottom - kStroke - 5 * (x - kLeft) / 4;
+    RowsFillBox(page, {x, y - kStroke, x, y});
+  }
+  const testkit::ZonedPage zoned(std::move(page));
+  EXPECT_TRUE(FindPageFrames().empty());
+}
+
 std::vector<Rect> Frame(const Rect& box) {
   constexpr int32_t kStroke = 3;
   return {{box.left, box.top, box.right, box.top + kStroke},
