@@ -1,6 +1,7 @@
 #include "engine/words/cut/touching_marks.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -9,6 +10,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 #include "engine/words/measure/letter_gaps.h"
 
 namespace dorvane {
@@ -150,13 +152,47 @@ bool ReadsAny(const Letter& letter, std::string_view marks) {
   return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
 }
 
+// The foot of a 1 is as thick to the right of its stem as to the left. With a point behind it, it's
+// thicker.
+bool IsThickerAtRight(const Letter& letter) {
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  const int height = glyph.height;
+  const auto ink_in = [&glyph](int row) {
+    const uint8_t *const first = glyph.Row(row), *const end = first + glyph.width;
+    const auto has_ink = [](uint8_t pixel) { return pixel != 0; };
+    const auto left = std::find_if(first, end, has_ink) - first;
+    const auto right =
+        std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), has_ink);
+    return std::pair(left, right.base() - first);
+  };
+  if (glyph.IsEmpty()) return false;
+  const auto [stem, stem_end] = ink_in(height / 2);
+  const auto aside = stem_end - stem;
+  int left = 0, right = 0;
+  for (int y = height * 2 / 3; y < height; ++y) {
+    const auto [first, end] = ink_in(y);
+    left += stem - first >= aside;
+    right += end - stem_end >= aside;
+  }
+  return right > 1 && 2 * right >= 3 * left && 8 * right >= height;
+}
+
+// "1L25" is 11.25, and so may be "1125".
+bool IsOneWithPoint(const Letter& letter, const Letter* before) {
+  return letter.next != nullptr && FigureLike(*letter.next) != 0 && before != nullptr &&
+         FigureLike(*before) != 0 && (letter.Text() == "L" || ReadsSingleStroke(&letter)) &&
+         IsThickerAtRight(letter);
+}
+
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
 int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
   const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
-                          (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter));
+                          (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter)) ||
+                          IsOneWithPoint(letter, before);
   return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
@@ -225,7 +261,8 @@ void PartTouchingMarks(WordChunk& word, RunMode mode) {
     Letter* whole = *link;
     const Letter* next = whole->next;
     const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
-                         next->box.bottom < line.baseline - line.x_height / 2;
+                         next->box.bottom < line.baseline - line.x_height / 2 ||
+                         IsOneWithPoint(*whole, before);
     const int confidence = WorthOf(word, *whole, before);
     if (!is_last || confidence >= kSure) continue;
     Letter* parted = PartMark(word, *whole, confidence, mode);
