@@ -119,14 +119,15 @@ ByteMap FigureInRows(const ByteMap& glyph, int first, int end) {
   return figure;
 }
 
-// One figure above a level bar and one below it, which may touch it; empty for all else.
+// One figure above a level bar and one below it, which may touch it; empty for all else. The arms of
+// joined letters, as those of "ti", are higher than the middle.
 std::string_view StackedFractionIn(const ByteMap& glyph) {
   const auto ink_in = [&glyph](int row) {
     return glyph.width - std::count(glyph.Row(row), glyph.Row(row) + glyph.width, 0);
   };
   const auto is_bar = [&](int row) { return 8 * ink_in(row) >= 7 * glyph.width; };
-  const int height = glyph.height, last = height * 2 / 3;
-  int above = height / 3;
+  const int height = glyph.height, last = height * 3 / 5;
+  int above = height * 2 / 5;
   while (above < last && !is_bar(above)) ++above;
   int below = above;
   while (below < last && is_bar(below)) ++below;
