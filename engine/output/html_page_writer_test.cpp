@@ -61,7 +61,7 @@ TEST_F(HtmlPageWriterTest, Text) {
   } cases[] = {
       {"text never becomes markup",
        [](ToldPage& page) { page.Line(1, 140).Word("<b>&\x10\x02\"").EndLine(); },
-       "<DIV CLASS=f0>\n&lt;b&gt;&amp;!=~\" \n</DIV>\n"},
+       "<DIV CLASS=f0>\n&lt;b&gt;&amp;&#8800;~\" \n</DIV>\n"},
       {"underlines, also behind other events and in the last word",
        [](ToldPage& page) {
          page.Line(1, 140).Word("a").Token('B').Gap().Token('U').Word("b").Token('U').Gap();
