@@ -211,6 +211,21 @@ void FindDrawings() {
   }
 }
 
+// One may be found in another, as what is printed in the middle of a stamp. That shows it already.
+void DropPicturesInOthers() {
+  constexpr int32_t kEdge = 8;  // pixels
+  for (DocExtraZone* zone = Page().extra_zones.first; zone != nullptr;) {
+    DocExtraZone* const next = zone->next;
+    const Rect box = InPixels(zone->box);
+    const bool is_shown = std::ranges::any_of(PlacesOfPictures(), [&box](const Rect& other) {
+      return RectArea(other) > RectArea(box) &&
+             RectIntersection(box, RectGrown(other, kEdge, kEdge)) == box;
+    });
+    if (is_shown) DocExtraZoneFree(Page(), zone);
+    zone = next;
+  }
+}
+
 // ---- Pictures ----
 
 int32_t Reduced(int32_t length, int32_t resolution) {
@@ -311,6 +326,7 @@ std::vector<DocumentPicture> PicturesOfPage(PagePictures& host) {
   const std::vector<Rect> photographs = PhotographsOfPage(host);
   for (const Rect& photograph : photographs) AddPicture(TakeOver(photograph, photographs));
   FindDrawings();
+  DropPicturesInOthers();
   std::vector<DocumentPicture> pictures;
   for (DocExtraZone& zone : Page().extra_zones) {
     const Rect box = InPixels(zone.box);

@@ -180,6 +180,21 @@ TEST_F(RecogniseTest, SignaturesAreShown) {
   EXPECT_EQ(output_.find("<IMG"), std::string::npos) << "it's outside of what was asked for";
 }
 
+// As the parts of a stamp are.
+TEST_F(RecogniseTest, ADrawingWithinAnotherIsShownOnce) {
+  testkit::TextPage page =
+      testkit::DrawPage({.width = 440, .height = 320, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Two words and two words\nTwo words and two words"}}}});
+  const auto draw = [&page](int x, int y) { page.image.Fill({x, y, x + 5, y + 5}); };
+  for (int x = 0; x < 700; ++x) draw(300 + x, 500 + std::abs(x - 350) / 2);
+  for (int x = 0; x < 200; ++x) draw(550 + x, 600 + std::abs(x % 100 - 50));
+  page.image.WritePng(page_, 300);
+  EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
+  const size_t picture = output_.find("<IMG SRC=\"data:");
+  ASSERT_NE(picture, std::string::npos);
+  EXPECT_EQ(output_.find("<IMG", picture + 1), std::string::npos);
+}
+
 // Lines and pictures of a skewed page stand straight in its text. Zones and letters are told on the
 // image as it is.
 TEST_F(RecogniseTest, SkewedPagesAreTurned) {

@@ -61,7 +61,7 @@ TEST_F(HtmlPageWriterTest, Text) {
   } cases[] = {
       {"text never becomes markup",
        [](ToldPage& page) { page.Line(1, 140).Word("<b>&\x10\x02\"").EndLine(); },
-       "<DIV CLASS=f0>\n&lt;b&gt;&amp;!=~\" \n</DIV>\n"},
+       "<DIV CLASS=f0>\n&lt;b&gt;&amp;&#8800;~\" \n</DIV>\n"},
       {"underlines, also behind other events and in the last word",
        [](ToldPage& page) {
          page.Line(1, 140).Word("a").Token('B').Gap().Token('U').Word("b").Token('U').Gap();
@@ -360,6 +360,86 @@ TEST_F(HtmlPageWriterTest, CellsOfTwoLinesAreInOneRow) {
   const std::string body = WriteBody();
   Zone(1).blocks = nullptr;
   EXPECT_EQ(CellsIn(body), "|/lalbfleh/liljml1/lolpl2/llsl3") << body;
+}
+
+// A block may have its columns from the gaps of other lines.
+TEST_F(HtmlPageWriterTest, ABlankPartsNoCells) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("ab").Gap(6).Word("cd").Gap(100).Word("1").EndLine().End();
+  Finalise();
+  DocLine* const line = Zone(1).lines.first;
+  LineBlock block{.first_line = line, .last_line = line, .columns = {}};
+  for (const int32_t left : {line->left, line->whites.first->end, line->whites.last->end}) {
+    block.columns.push_back({.left = left, .right = left + 18, .kind = TabKind::kCentre});
+  }
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_EQ(CellsIn(body), "|/cac1") << body;
+}
+
+struct PlacedWord {
+  int left = 0;
+  const char* text = nullptr;
+};
+using PlacedRow = std::vector<PlacedWord>;
+
+// As `CellsIn` tells them, of rows 40 apart; an empty one leaves a gap.
+std::string CellsOfRows(const std::vector<PlacedRow>& rows) {
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  int baseline = 100;
+  for (const PlacedRow& row : rows) {
+    baseline += 40;
+    int right = 0;
+    for (const PlacedWord& word : row) {
+      if (right == 0) {
+        page.Line(1, baseline, word.left);
+      } else {
+        page.Gap(word.left - right);
+      }
+      page.Word(word.text);
+      right = word.left + ToldPage::kPitch * static_cast<int>(std::string_view(word.text).size());
+    }
+    if (!row.empty()) page.EndLine();
+  }
+  page.End();
+  testkit::FinaliseLines();
+  DocZone& zone = *DocZoneById(CurrentDocument().page, 1);
+  LineBlock block{.first_line = zone.lines.first, .last_line = zone.lines.last, .columns = {{}}};
+  for (DocLine* line = zone.lines.first; line != nullptr; line = line->next) {
+    for (WhiteMarkup& white : line->whites) white.tab_flags = kWideWhite;
+  }
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  zone.blocks = &blocks;
+  HtmlPageWriter(OutputFormat::kHtml109);
+  const std::string html = TakePageText();
+  zone.blocks = nullptr;
+  return CellsIn(html);
+}
+
+// Each heading stands beside its figures. Where two rows have text in two places, those are
+// columns.
+TEST_F(HtmlPageWriterTest, HeadingsBelongToTheColumnsBesideThem) {
+  ASSERT_TRUE(testkit::LoadCharacters(
+      {{.code = '1', .char_class = kDigit}, {.code = '2', .char_class = kDigit}}));
+  const PlacedRow headings = {{0, "a"}, {200, "bc"}, {400, "de"}};
+  EXPECT_EQ(CellsOfRows({headings, {{0, "f"}, {300, "1"}, {500, "2"}}, {{0, "g"}, {300, "1"}}}),
+            "|/larbrd/lfr1r2/lgr1");
+  EXPECT_EQ(CellsOfRows({{{0, "f"}, {300, "1"}}, {{0, "g"}, {400, "2"}}}), "|/lfl1/lgll2")
+      << "as money in and money out";
+  CharacterSetsFree();
+}
+
+// Its first column is as wide as both of the other table.
+TEST_F(HtmlPageWriterTest, HeadingsStandInTheTableBelowThem) {
+  const PlacedRow above = {{0, "a"}, {80, "b"}}, headings = {{0, "c"}, {300, "d"}, {500, "e"}},
+                  below = {{0, "fghijk"}, {300, "1"}, {500, "2"}};
+  EXPECT_EQ(CellsOfRows({above, above, {}, headings, below}), "|/lalb/lalb|/lcldle/lfl1l2");
 }
 
 // As a total below prices, whether it has the columns of a block or not.

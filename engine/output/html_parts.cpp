@@ -91,8 +91,8 @@ void HtmlCharAppend(std::string& text, uint8_t code) {
     text += "&gt;";
   } else if (code == '&') {
     text += "&amp;";
-  } else if (const std::string_view sign = SignText(code); !sign.empty()) {
-    text += sign;
+  } else if (const char16_t sign = SignLetter(code); sign != 0) {
+    ((text += "&#") += std::to_string(sign)) += ';';
   } else {
     text += static_cast<char>(code);
   }

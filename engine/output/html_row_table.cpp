@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <limits>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -30,10 +31,18 @@ int32_t DistanceBelow(const DocLine& line) {
   return kNothingBelow;
 }
 
-bool HasFigures(const DocLine& line) {
-  return std::ranges::any_of(LineCharacters(line), [](const auto& character) {
-    return CharClassTest(character.code, kDigit);
-  });
+bool HasFigures(std::span<const DocChar> text) {
+  return std::ranges::any_of(
+      text, [](const DocChar& character) { return CharClassTest(character.code, kDigit); });
+}
+
+// A heading may stand where its block has no column, as a word over narrow figures does. A blank
+// between words parts no cells, wherever a column begins.
+bool PartsCells(const WhiteMarkup& white, const DocLine& line, bool begins_column) {
+  constexpr int32_t kWiderThanBlank = 4;  // quarter characters
+  if ((white.tab_flags & (kWideWhite | kVeryWideWhite)) != 0) return true;
+  return begins_column &&
+         ToQuarterChars(white.end - white.start, line.main_font) >= kWiderThanBlank;
 }
 
 int64_t Spread(EngineVector<int32_t>& values) {
@@ -57,23 +66,43 @@ bool HtmlRowTable::AddRow(const DocLine& line, const LineBlock& block) {
   };
   add(nullptr, line.left);
   for (const WhiteMarkup& white : line.whites) {
-    // A heading may stand where its block has no column, as a word over narrow figures does.
     const int next = BlockColumnAtWhite(&white, line, block);
-    if (next <= column && (white.tab_flags & (kWideWhite | kVeryWideWhite)) == 0) continue;
+    if (!PartsCells(white, line, next > column)) continue;
     column = std::max(column, next);
     cells_.back().right = white.start;
     add(&white, white.end);
   }
   const int count = static_cast<int>(cells_.size() - first);
-  for (size_t i = first; i < cells_.size(); ++i) {
-    cells_[i].cells_in_row = count;
-    cells_[i].right =
-        std::max(cells_[i].right, cells_[i].left + 1);  // also on pages told with odd places
+  int32_t end = line.last_position + 1;
+  for (size_t i = cells_.size(); i-- > first;) {
+    Cell& cell = cells_[i];
+    const int32_t start = cell.white != nullptr ? cell.white->position : line.first_position;
+    cell.has_figures = HasFigures(ZoneCharacters(*line.zone, start, end - 1));
+    end = start;
+    cell.cells_in_row = count;
+    cell.right = std::max(cell.right, cell.left + 1);  // also on pages told with odd places
   }
   if (FindColumns() || first == 0) return true;
-  cells_.resize(first);
+  cells_.resize(StartOfNextTable(first));
   FindColumns();
   return false;
+}
+
+// `row` is the first that can't share columns with all those above. Some of them may belong to it,
+// as its headings do: they go with it when a wider gap stands above them than below.
+size_t HtmlRowTable::StartOfNextTable(size_t row) const {
+  const auto distance_above = [this](size_t cell) {
+    return DistanceOf(*cells_[cell].line, *cells_[cell - 1].line);
+  };
+  size_t start = row;
+  HtmlRowTable next;
+  for (size_t i = row;;) {
+    i -= static_cast<size_t>(cells_[i - 1].cells_in_row);
+    if (i == 0) return start;
+    next.cells_.assign(cells_.begin() + static_cast<ptrdiff_t>(i), cells_.end());
+    if (!next.FindColumns()) return start;
+    if (5 * distance_above(i) > 6 * distance_above(start)) start = i;
+  }
 }
 
 // The fullest rows tell the columns best. False when a cell is left without one.
@@ -84,6 +113,14 @@ bool HtmlRowTable::FindColumns() {
   std::ranges::stable_sort(
       order, [](const Cell* a, const Cell* b) { return a->cells_in_row > b->cells_in_row; });
   for (const Cell* cell : order) AddToColumns(*cell);
+  for (size_t i = 1; i < columns_.size();) {
+    if (AreOne(columns_[i - 1], columns_[i])) {
+      columns_[i - 1].right = columns_[i].right;
+      columns_.erase(columns_.begin() + static_cast<ptrdiff_t>(i));
+    } else {
+      ++i;
+    }
+  }
 
   const Cell* before = nullptr;
   bool have_columns = true;
@@ -118,6 +155,37 @@ void HtmlRowTable::AddToColumns(const Cell& cell) {
     column.left = std::min(column.left, cell.left);
     column.right = std::max(column.right, cell.right);
   }
+}
+
+// Headings may stand beside their figures instead of above them. What is all above the other's text
+// is part of its column, too, when another cell is as wide as both.
+bool HtmlRowTable::AreOne(const Column& left, const Column& right) const {
+  struct Text {
+    int32_t top = std::numeric_limits<int32_t>::max(), bottom = 0;
+    bool has_figures = false, has_words = false;
+  };
+  Text texts[2];
+  bool is_bridged = false;
+  int32_t height = 0;
+  for (const Cell& cell : cells_) {
+    const auto is_in = [&cell](const Column& column) {
+      return cell.left < column.right && column.left < cell.right;
+    };
+    const bool is_in_right = is_in(right);
+    if (is_in(left) == is_in_right) {
+      is_bridged = is_bridged || is_in_right;
+      continue;
+    }
+    Text& text = texts[is_in_right];
+    text.top = std::min(text.top, cell.line->baseline);
+    text.bottom = std::max(text.bottom, cell.line->baseline);
+    (cell.has_figures ? text.has_figures : text.has_words) = true;
+    height = std::max(height, LineHeight(*cell.line));
+  }
+  const bool is_left_above = texts[0].top < texts[1].top;
+  const Text &above = texts[!is_left_above], &below = texts[is_left_above];
+  if (4 * (int64_t{below.top} - above.bottom) <= 3 * height) return false;
+  return is_bridged || (!above.has_figures && !below.has_words);
 }
 
 // The edge that most cells share. When several do, as the first cell has it.
@@ -200,11 +268,12 @@ bool HtmlRowTable::ContinuesRow(size_t index, std::span<const Cell* const> place
     for (const Cell* const place : places) {
       if (place != nullptr) in_cell = std::max(in_cell, DistanceOf(*line.line, *place->line));
     }
-    return in_cell == 0 || 10 * in_cell < 9 * DistanceBelow(*line.line);
+    return 2 * in_cell <= 3 * height && 10 * in_cell < 9 * DistanceBelow(*line.line);
   }
   if (2 * distance > 3 * height || std::ranges::count(places, nullptr) > 0) return false;
   const bool is_close = 20 * distance < 17 * row_distance;
-  if (line.cells.size() > 1) return is_close && !HasFigures(*line.line);
+  if (line.cells.size() > 1)
+    return is_close && std::ranges::none_of(line.cells, &Cell::has_figures);
   const Cell& cell = line.cells.front();
   const bool is_below = cell.first_column > 0 && 2 * std::abs(cell.left - places[0]->left) < height;
   return is_close || is_below;

@@ -20,6 +20,7 @@ class HtmlRowTable {
     const WhiteMarkup* white = nullptr;  // before its text; null where the line begins
     int32_t left = 0, right = 0;
     TabKind kind = TabKind::kLeft;  // as its block has it
+    bool has_figures = false;
     int cells_in_row = 0;
     int first_column = 0, last_column = 0;  // with the lines above and below it in its row
   };
@@ -28,7 +29,8 @@ class HtmlRowTable {
     TabKind kind = TabKind::kLeft;
   };
 
-  // False when its cells can't share columns with the rows above: it begins another table.
+  // False when its cells can't share columns with the rows above: it begins another table, or the
+  // last of them do, which are rows of this one no more.
   bool AddRow(const DocLine& line, const LineBlock& block);
 
   // Behind the last row that was added: finds the lines that are no rows of their own.
@@ -53,9 +55,11 @@ class HtmlRowTable {
   bool ContinuesRow(size_t index, std::span<const Cell* const> places, int32_t row_distance) const;
   int32_t DistanceOfRows() const;
   int32_t DistanceAbove(size_t line) const;
+  size_t StartOfNextTable(size_t row) const;
   bool FindColumns();
   Range ColumnsOf(const Cell& cell) const;
   void AddToColumns(const Cell& cell);
+  bool AreOne(const Column& left, const Column& right) const;
   TabKind KindOf(int column) const;
 
   EngineVector<Cell> cells_;  // line by line

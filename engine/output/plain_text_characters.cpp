@@ -37,16 +37,8 @@ uint8_t ToPrintable(uint8_t code) {
 char16_t ToUnicode(uint8_t code, const CodePage& code_page) {
   constexpr uint8_t kOldNotEqual = 19;
   constexpr char16_t kNoCharacter = 0xFFFD;
-  switch (code) {
-    case kLessOrEqual:
-      return u'\u2264';
-    case kGreaterOrEqual:
-      return u'\u2265';
-    case kNotEqual:
-    case kOldNotEqual:
-      return u'\u2260';
-    default:
-      break;
+  if (const char16_t sign = SignLetter(code == kOldNotEqual ? kNotEqual : code); sign != 0) {
+    return sign;
   }
   if (code < 0x80) return code;
   const char16_t character = code_page.upper_half[code - 0x80];
@@ -65,6 +57,19 @@ std::string_view SignText(uint8_t code) {
       return "\xBB=";
     default:
       return {};
+  }
+}
+
+char16_t SignLetter(uint8_t code) {
+  switch (code) {
+    case kNotEqual:
+      return u'\u2260';
+    case kLessOrEqual:
+      return u'\u2264';
+    case kGreaterOrEqual:
+      return u'\u2265';
+    default:
+      return 0;
   }
 }
 

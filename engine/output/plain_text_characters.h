@@ -15,6 +15,7 @@ struct CodePage;
 
 // Recognition reads some signs that no code page has. Their text in any of them, empty for others.
 std::string_view SignText(uint8_t code);
+char16_t SignLetter(uint8_t code);  // in Unicode; 0 for others
 
 // The character that marks others, as a setting of the host says; a tilde by default.
 uint8_t MarkSetting(Setting setting);

@@ -9,6 +9,7 @@
 #include "engine/classify/romanian.h"
 #include "engine/classify/vietnamese.h"
 #include "engine/document/document_queries.h"
+#include "engine/output/plain_text_characters.h"
 
 namespace dorvane {
 namespace {
@@ -18,7 +19,7 @@ namespace {
 struct Glyph {
   char16_t letter;
   const char* name;
-  uint8_t like;
+  uint8_t like;  // 0 for those that the fonts of some readers lack
 };
 constexpr uint8_t kAccent = 0xB8, kNarrowI = 0xEC;
 constexpr Glyph kGlyphs[] = {
@@ -71,7 +72,8 @@ constexpr Glyph kGlyphs[] = {
     {0x021B, "tcommaaccent", 't'},  {0x02C7, "caron", kAccent},
     {0x02D8, "breve", kAccent},     {0x02D9, "dotaccent", kAccent},
     {0x02DB, "ogonek", kAccent},    {0x02DD, "hungarumlaut", kAccent},
-    {0x20AC, "Euro", 0x80},
+    {0x20AC, "Euro", 0x80},         {0x2260, "notequal", 0},
+    {0x2264, "lessequal", 0},       {0x2265, "greaterequal", 0},
 };
 
 const Glyph* FindGlyph(char16_t letter) {
@@ -82,6 +84,16 @@ const Glyph* FindGlyph(char16_t letter) {
 char16_t LetterIn(const CodePage& code_page, uint8_t code) {
   if (code >= 0x80) return code_page.upper_half[code - 0x80];
   return ' ' <= code && code <= '~' ? code : 0;
+}
+
+// Only pages that have such a sign need an encoding for it.
+char16_t SignOn(const DocPage& page, uint8_t code) {
+  const char16_t sign = SignLetter(code);
+  if (sign == 0) return 0;
+  for (const DocZone& zone : page.zones) {
+    if (std::ranges::count(zone.characters, code, &DocChar::code) > 0) return sign;
+  }
+  return 0;
 }
 
 }  // namespace
@@ -102,13 +114,14 @@ TextEncoding EncodingOf(const DocPage& page) {
     char16_t letter = is_vietnamese ? VietCodeToUnicode(code) : LetterIn(*code_page, code);
     if (has_commas) letter = CommaForCedilla(letter);
     if (page.other_letters[at] != 0) letter = page.other_letters[at];
+    if (letter == 0) letter = SignOn(page, code);
     encoding.letters[at] = letter;
     encoding.like[at] = code;
     if (letter == 0 || letter == LetterIn(western, code)) continue;
 
     const Glyph* const glyph = FindGlyph(letter);
-    encoding.is_missing[at] = glyph == nullptr;
-    encoding.like[at] = glyph != nullptr ? glyph->like : 'n';
+    encoding.is_missing[at] = glyph == nullptr || glyph->like == 0;
+    encoding.like[at] = encoding.is_missing[at] ? 'n' : glyph->like;
     char name[16];
     if (glyph == nullptr) std::snprintf(name, sizeof(name), "uni%04X", unsigned{letter});
     if (i != last_told + 1 || i % 8 == 0) encoding.other_letters += '\n' + std::to_string(i);

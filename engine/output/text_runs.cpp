@@ -3,13 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <numeric>
-#include <string_view>
 
 #include "engine/classify/character_codes.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_tokens.h"
 #include "engine/output/page_text_buffer.h"
-#include "engine/output/plain_text_characters.h"
 #include "engine/runtime/settings.h"
 
 namespace dorvane {
@@ -133,10 +131,6 @@ void TextRunCodes(const TextRun& run, EngineVector<TextCode>& codes) {
     add_hyphens(position);
     const uint8_t code = line.zone->characters[static_cast<size_t>(position)].code;
     if (IsBlank(code)) continue;
-    if (const std::string_view sign = SignText(code); !sign.empty()) {
-      for (const char part : sign) codes.push_back({static_cast<uint8_t>(part), position});
-      continue;
-    }
     codes.push_back({code == kUnrecognisedCode ? kUnrecognisedMark : code, position});
   }
   if (run.after == nullptr) add_hyphens(line.last_position + 1);

@@ -153,7 +153,7 @@ TEST_F(PagePicturesTest, LettersThatNoFontHasAreShownAsPrinted) {
     int code_page;
     uint8_t letter;
     int pictures;
-  } cases[] = {{1253, 0xE1, 2}, {1253, 'a', 0}, {1250, 0xB3, 0}};
+  } cases[] = {{1253, 0xE1, 2}, {1253, 'a', 0}, {1250, 0xB3, 0}, {1252, 0x12, 2}};
   const auto count = [](const std::string& text, std::string_view part) {
     int found = 0;
     for (size_t i = 0; (i = text.find(part, i)) != text.npos; ++i) ++found;
