@@ -542,12 +542,14 @@ bool SplitAtClearWhite(WordChunk& word, RunMode mode) {
   constexpr double kUsualBlank = 0.4, kBesideLetters = 0.12, kClearStep = 0.06;
   constexpr double kNarrowestOfSeveral = 0.34, kLeastStep = 0.04;
   constexpr int kShortWord = 3;
+  constexpr size_t kEnoughToTell = 4;
   const int height = TallestLetter(word);
   if (height == 0 || WordIsItalic(word)) return false;
   const EngineVector<White> whites = WhitesWithin(word, height);
-  if (whites.empty()) return false;
-  const double narrowest_blank =
-      std::min(kUsualBlank, whites[whites.size() / 2].width + kBesideLetters);
+  double narrowest_blank = kUsualBlank;
+  if (whites.size() >= kEnoughToTell) {
+    narrowest_blank = std::min(kUsualBlank, whites[whites.size() / 2].width + kBesideLetters);
+  }
   for (size_t count = std::min<size_t>(whites.size(), kMostCuts); count > 0; --count) {
     const double narrowest = whites[count - 1].width;
     const double next = count < whites.size() ? whites[count].width : 0;
