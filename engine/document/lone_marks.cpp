@@ -59,8 +59,8 @@ class PageOfMarks {
     EngineVector<PlacedWord> dust;
     if (height_ == 0) return dust;
     std::ranges::copy_if(words_, std::back_inserter(dust), [this](const PlacedWord& word) {
-      return word.is_mark &&
-             (IsHole(word) || (IsSmall(word) && StandsApart(word) && !HasFellow(word)));
+      return word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
+                                               !HasFellow(word) && !IsDashInColumn(word)));
     });
     return dust;
   }
@@ -93,16 +93,16 @@ class PageOfMarks {
     return 5 * std::max(word.box.Width(), word.box.Height()) <= 2 * height_;
   }
 
-  // No text is near. Before a word, where bullets stand, there may be one behind what is smaller
-  // than these.
+  // No other text is near. Before a word, where bullets stand, there may be one behind what is
+  // smaller than these.
   bool StandsApart(const PlacedWord& mark) const {
     const int32_t reach = height_ + height_ / 4, slack = height_ / 3;
     const bool is_tiny = 10 * std::max(mark.box.Width(), mark.box.Height()) <= 3 * height_;
     const int32_t reach_behind = is_tiny ? slack : reach;
     const int32_t row = mark.box.MiddleY();
     return std::ranges::none_of(words_, [&](const PlacedWord& word) {
-      return !word.is_mark && word.box.top - slack < row && row < word.box.bottom + slack &&
-             word.box.left - mark.box.right < reach_behind &&
+      return &word != &mark && !word.is_mark && word.box.top - slack < row &&
+             row < word.box.bottom + slack && word.box.left - mark.box.right < reach_behind &&
              mark.box.left - word.box.right < reach;
     });
   }
@@ -121,6 +121,22 @@ class PageOfMarks {
              is_alike(mark.box.Width(), other.box.Width()) &&
              is_alike(mark.box.Height(), other.box.Height());
     });
+  }
+
+  // "-" may be the only one among the figures of its column, set as they are.
+  bool IsDashInColumn(const PlacedWord& mark) const {
+    constexpr int kFewestCells = 2, kReach = 6;  // in heights of letters
+    if (mark.Characters().front().code != '-' || mark.box.Width() <= mark.box.Height())
+      return false;
+    const int32_t slack = height_ / 6;
+    const auto is_cell = [&](const PlacedWord& word) {
+      const bool is_aligned = std::abs(word.box.left - mark.box.left) <= slack ||
+                              std::abs(word.box.MiddleX() - mark.box.MiddleX()) <= slack ||
+                              std::abs(word.box.right - mark.box.right) <= slack;
+      const int32_t apart = std::abs(word.box.MiddleY() - mark.box.MiddleY());
+      return is_aligned && apart <= kReach * height_ && !word.is_mark && StandsApart(word);
+    };
+    return std::ranges::count_if(words_, is_cell) >= kFewestCells;
   }
 
   EngineVector<PlacedWord> words_;

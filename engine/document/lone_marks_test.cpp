@@ -24,7 +24,8 @@ void Shrink(const Mark& mark) {
     if (character.code != kSpeck) continue;
     character.code = static_cast<uint8_t>(mark.code);
     character.box.right = character.box.left + mark.size - 1;
-    character.box.top = character.box.bottom - mark.size + 1;
+    const int height = mark.code == '-' ? mark.size / 3 : mark.size;
+    character.box.top = character.box.bottom - height + 1;
   }
 }
 
@@ -52,6 +53,14 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
       {"dust before an amount", {'.', 5}, {{{"Rent", kFar}, {"@", kBlank}, {"5", 0}}}, "Rent 5/"},
       {"a hole", {kBullet, 50}, {{{"@", kBlank}, {"Rent", 0}}}, "Rent/"},
       {"a dash in a cell", {'-', 12}, {{{"Rent", kFar}, {"@", kFar}, {"5", 0}}}, "Rent - 5/"},
+      {"a short dash among the figures of its column",
+       {'-', 8},
+       {{{"Rent", kFar}, {"7", 0}}, {{"Fuel", kFar}, {"@", 0}}, {{"Food", kFar}, {"4", 0}}},
+       "Rent 7/Fuel -/Food 4/"},
+      {"a short dash beside them",
+       {'-', 8},
+       {{{"Rent", kFar}, {"7", 0}}, {{"Fuel", kFar + 50}, {"@", 0}}, {{"Food", kFar}, {"4", 0}}},
+       "Rent 7/Fuel/Food 4/"},
       {"dots in a column",
        {'.', 5},
        {{{"Rent", kFar}, {"@", 0}}, {{"Fuel", kFar}, {"@", 0}}},

@@ -599,6 +599,8 @@ const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& 
     WordChunk*& nearer = to_previous > to_next ? next : previous;
     if (!MayBeTimesSign(*nearer) && WordReferenceBands(*nearer, BandsFor::kNeighbour, bands) &&
         !AreOfSmallerType(bands, word)) {
+      // Beside a lone 0 there may well be small letters.
+      bands.cap.is_excluded = bands.x.is_excluded = false;
       return nearer;
     }
     nearer = to_previous > to_next ? next->next : previous->previous;

@@ -516,13 +516,17 @@ struct White {
   Letter* letter;
 };
 
+// An l may read as a bar until the word is settled.
+bool MayBeLetter(const Letter* letter) {
+  return FirstReadingIs(letter, kLetterClass) || letter->Text() == "|";
+}
+
 // The widest first. Marks have more white beside them, so only letters are compared.
 EngineVector<White> WhitesWithin(const WordChunk& word, int height) {
   EngineVector<White> whites;
   int place = 0;
   for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next, ++place) {
-    if (FirstReadingIs(letter->next, kLetterClass) &&
-        (FirstReadingIs(letter, kLetterClass) || letter->Text() == ",")) {
+    if (MayBeLetter(letter->next) && (MayBeLetter(letter) || letter->Text() == ",")) {
       whites.push_back({WhiteBetween(*letter, *letter->next, height), place, letter});
     }
   }
@@ -532,20 +536,27 @@ EngineVector<White> WhitesWithin(const WordChunk& word, int height) {
 
 // Justified lines have blanks of several widths, and the narrow ones count as gaps between letters.
 // But they are clearly wider than all others of their word. In tight lines they are hardly wider,
-// and then only three words or more tell: "super fine" may be one.
+// and then only three words or more tell: "super fine" may be one. Letters that stand close to each
+// other have narrow blanks as well: "Total to pay" in bold.
 bool SplitAtClearWhite(WordChunk& word, RunMode mode) {
-  constexpr double kNarrowestBlank = 0.4, kClearStep = 0.06;
+  constexpr double kUsualBlank = 0.4, kBesideLetters = 0.12, kClearStep = 0.06;
   constexpr double kNarrowestOfSeveral = 0.34, kLeastStep = 0.04;
   constexpr int kShortWord = 3;
+  constexpr size_t kEnoughToTell = 4;
   const int height = TallestLetter(word);
   if (height == 0 || WordIsItalic(word)) return false;
   const EngineVector<White> whites = WhitesWithin(word, height);
+  double narrowest_blank = kUsualBlank;
+  if (whites.size() >= kEnoughToTell) {
+    narrowest_blank = std::min(kUsualBlank, whites[whites.size() / 2].width + kBesideLetters);
+  }
   for (size_t count = std::min<size_t>(whites.size(), kMostCuts); count > 0; --count) {
     const double narrowest = whites[count - 1].width;
     const double next = count < whites.size() ? whites[count].width : 0;
-    if (next >= kNarrowestBlank) return false;
-    if (narrowest < kNarrowestOfSeveral || narrowest - next < kLeastStep) continue;
-    const bool is_clear = narrowest >= kNarrowestBlank && narrowest - next >= kClearStep;
+    if (next >= narrowest_blank) return false;
+    if (narrowest < std::min(kNarrowestOfSeveral, narrowest_blank) || narrowest - next < kLeastStep)
+      continue;
+    const bool is_clear = narrowest >= narrowest_blank && narrowest - next >= kClearStep;
     if (!is_clear && count == 1) return false;
     EngineVector<White> blanks(whites.begin(), whites.begin() + static_cast<ptrdiff_t>(count));
     std::ranges::sort(blanks, {}, &White::place);

@@ -150,6 +150,40 @@ TEST(WordSplit, WordsTellNarrowBlanks) {
   }
 }
 
+// Where letters stand close to each other, so do words.
+TEST(WordSplit, TightTypeHasNarrowBlanks) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const testkit::TextStyle tight = {
+      .font = testkit::InstalledFont("Liberation Sans", "Bold"), .points = 18, .tracking = -1};
+  const struct {
+    double tracking;  // before each blank
+    std::string words;
+  } kCases[] = {{1.5, "Total to pay"}, {0, "Totaltopay"}};
+  for (const auto& [tracking, words] : kCases) {
+    testkit::TextStyle before_blank = tight;
+    before_blank.tracking = tracking;
+    const testkit::TextPage page = testkit::DrawPage({}, {{.runs = {{"Tota", tight},
+                                                                    {"l", before_blank},
+                                                                    {"t", tight},
+                                                                    {"o", before_blank},
+                                                                    {"pay", tight}}}});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    line.record().spacing.word_gap_floor = 20;
+    WordChunk& word = *line.word(0);
+    SplitWord(word, LetterGapTableOf(word), kLaterRun);
+    std::string text = testkit::DrawnLine::TextOf(word);
+    while (WordChunk* next = word.next) {
+      text += ' ' + testkit::DrawnLine::TextOf(*next);
+      word.next = next->next;
+      WordFree(next);
+    }
+    EXPECT_EQ(text, words);
+  }
+}
+
 // Where a line has wide blanks, too, several narrow ones may be left in what counts as one word.
 TEST(WordSplit, SeveralNarrowBlanksAreFoundAtOnce) {
   testkit::WordReader reader;

@@ -66,6 +66,19 @@ TEST_F(Punctuation, HeightTellsCapitalsFromSmallLetters) {
   }
 }
 
+// Figures beside a 0 tell that it's no o, but not that nothing in their row is a small letter.
+TEST_F(Punctuation, ALoneXStaysSmallBesideFigures) {
+  const TextPage page = DrawText("x 0 48");
+  DrawnLine line(page);
+  line.ReadTruly(page, 850);
+  GuessInsertCode(*line.word(0)->letters, 'X', 840, kFromClassifier);
+  GuessInsertCode(*line.word(1)->letters, 'o', 840, kFromClassifier);
+  line.word(2)->flags |= kMatchedLexicon;
+  WordChunk* word = line.word(0);
+  CheckWordPunctuation(word, kFinalRun);
+  EXPECT_EQ(DrawnLine::TextOf(*word), "x");
+}
+
 // The only letter of a price may be a p or a P, which says nothing of the lines.
 TEST_F(Punctuation, FiguresBeforeAnOpenLetterStandOnTheirLine) {
   const TextPage page = DrawText("167.5p");
