@@ -22,7 +22,34 @@ namespace {
 
 constexpr size_t kPlanes = 3;
 constexpr float kWhite = 255;
-constexpr std::array<l_int32, kPlanes> kColours = {COLOR_RED, COLOR_GREEN, COLOR_BLUE};
+
+// The red, green and blue of a picture as greys each.
+using Planes = std::array<PixPointer, kPlanes>;
+Planes PlanesOf(Pix* colours) {
+  const int32_t width = pixGetWidth(colours), height = pixGetHeight(colours);
+  const PixRows from(colours);
+  Planes planes;
+  for (size_t i = 0; i < kPlanes; ++i) {
+    planes[i] = Checked(pixCreateNoInit(width, height, 8));
+    const PixRows to(planes[i].get());
+    const size_t shift = 24 - 8 * i;
+    for (int32_t y = 0; y < height; ++y) {
+      const uint32_t* const row = from[y];
+      uint8_t* const greys = to.Plain(y);
+      for (int32_t x = 0; x < width; ++x) greys[x] = static_cast<uint8_t>(row[x] >> shift);
+    }
+    TurnFromPlain(planes[i].get());
+  }
+  return planes;
+}
+
+Planes PartOf(const Planes& planes, const ShapeBox& box) {
+  Planes part;
+  for (size_t i = 0; i < kPlanes; ++i) {
+    part[i] = Clipped(planes[i].get(), box.left, box.top, box.width, box.height);
+  }
+  return part;
+}
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
 int64_t CountBesideRules(Pix* shape, int32_t shortest) {
@@ -45,16 +72,12 @@ bool IsGround(Pix* part) {
 }
 
 // Paper in the shade is as white as elsewhere. What is no larger than a stamp is no shade.
-PixPointer InEvenLight(Pix* colours, PaperLight light) {
+Planes InEvenLight(Planes planes, PaperLight light) {
   constexpr l_int32 kStamp = 15;  // places where the light was measured
-  if (!light.map) return Checked(pixClone(colours));
+  if (!light.map) return planes;
   light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
-  std::array<PixPointer, kPlanes> planes;
-  for (size_t i = 0; i < kPlanes; ++i) {
-    const PixPointer plane = Checked(pixGetRGBComponent(colours, kColours[i]));
-    planes[i] = EvenlyLit(plane.get(), light);
-  }
-  return Checked(pixCreateRGBImage(planes[0].get(), planes[1].get(), planes[2].get()));
+  for (PixPointer& plane : planes) plane = EvenlyLit(plane.get(), light);
+  return planes;
 }
 
 // A stroke of one colour, and the plane in which this colour is the lightest: there the stroke is
@@ -82,10 +105,8 @@ ShapeBox BoxOf(const PixPart& part) {
 // An area of the page in shares of its paper's red, green and blue.
 class ColouredArea {
  public:
-  ColouredArea(Pix* colours, const ShapeBox& box) : box_(box) {
-    const PixPointer part = Clipped(colours, box.left, box.top, box.width, box.height);
+  ColouredArea(Planes planes, const ShapeBox& box) : box_(box), planes_(std::move(planes)) {
     for (size_t i = 0; i < kPlanes; ++i) {
-      planes_[i] = Checked(pixGetRGBComponent(part.get(), kColours[i]));
       paper_[i] = static_cast<uint32_t>(PaperOf(planes_[i].get()).grey);
       pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
       coloured_[i] = Checked(pixCreate(box.width, box.height, 1));
@@ -294,7 +315,7 @@ class ColouredArea {
 
   ShapeBox box_;
   std::array<uint32_t, kPlanes> paper_ = {};  // its grey in each plane
-  std::array<PixPointer, kPlanes> planes_, coloured_;
+  Planes planes_, coloured_;
   PixPointer black_, neutral_, white_;
 };
 
@@ -433,19 +454,20 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
   const auto may_have_stroke = [colours](const ShapeBox& place) {
-    return ColouredArea(colours, place).HasColours(kFewest);
+    const PixPointer part = Clipped(colours, place.left, place.top, place.width, place.height);
+    return ColouredArea(PlanesOf(part.get()), place).HasColours(kFewest);
   };
   if (std::ranges::none_of(places, may_have_stroke)) return nullptr;
   PixPointer grey = Grey(Checked(pixClone(colours)));
-  const PixPointer lit = InEvenLight(colours, LightOf(grey.get()));
+  Planes lit = InEvenLight(PlanesOf(colours), LightOf(grey.get()));
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {
     return std::ranges::any_of(
-        ColouredArea(lit.get(), place).Strokes(),
+        ColouredArea(PartOf(lit, place), place).Strokes(),
         [](const ColouredStroke& stroke) { return CrossesPrint(stroke, kFewest); });
   });
   if (stamps.empty()) return nullptr;
-  const ColouredArea page(lit.get(), {0, 0, pixGetWidth(colours), pixGetHeight(colours)});
+  const ColouredArea page(std::move(lit), {0, 0, pixGetWidth(colours), pixGetHeight(colours)});
   std::erase_if(stamps, [&page](const ShapeBox& stamp) { return !page.IsMostlyWhite(stamp); });
   std::vector<ColouredStroke> strokes = page.Strokes(), others;
   if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return nullptr;

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "ipcore/ip_row_scan.h"
@@ -225,6 +226,19 @@ PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t he
   return ink;
 }
 
+PixPointer InkOfPlain(Pix* plain, const InkLimits& limits) {
+  return InkByTiles(
+      InkThresholds(plain, limits), pixGetWidth(plain), pixGetHeight(plain),
+      [rows = PixRows(plain)](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
+}
+
+// Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
+PixPointer PlainOfLast(PixPointer grey) {
+  if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
+  pixEndianByteSwap(grey.get());
+  return grey;
+}
+
 }  // namespace
 
 PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
@@ -236,14 +250,17 @@ PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
       std::fill_n(row + run.first, run.Length(), uint8_t{kPaper});
     });
   }
-  return InkByTiles(InkThresholds(plain.get(), limits), width, height,
-                    [&](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
+  return InkOfPlain(plain.get(), limits);
 }
 
-PixPointer InkToRead(Pix* even, const InkLimits& limits) {
-  PixPointer plain = PlainGrey(even);
+PixPointer InkOfLast(PixPointer even, const InkLimits& limits) {
+  return InkOfPlain(PlainOfLast(std::move(even)).get(), limits);
+}
+
+PixPointer InkToRead(PixPointer even, const InkLimits& limits) {
+  PixPointer plain = PlainOfLast(std::move(even));
   const InkThresholds thresholds(plain.get(), limits);
-  const int32_t width = pixGetWidth(even), height = pixGetHeight(even);
+  const int32_t width = pixGetWidth(plain.get()), height = pixGetHeight(plain.get());
   const PixPointer certain = InkByTiles(
       thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {
         return rows.Plain(y) + left;

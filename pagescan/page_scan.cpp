@@ -375,7 +375,8 @@ class ScanMaker {
     return (is_across && is_down) || dashes > kManyDashes * text_height;
   }
 
-  // Gives the page a resolution at which its print is as large as the engine likes it.
+  // Gives the page a resolution at which its print is as large as the engine likes it. Its ink is
+  // all that is left then.
   void ScaleToRead(const PrintSizes& print, const SheetSize& sheet) {
     constexpr int32_t kSmallText = 15;  // pixels high
     const Resolution resolution =
@@ -393,9 +394,10 @@ class ScanMaker {
       }
       picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
-      FindInk();
+      ink_ = IsPlainOneBit(picture_.get()) ? std::move(picture_)
+                                           : InkOfLast(std::move(picture_), ink_limits_);
     } else if (is_grey_) {
-      ink_ = InkToRead(picture_.get(), ink_limits_);
+      ink_ = InkToRead(std::move(picture_), ink_limits_);
     }
     if (has_small_faint_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "engine/runtime/median.h"
@@ -149,6 +150,38 @@ bool HasInkAtEdges(Pix* ink, int32_t reach) {
          has_ink(0, 0, reach, height) || has_ink(width - reach, 0, reach, height);
 }
 
+struct SheetSides {
+  int32_t width, height;
+};
+SheetSides SizeOfSheet(const PictureCorners& corners) {
+  const auto& [a, b, c, d] = corners;
+  return {static_cast<int32_t>((Distance(a, b) + Distance(c, d)) / 2),
+          static_cast<int32_t>((Distance(a, d) + Distance(b, c)) / 2)};
+}
+
+PictureMap MapOfSheet(const PictureCorners& corners) {
+  const auto [width, height] = SizeOfSheet(corners);
+  return PictureMap::OfCorners(width, height, corners);
+}
+
+// Some pixels of a row of the sheet, which stand evenly in the photograph, too.
+struct Stretch {
+  int32_t left, y, pixels;
+  PicturePoint first, step;  // there
+};
+template <class Visit>
+void VisitStretches(const PictureMap& to_former, int32_t width, int32_t height, Visit visit) {
+  constexpr int32_t kStretch = GreyBetweenPixels::kAtOnce;
+  for (int32_t y = 0; y < height; ++y) {
+    for (int32_t left = 0; left < width; left += kStretch) {
+      const PicturePoint first = to_former({1.0 * left, 1.0 * y});
+      const PicturePoint end = to_former({1.0 * left + kStretch, 1.0 * y});
+      const PicturePoint step = {(end.x - first.x) / kStretch, (end.y - first.y) / kStretch};
+      visit(Stretch{left, y, std::min(kStretch, width - left), first, step});
+    }
+  }
+}
+
 }  // namespace
 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
@@ -217,33 +250,36 @@ void ClearAroundSheet(Pix* ink) {
 }
 
 MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
-  constexpr int32_t kStretch = GreyBetweenPixels::kAtOnce;  // these stand evenly in it, too
-  const auto& [a, b, c, d] = corners;
-  const auto width = static_cast<int32_t>((Distance(a, b) + Distance(c, d)) / 2);
-  const auto height = static_cast<int32_t>((Distance(a, d) + Distance(b, c)) / 2);
-  MovedPicture sheet = {Checked(pixCreateNoInit(width, height, 8)),
-                        PictureMap::OfCorners(width, height, corners)};
+  const PictureMap to_former = MapOfSheet(corners);
+  const auto [width, height] = SizeOfSheet(corners);
+  PixPointer sheet = Checked(pixCreateNoInit(width, height, 8));
   const GreyBetweenPixels photograph(grey);
-  const PixRows to(sheet.picture.get());
-  for (int32_t y = 0; y < height; ++y) {
-    for (int32_t left = 0; left < width; left += kStretch) {
-      const PicturePoint first = sheet.to_former({1.0 * left, 1.0 * y});
-      const PicturePoint end = sheet.to_former({1.0 * left + kStretch, 1.0 * y});
-      const auto greys =
-          photograph.From(first, {(end.x - first.x) / kStretch, (end.y - first.y) / kStretch});
-      std::copy_n(greys.begin(), std::min(kStretch, width - left), to.Plain(y) + left);
-    }
-  }
-  TurnFromPlain(sheet.picture.get());
-  return sheet;
+  const PixRows to(sheet.get());
+  VisitStretches(to_former, width, height, [&](const Stretch& stretch) {
+    const auto greys = photograph.From(stretch.first, stretch.step);
+    std::copy_n(greys.begin(), stretch.pixels, to.Plain(stretch.y) + stretch.left);
+  });
+  TurnFromPlain(sheet.get());
+  return {std::move(sheet), to_former};
 }
 
 PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners) {
-  const auto plane = [&](l_int32 colour) {
-    return SeenFromAbove(Checked(pixGetRGBComponent(colours, colour)).get(), corners).picture;
-  };
-  return Checked(
-      pixCreateRGBImage(plane(COLOR_RED).get(), plane(COLOR_GREEN).get(), plane(COLOR_BLUE).get()));
+  const auto [width, height] = SizeOfSheet(corners);
+  PixPointer sheet = Checked(pixCreateNoInit(width, height, 32));
+  const GreyBetweenPixels red(colours, COLOR_RED), green(colours, COLOR_GREEN),
+      blue(colours, COLOR_BLUE);
+  const PixRows to(sheet.get());
+  VisitStretches(MapOfSheet(corners), width, height, [&](const Stretch& stretch) {
+    const auto& [left, y, pixels, first, step] = stretch;
+    const auto reds = red.From(first, step), greens = green.From(first, step),
+               blues = blue.From(first, step);
+    uint32_t* const row = to[y] + left;
+    for (int32_t x = 0; x < pixels; ++x) {
+      const auto i = static_cast<size_t>(x);
+      row[x] = uint32_t{reds[i]} << 24 | uint32_t{greens[i]} << 16 | uint32_t{blues[i]} << 8;
+    }
+  });
+  return sheet;
 }
 
 }  // namespace dorvane

@@ -1,0 +1,160 @@
+#include "pagescan/rule_course.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+#include "ipcore/ip_wide_loops.h"
+#include "pictures/pix_parts.h"
+
+namespace dorvane {
+namespace {
+
+// The greys of each strip, summed up along each way.
+IP_WIDE_LOOPS
+std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
+  const int32_t across = ways.across();
+  const PixRows& rows = ways.rows();
+  static_assert(kStrip * 255 <= UINT16_MAX);  // so that many are added at once
+  const auto strips = static_cast<size_t>(ways.along() / kStrip);
+  std::vector<std::vector<uint16_t>> sums(strips,
+                                          std::vector<uint16_t>(static_cast<size_t>(across)));
+  if (ways.are_rows()) {
+    for (int32_t way = 0; way < across; ++way) {
+      const uint8_t* greys = rows.Plain(way);  // whole words, in any order
+      for (size_t strip = 0; strip < strips; ++strip, greys += kStrip) {
+        uint16_t sum = 0;
+        for (int32_t i = 0; i < kStrip; ++i) sum = static_cast<uint16_t>(sum + greys[i]);
+        sums[strip][static_cast<size_t>(way)] = sum;
+      }
+    }
+    return sums;
+  }
+  std::vector<uint16_t> in_memory(4 * ((static_cast<size_t>(across) + 3) / 4));
+  for (size_t strip = 0; strip < strips; ++strip) {
+    std::ranges::fill(in_memory, uint16_t{0});
+    for (int32_t i = 0; i < kStrip; ++i) {
+      const uint8_t* const greys = rows.Plain(static_cast<int32_t>(strip) * kStrip + i);
+      for (size_t way = 0; way < in_memory.size(); ++way) {
+        in_memory[way] = static_cast<uint16_t>(in_memory[way] + greys[way]);
+      }
+    }
+    std::vector<uint16_t>& ordered = sums[strip];
+    for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
+  }
+  return sums;
+}
+
+constexpr float kLeastDepth = 14;
+
+constexpr int32_t kLeastInStrip = static_cast<int32_t>(kLeastDepth) * kStrip;
+
+// Whether each way is far darker than some on both its sides, as few are on most pages.
+IP_WIDE_LOOPS
+std::vector<uint8_t> AreDark(const std::vector<uint16_t>& sums) {
+  std::vector<uint8_t> are_dark(sums.size());
+  uint8_t* const to = are_dark.data();
+  const uint16_t* const from = sums.data();
+  const auto end = static_cast<ptrdiff_t>(sums.size()) - kReach;
+  for (ptrdiff_t way = kReach; way < end; ++way) {
+    uint16_t ground = 0;
+    for (ptrdiff_t r = 2; r <= kReach; ++r) {
+      ground = std::max(ground, std::min(from[way - r], from[way + r]));
+    }
+    to[way] = ground >= static_cast<uint16_t>(from[way] + kLeastInStrip);
+  }
+  return are_dark;
+}
+
+std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
+  std::vector<Dip> dips;
+  const auto size = static_cast<int32_t>(sums.size());
+  const auto at = [&sums](int32_t way) { return int32_t{sums[static_cast<size_t>(way)]}; };
+  const std::vector<uint8_t> are_dark = AreDark(sums);
+  for (int32_t way = kReach; way < size - kReach; ++way) {
+    if (!are_dark[static_cast<size_t>(way)]) continue;
+    const int32_t here = at(way);
+    if (here > at(way - 1) || here >= at(way + 1) || here > at(way - 2) || here > at(way + 2)) {
+      continue;
+    }
+    int32_t depth = 0, reach = 0;
+    for (int32_t r = 2; r <= kReach; ++r) {
+      const int32_t beside = std::min(at(way - r), at(way + r)) - here;
+      if (beside > depth + depth / 16) {
+        depth = beside;
+        reach = r;
+      }
+    }
+    if (depth < kLeastInStrip) continue;
+    const int32_t ground = here + depth;
+    int64_t weight = 0, moment = 0;
+    for (int32_t r = -reach; r <= reach; ++r) {
+      const int32_t dark = std::max(ground - at(way + r), 0);
+      weight += dark;
+      moment += int64_t{dark} * r;
+    }
+    const float middle =
+        static_cast<float>(way) + static_cast<float>(moment) / static_cast<float>(weight);
+    dips.push_back({strip, middle, static_cast<float>(ground) / kStrip,
+                    static_cast<float>(depth) / kStrip, reach});
+  }
+  return dips;
+}
+
+}  // namespace
+
+std::vector<std::vector<Dip>> DipsOfStrips(const Ways& ways) {
+  std::vector<std::vector<Dip>> strips;
+  for (const std::vector<uint16_t>& sums : StripSums(ways)) {
+    strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
+  }
+  return strips;
+}
+
+Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
+  constexpr size_t kKnown = 6;  // dips that tell the slope
+  constexpr int32_t kFewHidden = 2, kMostHidden = 24;
+  constexpr float kSteepest = 0.035f;  // pixels
+  Course course = {first};
+  std::vector<Dip*> taken = {&first};
+  for (auto strip = static_cast<size_t>(first.strip) + 1; strip < strips.size(); ++strip) {
+    const Dip& last = course.back();
+    const bool is_known = course.size() >= kKnown;
+    const int32_t ahead = static_cast<int32_t>(strip) - last.strip;
+    if (ahead > 1 + (is_known ? kMostHidden : kFewHidden)) break;
+    const Dip& back = course[course.size() - std::min(course.size(), kBackForSlope)];
+    const float slope =
+        is_known ? (last.way - back.way) / static_cast<float>(last.strip - back.strip) : 0;
+    const float expected = last.way + slope * static_cast<float>(ahead);
+    const float most = is_known ? 0.8f + 0.04f * static_cast<float>(ahead)
+                                : 0.4f + kSteepest * kStrip * static_cast<float>(ahead);
+    const float usual = course[course.size() / 2].depth;  // letters make some darker
+    Dip* next = nullptr;
+    std::vector<Dip>& dips = strips[strip];  // in their order
+    for (auto dip = std::ranges::lower_bound(dips, expected - most, {}, &Dip::way);
+         dip != dips.end() && dip->way <= expected + most; ++dip) {
+      if (dip->depth > 2 * usual || 2 * dip->depth < usual) continue;
+      if (next == nullptr || std::abs(dip->way - expected) < std::abs(next->way - expected)) {
+        next = &*dip;
+      }
+    }
+    if (next == nullptr) continue;
+    course.push_back(*next);
+    taken.push_back(next);
+  }
+  for (Dip* const dip : taken) dip->is_taken = true;
+  return course;
+}
+
+bool HasPaperBeside(const Course& course) {
+  constexpr float kPaper = 0.9f;  // for one of its brightest
+  const float brightest = std::ranges::max(course, {}, &Dip::ground).ground;
+  const auto bright = std::ranges::count_if(
+      course, [=](const Dip& dip) { return dip.ground >= kPaper * brightest; });
+  return 3 * bright >= std::ssize(course);
+}
+
+}  // namespace dorvane
