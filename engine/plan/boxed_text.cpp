@@ -102,6 +102,7 @@ class BoxJudge {
 
   // Whether lines beside the box belong to a column that reaches over it.
   bool HasTextAround() const {
+    constexpr ptrdiff_t kFewestLines = 3;
     for (const bool is_left : {true, false}) {
       TextCells beside;
       for (const TextCell& cell : others_) {
@@ -112,7 +113,7 @@ class BoxJudge {
       if (beside.empty()) continue;
       beside = is_left ? PartsBetweenGutters(beside).back() : PartsBetweenGutters(beside).front();
       const TextColumn column(beside);
-      if (!column.MakesWay()) continue;
+      if (column.size() < kFewestLines || !column.runs_on) continue;
       const auto is_over_both = [&](const TextCell& line) {
         return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
                line.box.right > column.box.left + 2 * size_ &&

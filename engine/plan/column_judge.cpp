@@ -334,14 +334,19 @@ bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
 
 EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
   EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
+  EngineVector<int32_t> lines;
   for (const TextCell& cell : text) {
     edges.emplace_back(cell.box.left, 1);
     edges.emplace_back(cell.box.right + 1, -1);
+    lines.push_back(cell.line);
   }
   std::ranges::sort(edges);
+  std::ranges::sort(lines);
+  const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
   ptrdiff_t covered = 0, most = 0;
   for (const auto& [column, change] : edges) most = std::max(most, covered += change);
-  const ptrdiff_t few = most / 5;
+  // Where many columns stand side by side, all of their lines are far more than one of them has.
+  const ptrdiff_t few = std::min(rows / 6, most / 2);
   const int32_t narrowest = 2 * LetterSize(text) / 5;  // those of a table may be no wider
   EngineVector<Gutter> gutters;
   std::optional<int32_t> end;  // where the last column does

@@ -8,6 +8,7 @@
 #ifndef DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
+#include <algorithm>
 #include <string_view>
 
 #include "engine/plan/text_cells.h"
@@ -28,7 +29,7 @@ struct ColumnVerdict {
 struct GutterPlace {
   bool is_of_lists = false;  // within one of several lists, entries stand beside what they mean
   bool is_in_grid = false;   // it may go on from other columns of the page
-  bool is_through = false;   // nearly all of the page stands beside it
+  bool is_through = false;   // see GoesThroughPage
 };
 
 class ColumnJudge {
@@ -39,8 +40,11 @@ class ColumnJudge {
   ColumnVerdict Judge(const TextCells& left, const TextCells& right,
                       const GutterPlace& place) const;
 
-  // Whether so many cells are nearly all that the page has.
-  bool AreMostOfPage(size_t cells) const { return 5 * cells > 4 * page_size_; }
+  // Whether nearly all of the page stands beside the gutter, and more than dirt on either side.
+  bool GoesThroughPage(const TextCells& left, const TextCells& right) const {
+    return 5 * (left.size() + right.size()) > 4 * page_size_ &&
+           5 * std::min(left.size(), right.size()) > page_size_;
+  }
 
   // Whether the table at the left goes on at the right, with the same columns once more.
   static bool IsTableBesideItself(const TextCells& left, const TextCells& right);

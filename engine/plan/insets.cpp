@@ -136,11 +136,18 @@ class InsetFinder {
     return IsApart(inset, left) && IsApart(inset, right) ? inset : TextCells();
   }
 
+  // In a narrow space lines hold too few words to tell whether the next one fits, unless there are
+  // many lines.
   static bool MakesWay(const Side& side) {
+    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
+    constexpr double kShortestLine = 5, kShortestNarrow = 3;
     if (!side.top && !side.bottom) return false;
     // Two columns stand below a wide one, or above it.
     if (side.is_covered && !(side.top && side.bottom)) return false;
-    return TextColumn(side.lines).MakesWay();
+    const TextColumn column(side.lines);
+    if (column.holds_blanks || column.length < kShortestNarrow) return false;
+    return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
+           (column.size() >= kFewestNarrow && 5 * column.CountLinesOfProse() >= 4 * column.size());
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes

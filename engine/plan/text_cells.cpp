@@ -681,16 +681,6 @@ ptrdiff_t TextColumn::CountLinesOfProse() const {
   return count;
 }
 
-// In a narrow space lines hold too few words to tell whether the next one fits, unless there are
-// many lines.
-bool TextColumn::MakesWay() const {
-  constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
-  constexpr double kShortestLine = 5, kShortestNarrow = 3;  // in letter sizes
-  if (holds_blanks || length < kShortestNarrow) return false;
-  return (size() >= kFewestLines && length >= kShortestLine && runs_on) ||
-         (size() >= kFewestNarrow && 5 * CountLinesOfProse() >= 4 * size());
-}
-
 // As the rows of a table are, whose gaps stand below one another. Those of justified prose don't.
 bool TextColumn::IsOfCells() const {
   if (2 * std::ssize(cells) <= 3 * size()) return false;

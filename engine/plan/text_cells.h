@@ -84,8 +84,6 @@ struct TextColumn {
   // How many of its lines are full, with however few words, or end in a full stop: nearly all of
   // prose.
   ptrdiff_t CountLinesOfProse() const;
-  // Whether these lines beside a box or a quotation are prose that makes way for it.
-  bool MakesWay() const;
   bool HasRowWith(const TextCell& line) const;
   // How many of its lines stand beside one of `other`.
   ptrdiff_t CountRowsWith(const TextColumn& other) const;
