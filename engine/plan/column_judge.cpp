@@ -343,10 +343,12 @@ EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
   std::ranges::sort(edges);
   std::ranges::sort(lines);
   const ptrdiff_t rows = std::unique(lines.begin(), lines.end()) - lines.begin();
-  const ptrdiff_t few = rows / 6;
+  ptrdiff_t covered = 0, most = 0;
+  for (const auto& [column, change] : edges) most = std::max(most, covered += change);
+  // Where many columns stand side by side, all of their lines are far more than one of them has.
+  const ptrdiff_t few = std::min(rows / 6, most / 2);
   const int32_t narrowest = 2 * LetterSize(text) / 5;  // those of a table may be no wider
   EngineVector<Gutter> gutters;
-  ptrdiff_t covered = 0;
   std::optional<int32_t> end;  // where the last column does
   for (const auto& [column, change] : edges) {
     const ptrdiff_t before = std::exchange(covered, covered + change);
@@ -375,13 +377,6 @@ EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
 
 ColumnJudge::ColumnJudge(const TextCells& page)
     : text_pitch_(PitchOf(page)), page_size_(page.size()), is_slip_(IsSlip(page)) {}
-
-// Slips are too narrow for columns but those of prose. A list that fills the page, as an index
-// does, is of a small book: a slip begins and ends with lines of its own.
-bool ColumnJudge::AreOnSlip(const TextColumn& left, const TextColumn& right) const {
-  return is_slip_ && 5 * (left.cells.size() + right.cells.size()) <= 4 * page_size_ &&
-         !(left.runs_on && right.runs_on);
-}
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
 // columns that belong to it, and `other_table` is `b` with its own: where one has an empty cell,
@@ -454,17 +449,22 @@ bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& ri
   return std::ranges::any_of(columns, has_rows) && Repeats(columns, middle);
 }
 
-ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right, bool is_of_lists,
-                                 bool is_in_grid) const {
+ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
+                                 const GutterPlace& place) const {
   const TextColumn table(left), other_side(right);
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   EngineVector<TextColumn> columns = ColumnsIn(left);
   const size_t middle = columns.size();
   std::ranges::move(ColumnsIn(right), std::back_inserter(columns));
   if (Repeats(columns, middle)) return Columns("a table beside itself");
-  if (AreOnSlip(table, other_side)) return Table("the slip of a till");
-  const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, is_of_lists);
-  const bool are_items = !verdict.are_columns && AreItems(left, right, is_in_grid);
+  // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
+  // page, as an index or a panel does, is of a small book or sheet: a slip begins and ends with
+  // lines of its own.
+  if (is_slip_ && !place.is_through && !(table.runs_on && other_side.runs_on)) {
+    return Table("the slip of a till");
+  }
+  const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, place.is_of_lists);
+  const bool are_items = !verdict.are_columns && AreItems(left, right, place.is_in_grid);
   return are_items ? Columns("short items") : verdict;
 }
 

@@ -8,6 +8,7 @@
 #ifndef DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
+#include <algorithm>
 #include <string_view>
 
 #include "engine/plan/text_cells.h"
@@ -24,15 +25,26 @@ struct ColumnVerdict {
   TextCells noted_lines;    // where columns are parted, see FindNotedLines
 };
 
+// What two texts don't tell of the gutter between them.
+struct GutterPlace {
+  bool is_of_lists = false;  // within one of several lists, entries stand beside what they mean
+  bool is_in_grid = false;   // it may go on from other columns of the page
+  bool is_through = false;   // see GoesThroughPage
+};
+
 class ColumnJudge {
  public:
   explicit ColumnJudge(const TextCells& page);
 
-  // Of all text on both sides of a gutter; there may be further columns on each. Within one of
-  // several lists, entries stand beside what they mean. The gutter may go on from other columns of
-  // the page.
-  ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_of_lists,
-                      bool is_in_grid = false) const;
+  // Of all text on both sides of a gutter; there may be further columns on each.
+  ColumnVerdict Judge(const TextCells& left, const TextCells& right,
+                      const GutterPlace& place) const;
+
+  // Whether nearly all of the page stands beside the gutter, and more than dirt on either side.
+  bool GoesThroughPage(const TextCells& left, const TextCells& right) const {
+    return 5 * (left.size() + right.size()) > 4 * page_size_ &&
+           5 * std::min(left.size(), right.size()) > page_size_;
+  }
 
   // Whether the table at the left goes on at the right, with the same columns once more.
   static bool IsTableBesideItself(const TextCells& left, const TextCells& right);
@@ -44,7 +56,6 @@ class ColumnJudge {
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                         const TextColumn& other_table, const EngineVector<TextColumn>& columns,
                         bool is_of_lists) const;
-  bool AreOnSlip(const TextColumn& left, const TextColumn& right) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   double text_pitch_;  // how close the lines of running text are set on this page

@@ -491,7 +491,9 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (AreInTurn(a, b)) return {false, "one below the other", {}};
-    return judge_.Judge(a, b, place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box));
+    return judge_.Judge(a, b,
+                        {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
+                         judge_.GoesThroughPage(pair.left, pair.right)});
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one

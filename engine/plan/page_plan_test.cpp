@@ -316,6 +316,22 @@ TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   }
 }
 
+// It ends long before the text, unlike the amounts of a slip.
+TEST(PagePlan, ASmallSheetMayHaveAPanel) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 250, .height = 280, .margin = 10, .dpi = 300},
+      {{.runs = {{"Emergency\nFire 112\nCoastguard\nchannel 16\nHarbour\n496 211"}},
+        .line_spacing = 1.5},
+       {.runs = {{"Engine\n1. Open the sea cock\n2. Check the oil\n3. Wait ten seconds\n"
+                  "4. Look at the exhaust\nSpeed\nThe limit is 4 knots.\nTanks\n"
+                  "Diesel lasts 28 hours\nWater lasts 3 days\nReturn\nBe back by 4 pm\n"
+                  "with a full tank."}},
+        .left = 80,
+        .top = 4,
+        .line_spacing = 1.8}});
+  EXPECT_EQ(ColumnsApart(text), 1);
+}
+
 TEST(PagePlan, TablesStayWhole) {
   struct Part {
     const char* text;

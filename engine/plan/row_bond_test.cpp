@@ -112,6 +112,20 @@ TEST(RowBond, HeadsWaitUntilTheBlocksBesideThemEnd) {
   }
 }
 
+// Each line tells about its own column only.
+TEST(ColumnJudge, ColumnsAreFoundHoweverManyStandSideBySide) {
+  for (const ptrdiff_t count : {2, 8}) {
+    TextCells cells;
+    for (int32_t column = 0; column < count; ++column) {
+      for (TextCell cell : ColumnOf({600 * column, 12, {100, 150, 200, 250, 300, 350}}).cells) {
+        cell.line = static_cast<int32_t>(cells.size());
+        cells.push_back(cell);
+      }
+    }
+    EXPECT_EQ(std::ssize(ColumnsIn(cells)), count);
+  }
+}
+
 // A day may stand halfway between the two lines of each time beside it.
 TEST(ColumnJudge, ARowIsNoTableBesideItself) {
   const auto has_two_tables = [](const std::vector<int32_t>& days,

@@ -47,7 +47,7 @@ EngineVector<int32_t> HeightsOf(std::span<const Rect> letters) {
 bool IsFigure(EngineVector<int32_t>& heights) {
   std::ranges::partial_sort(heights, heights.begin() + std::min<ptrdiff_t>(2, std::ssize(heights)),
                             std::greater());
-  const bool has_sign = heights.size() > 1 && 10 * heights[0] <= 13 * heights[1];
+  const bool has_sign = heights.size() > 1 && 4 * heights[0] <= 5 * heights[1];
   const int32_t digit = heights[has_sign ? 1 : 0];
   return std::ranges::none_of(heights, [digit](int32_t height) {
     return 9 * height >= 5 * digit && 8 * height < 7 * digit;

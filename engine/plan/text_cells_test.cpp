@@ -25,6 +25,23 @@ TEST(TextCells, ALeaderIsOneWithWhatItJoins) {
   EXPECT_NEAR(cells[0].size, kTenPoints, 6);
 }
 
+// A sign of money reaches a little above the digits, a capital far above small letters.
+TEST(TextCells, ACapitalIsNoSignOfMoney) {
+  const struct {
+    const char* text;
+    bool is_figure;
+  } kCases[] = {{"Bus", false}, {"Error", false}, {"$46.80", true}};
+  for (const double points : {8, 9, 10, 11, 12}) {
+    for (const auto& [text, is_figure] : kCases) {
+      const testkit::ZonedPage page(testkit::DrawText(text, {.points = points}, 200).image);
+      page.AddPageZone();
+      const TextCells cells = FindTextCells();
+      ASSERT_EQ(cells.size(), 1u) << text;
+      EXPECT_EQ(cells[0].is_figure, is_figure) << text << " of " << points << " points";
+    }
+  }
+}
+
 // Its other end became a line of its own.
 TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   const auto cell_of = [](const std::string& entry) {
