@@ -8,6 +8,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/touching_tops.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/lines/recognition_resolution.h"
 
 namespace dorvane {
@@ -194,7 +195,9 @@ void CandidateReadings::Add(const SignatureCandidate& candidate) {
   } else if (letter_.widest_inner_gap == 0 && !IsBar(letter_)) {
     OfferTouching(code, confidence);
     // Ones touch like the letters that they look like.
-    if (LetterFindGuess(letter_, "ll") != nullptr) Offer("11", 2, confidence - 2);
+    if (LetterFindGuess(letter_, "ll") != nullptr && MayBeTwoOnes(letter_)) {
+      Offer("11", 2, confidence - 2);
+    }
   }
 }
 

@@ -358,6 +358,25 @@ DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading) {
   return is_slanted ? VoteForDigits(TightUprightGlyph(glyph)) : votes;
 }
 
+bool MayBeTwoOnes(const Letter& letter) {
+  constexpr float kSure = 0.9f;
+  constexpr size_t kOne = 1, kSeven = 7;  // as slanted ones look
+  ByteMap scratch;
+  const ByteMap& both = LetterGlyph(letter, scratch);
+  const int width = both.width / 2;
+  for (const int left : {0, both.width - width}) {
+    ByteMap half(width, both.height);
+    ByteMapPaste(both, half, -left, 0);
+    int top = 0, inset = 0;
+    if (!ByteMapInkBox(half, top, inset)) continue;
+    const DigitVotes votes = VoteForDigits(half);
+    const size_t best = BestDigit(votes);
+    const bool may_be_one = best == kOne || best == kSeven || best == kNoDigit;
+    if (!may_be_one && votes[best] >= kSure) return false;
+  }
+  return true;
+}
+
 void SettleWornDigit(Letter& letter) {
   constexpr int kWellRead = 700;
   constexpr float kSure = 0.8f;

@@ -64,6 +64,9 @@ DigitVotes VoteForDigits(const ByteMap& glyph);
 // a slanted 1: an italic one of these is set upright first.
 DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading);
 
+// Whether two figures that touch may both be ones: neither half surely shows another figure.
+bool MayBeTwoOnes(const Letter& letter);
+
 // A letter that may be a digit, but was read weakly, takes the one that it really shows.
 void SettleWornDigit(Letter& letter);
 

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/classify/character_set.h"
@@ -174,6 +176,19 @@ TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
     EXPECT_EQ(shown != nullptr, is_told) << read << other << other_confidence;
     if (shown != nullptr) {
       EXPECT_EQ(shown->text[0], other);
+    }
+  }
+}
+
+TEST_F(WornGlyphs, TwoOnesShowNoOtherFigure) {
+  constexpr std::pair<std::u32string_view, bool> kCases[] = {
+      {U"11", true}, {U"21", false}, {U"15", false}, {U"51", false}};
+  for (const char* family : {"Liberation Serif", "DejaVu Sans"}) {
+    testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
+    for (const auto& [printed, may_be] : kCases) {
+      const testkit::GreyImage ink = font.Draw(printed, 3).ink;
+      letter_.glyph = testkit::GlyphFromImage(Worn(ink, testkit::kSmeared, 1));
+      EXPECT_EQ(MayBeTwoOnes(letter_), may_be) << family << printed[0] - U'0' << printed[1] - U'0';
     }
   }
 }

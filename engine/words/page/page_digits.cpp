@@ -293,9 +293,12 @@ void BalanceVotes(PageDigits& digits) {
 }
 
 // What a doubtful digit is, where it's unlike all that were surely read as it was, and like one of
-// another kind. Nothing for all others, and where none of its own kind is sure.
+// another kind. Nothing for all others, and where none of its own kind is sure. Those may be in
+// another typeface, so what its ink clearly shows stands.
 std::optional<char> KindShownBySureOnes(const PageDigits& digits, const PageDigit& digit) {
   constexpr int kAlike = 18;  // worn ones of one kind differ more
+  constexpr float kClear = 0.95f;
+  if (digit.votes[static_cast<size_t>(digit.Reading() - '0')] >= kClear) return std::nullopt;
   const NearbyPlaces places(digit.silhouette);
   int from_own_kind = INT_MAX, from_others = kAlike + 1;
   std::optional<char> shown;

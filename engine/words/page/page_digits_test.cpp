@@ -135,5 +135,19 @@ TEST_F(PageDigits, OneInATypeOfItsOwnStaysAsItIs) {
   EXPECT_EQ(Settled(), "1: $ is 3\n3: $ is 3\n");
 }
 
+// The page has others that are read as it is, but in another type. In its own there are only 3s.
+TEST_F(PageDigits, ADoubtfulOneThatShowsWhatItIsStays) {
+  wear_ = &testkit::kCleanScan;
+  points_ = 9;
+  confidence_ = 850;
+  family_ = "DejaVu Sans";
+  for (int i = 0; i < 100; ++i) Read(U"38", "38");
+  family_ = "Liberation Mono";
+  for (int i = 0; i < 5; ++i) Read(U"3", "3");
+  confidence_ = 650;
+  Read(U"8", "8");
+  EXPECT_EQ(Settled(), "");
+}
+
 }  // namespace
 }  // namespace dorvane
