@@ -70,7 +70,9 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
       continue;
     }
     Dot dot = {.box = shape};
-    const int32_t farthest = shape.left - kWidestStep * shape.height;
+    // The letters of a column are farther apart than the dashes of a frame.
+    const int32_t widest_step = are_flipped ? 2 * shape.width : kWidestStep * shape.height;
+    const int32_t farthest = shape.left - widest_step;
     for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
       if (!AreInRow(shape, dots[i].box)) continue;
       dot.before = i;
@@ -227,8 +229,8 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr int32_t kWord = 3, kLongRow = 10;
   shapes = OutsidePictures(shapes);
   if (shapes.size() <= kMostLetters) {
-    shapes = WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
     shapes = WithoutLeaders(std::move(shapes), Leaders::kAcross, ink);
+    shapes = WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
   }
   std::ranges::sort(shapes, {}, &ShapeBox::left);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
