@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "pagescan/even_light.h"
 #include "testkit/font.h"
@@ -256,6 +257,21 @@ TEST(PagePhotographs, ShadowOfSpineIsNone) {
   }
   const PixPointer even = Checked(pixCopy(nullptr, page.get()));
   EXPECT_TRUE(PagePhotographs(page.get()).LeavePrintAlone(even.get()).empty());
+}
+
+// Their blurred edges have many greys.
+TEST(PagePhotographs, AreNoLargeLetters) {
+  constexpr int32_t kSide = 1200;
+  const PixPointer ink = Checked(pixCreate(kSide, kSide, 1));
+  for (const auto& [radius, operation] : {std::pair{130, PIX_SET}, std::pair{65, PIX_CLR}}) {
+    for (int32_t y = -radius; y <= radius; ++y) {
+      const auto reach = static_cast<int32_t>(std::sqrt(radius * radius - y * y));
+      pixRasterop(ink.get(), 600 - reach, 600 + y, 2 * reach + 1, 1, operation, nullptr, 0, 0);
+    }
+  }
+  const PixPointer page = Checked(pixConvert1To8(nullptr, ink.get(), 255, 60));
+  const PixPointer grey = Checked(pixBlockconvGray(page.get(), nullptr, 4, 4));
+  EXPECT_GT(CountPixels(InkLeft(grey.get()).get()), CountPixels(ink.get()) * 9 / 10);
 }
 
 }  // namespace

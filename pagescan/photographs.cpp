@@ -42,18 +42,33 @@ double CoveredShare(Pix* shape) {
          (pixGetWidth(shape) * pixGetHeight(shape));
 }
 
-// Panels have one.
-bool HasManyGreys(Pix* grey, int fewest) {
+// How many greys take a share of the pixels in a mask.
+int CountGreys(Pix* grey, Pix* mask) {
   constexpr l_int32 kStep = 16;
-  constexpr double kShare = 0.03;  // of the picture that a grey takes
+  constexpr double kShare = 0.03;
   std::array<int32_t, 256 / kStep> counts = {};
-  const l_int32 width = pixGetWidth(grey), height = pixGetHeight(grey);
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const row = PixRow(grey, y);
-    for (l_int32 x = 0; x < width; ++x) ++counts[GET_DATA_BYTE(row, x) / kStep];
+  int32_t all = 0;
+  for (l_int32 y = 0; y < pixGetHeight(grey); ++y) {
+    const uint32_t *const row = PixRow(grey, y), *const mask_row = PixRow(mask, y);
+    for (l_int32 x = 0; x < pixGetWidth(grey); ++x) {
+      if (!GET_DATA_BIT(mask_row, x)) continue;
+      ++counts[GET_DATA_BYTE(row, x) / kStep];
+      ++all;
+    }
   }
-  return std::ranges::count_if(
-             counts, [=](int32_t count) { return count > kShare * width * height; }) >= fewest;
+  return static_cast<int>(
+      std::ranges::count_if(counts, [=](int32_t count) { return count > kShare * all; }));
+}
+
+// Panels have one, and so have large letters but for their edges and what they surround. `shape` is
+// what is dark of `grey`.
+bool HasManyGreys(Pix* grey, Pix* shape, int fewest) {
+  constexpr int kFewestInside = 3;
+  const PixPointer inside = Checked(pixErodeBrick(nullptr, shape, 3, 3));
+  if (CountGreys(grey, inside.get()) < kFewestInside) return false;
+  const PixPointer whole = Checked(pixCreate(pixGetWidth(grey), pixGetHeight(grey), 1));
+  pixSetAll(whole.get());
+  return CountGreys(grey, whole.get()) >= fewest;
 }
 
 // The usual greys of a picture's columns, which lie so many pixels further right at its foot than
@@ -142,7 +157,7 @@ std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search)
     const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
     const PixPointer part = Clipped(lightest.get(), left, top, width, height);
     if (CoveredShare(shape.get()) < search.least_covered ||
-        !HasManyGreys(part.get(), search.fewest_greys) ||
+        !HasManyGreys(part.get(), shape.get(), search.fewest_greys) ||
         IsShadowOfSpine(lightest.get(), part.get())) {
       continue;
     }

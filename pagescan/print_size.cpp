@@ -40,9 +40,16 @@ bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
   return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
 }
 
-// Tables of contents have more dots than letters. Most are solid, but worn ones may not be.
-// `shapes` go from left to right.
-std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* ink) {
+// Rows become columns, and columns rows.
+ShapeBox Flipped(const ShapeBox& shape) {
+  return {shape.top, shape.left, shape.height, shape.width};
+}
+
+enum class Leaders { kAcross, kDown };
+
+// Tables of contents have more dots than letters, and so have dashed frames. Most are solid, but
+// worn ones may not be.
+std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leaders, Pix* ink) {
   constexpr int32_t kFewest = 10, kWidestStep = 10;
   constexpr size_t kNone = SIZE_MAX;
   struct Dot {
@@ -52,6 +59,9 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
     int32_t solid = 0;
     bool is_of_leader = false;
   };
+  const bool are_flipped = leaders == Leaders::kDown;
+  if (are_flipped) std::ranges::transform(shapes, shapes.begin(), Flipped);
+  std::ranges::sort(shapes, {}, &ShapeBox::left);
   std::vector<Dot> dots;
   std::vector<ShapeBox> others;
   for (const ShapeBox& shape : shapes) {
@@ -60,7 +70,9 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
       continue;
     }
     Dot dot = {.box = shape};
-    const int32_t farthest = shape.left - kWidestStep * shape.height;
+    // The letters of a column are farther apart than the dashes of a frame.
+    const int32_t widest_step = are_flipped ? 2 * shape.width : kWidestStep * shape.height;
+    const int32_t farthest = shape.left - widest_step;
     for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
       if (!AreInRow(shape, dots[i].box)) continue;
       dot.before = i;
@@ -68,7 +80,7 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
       dot.solid = dots[i].solid;
       break;
     }
-    dot.solid += IsSolid(shape, ink);
+    dot.solid += IsSolid(are_flipped ? Flipped(shape) : shape, ink);
     dots.push_back(dot);
   }
   for (size_t i = dots.size(); i-- > 0;) {
@@ -80,7 +92,7 @@ std::vector<ShapeBox> WithoutLeaders(const std::vector<ShapeBox>& shapes, Pix* i
       dots[dot.before].is_of_leader = true;
     }
   }
-  std::ranges::sort(others, {}, &ShapeBox::left);
+  if (are_flipped) std::ranges::transform(others, others.begin(), Flipped);
   return others;
 }
 
@@ -216,8 +228,11 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
   shapes = OutsidePictures(shapes);
+  if (shapes.size() <= kMostLetters) {
+    shapes = WithoutLeaders(std::move(shapes), Leaders::kAcross, ink);
+    shapes = WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
+  }
   std::ranges::sort(shapes, {}, &ShapeBox::left);
-  if (shapes.size() <= kMostLetters) shapes = WithoutLeaders(shapes, ink);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};
   // On a page full of dust some of it clings together, and is as high as the smallest letters.

@@ -48,7 +48,7 @@ struct PrintSizes {
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-// Dots and dashes of leaders and rules are no print.
+// Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 }  // namespace dorvane

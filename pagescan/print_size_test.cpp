@@ -71,5 +71,19 @@ TEST(PrintSize, IsNotThatOfDiamonds) {
   EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
 }
 
+// Dashed frames have sides that run down, too.
+TEST(PrintSize, IsNotThatOfDashesBelowEachOther) {
+  constexpr int kHeight = 24;
+  const PixPointer ink = Checked(pixCreate(2000, 1000, 1));
+  for (int left = 100; left < 900; left += 20) {
+    Fill(ink.get(), left, 100, 15, kHeight);
+    Fill(ink.get(), left + 3, 103, 9, kHeight - 6, PIX_CLR);
+  }
+  for (int left = 100; left < 1900; left += 150) {
+    for (int top = 200; top < 900; top += 14) Fill(ink.get(), left, top, 4, 9);
+  }
+  EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -92,13 +92,29 @@ class Crowding {
   std::vector<int32_t> counts_;  // of letters on each line
 };
 
+// Where letters stand along the lines that they are part of.
+using Places = std::vector<float>;
+
+// How much of a line nearly all of them take.
+float Reach(Places& places) {
+  if (places.empty()) return 0;
+  const ptrdiff_t few = std::ssize(places) / 20;
+  std::ranges::nth_element(places, places.begin() + few);
+  const float first = places[static_cast<size_t>(few)];
+  std::ranges::nth_element(places, places.end() - 1 - few);
+  return *(places.end() - 1 - few) - first;
+}
+
 // Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as
 // much in columns as in lines, but stand closer in lines. The dots of a printed picture have their
-// nearest neighbours either way.
+// nearest neighbours either way. The strips to tear off below a notice may have more letters than
+// that, but their lines take little of the page.
 std::optional<bool> AreAlong(const Letters& letters, double slope, double times_more = 1.5) {
+  constexpr float kLittle = 0.3f;
+  constexpr size_t kFewest = 30;
   const auto sine = static_cast<float>(std::sin(slope));
   const auto cosine = static_cast<float>(std::cos(slope));
-  int64_t beside = 0, above = 0;
+  Places beside, above, across_page, down_page;
   for (const Middle& letter : letters.some) {
     float nearest = std::numeric_limits<float>::max();
     bool is_beside = false;
@@ -114,11 +130,23 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
     const auto place = std::ranges::lower_bound(letters.all, letter.x, {}, &Middle::x);
     std::find_if_not(place, letters.all.end(), is_near);
     std::find_if_not(std::reverse_iterator(place), letters.all.rend(), is_near);
-    ++(is_beside ? beside : above);
+    across_page.push_back(cosine * letter.x - sine * letter.y);
+    down_page.push_back(sine * letter.x + cosine * letter.y);
+    if (is_beside) {
+      beside.push_back(across_page.back());
+    } else {
+      above.push_back(down_page.back());
+    }
   }
-  const auto [less, more] = std::minmax(beside, above);
-  if (static_cast<double>(more) < times_more * static_cast<double>(less)) return std::nullopt;
-  return beside > above;
+  const bool are_rows_short = Reach(beside) < kLittle * Reach(across_page);
+  const bool are_columns_short = Reach(above) < kLittle * Reach(down_page);
+  if (are_rows_short != are_columns_short) {
+    const Places& others = are_rows_short ? above : beside;
+    if (others.size() >= kFewest) return are_columns_short;
+  }
+  const auto along = static_cast<double>(beside.size()), across = static_cast<double>(above.size());
+  if (std::max(along, across) < times_more * std::min(along, across)) return std::nullopt;
+  return along > across;
 }
 
 }  // namespace

@@ -108,6 +108,28 @@ TEST(SteepPage, FewLinesThatFanOutHaveADirection) {
   }
 }
 
+// The strips to tear off below a notice have more letters than that.
+TEST(SteepPage, StripsTurnNoNotice) {
+  std::vector<ShapeBox> upright, on_side;
+  const auto add = [&](int32_t x, int32_t y, int32_t width, int32_t height) {
+    upright.push_back({x, y, width, height});
+    on_side.push_back({y, x, height, width});
+  };
+  for (int32_t line = 0; line < 5; ++line) {
+    for (int32_t letter = 0; letter < 30; ++letter) add(600 + 26 * letter, 200 + 90 * line, 18, 27);
+  }
+  for (int32_t strip = 0; strip < 20; ++strip) {
+    for (int32_t letter = 0; letter < 16; ++letter) {
+      add(200 + 100 * strip, 2600 + 22 * letter, 27, 16);
+    }
+  }
+  for (const bool are_upright : {true, false}) {
+    const std::optional<LineDirection> lines = DirectionOfLines(are_upright ? upright : on_side);
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->are_upright, are_upright);
+  }
+}
+
 // Every seventh bar stands in rows that slope, too.
 TEST(SteepPage, EvenRowsTurnNoPage) {
   constexpr int kAcross = 156, kDown = 64;

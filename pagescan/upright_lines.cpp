@@ -54,7 +54,8 @@ bool IsLine(const Row& row) {
   const int32_t height = Median(heights);
   constexpr int32_t kUneven = 1;  // pixel
   const int64_t apart = Median(gaps) * std::ssize(row);
-  if (3 * (apart - kUneven * std::ssize(row)) > widths) return false;
+  const int64_t usual_widths = std::max(widths, height * std::ssize(row) / 2);  // many may be an l
+  if (3 * (apart - kUneven * std::ssize(row)) > usual_widths) return false;
   if (-3 * apart > widths) return false;  // rules between the lines of a page that slopes
   const auto in_common = [&](std::vector<int32_t>& sides) {
     const int32_t middle = Median(sides), little = 1 + height / 8;
@@ -62,6 +63,39 @@ bool IsLine(const Row& row) {
                                  [=](int32_t side) { return std::abs(side - middle) <= little; });
   };
   return 3 * std::max(in_common(heads), in_common(feet)) >= 2 * std::ssize(row);
+}
+
+// Whether both have the same letters, at uneven distances. The figures of any two columns of a
+// table stand evenly.
+bool IsCopy(const Row& row, const Row& other) {
+  if (row.size() != other.size()) return false;
+  constexpr int32_t kUneven = 2;  // pixels
+  const auto are_like = [](int32_t a, int32_t b) { return std::abs(a - b) <= kUneven; };
+  const int32_t moved = other.front().left - row.front().left;
+  std::vector<int32_t> steps;
+  int64_t same = 0;
+  for (size_t i = 0; i < row.size(); ++i) {
+    if (i > 0) steps.push_back(row[i].left - row[i - 1].left);
+    same += are_like(other[i].left - row[i].left, moved) && are_like(other[i].width, row[i].width);
+  }
+  const int32_t step = Median(steps);
+  const auto even = std::ranges::count_if(steps, [&](int32_t it) { return are_like(it, step); });
+  return 4 * same >= 3 * std::ssize(row) && 6 * even <= 5 * std::ssize(steps);
+}
+
+// The letters of a page's own lines are closer to those beside them than to those below.
+bool StandsApart(const Row& row, const std::vector<ShapeBox>& letters) {
+  int64_t close = 0;
+  for (size_t i = 1; i < row.size(); ++i) {
+    const ShapeBox &above = row[i - 1], &mark = row[i];
+    const int32_t gap = std::max(mark.top - above.Bottom(), 1);
+    close += std::ranges::any_of(letters, [&](const ShapeBox& letter) {
+      const int32_t beside = std::max(letter.left - mark.Right(), mark.left - letter.Right());
+      return beside >= 0 && beside <= gap && letter.top < mark.Bottom() &&
+             mark.top < letter.Bottom();
+    });
+  }
+  return 4 * close < std::ssize(row);
 }
 
 ShapeBox BoxAround(const Row& row) {
@@ -88,20 +122,45 @@ bool HasItsMarksOnly(const Row& row, const ShapeBox& place, const std::vector<Sh
   return marks <= kMost * std::ssize(row);
 }
 
+// With the words that are too short to be known as lines, and with dashes.
+ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<ShapeBox>& shapes) {
+  const int32_t blank = line.width;
+  const auto goes_on = [&](const ShapeBox& shape) {
+    return shape.left >= line.left && shape.Right() <= line.Right() &&
+           shape.top <= line.Bottom() + blank && shape.Bottom() >= line.top - blank &&
+           (shape.top < line.top || shape.Bottom() > line.Bottom());
+  };
+  for (auto next = std::ranges::find_if(shapes, goes_on); next != shapes.end();
+       next = std::ranges::find_if(shapes, goes_on)) {
+    const int32_t bottom = std::max(line.Bottom(), next->Bottom());
+    line.top = std::min(line.top, next->top);
+    line.height = bottom - line.top;
+  }
+  return line;
+}
+
 }  // namespace
 
 void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
   if (shapes.size() > kMostLetters) return;
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   std::vector<ShapeBox> lines;  // with their accents and points
-  for (Row& row : RowsOnSide(shapes)) {
-    if (!IsLine(row)) continue;
-    const auto [left, top, width, height] = OnSide(BoxAround(row));
+  std::vector<Row> rows = RowsOnSide(shapes);
+  std::erase_if(rows, [](const Row& row) { return !IsLine(row); });
+  // Strips to tear off have the same text, so that it stands in lines across them, too.
+  const auto is_on_strips = [&](const Row& row) {
+    return std::ranges::count_if(rows, [&](const Row& other) { return IsCopy(row, other); }) > 2;
+  };
+  for (const Row& on_side : rows) {
+    const auto [left, top, width, height] = OnSide(BoxAround(on_side));
+    Row row = on_side;
     std::ranges::transform(row, row.begin(), OnSide);
-    if (StandInLinesOfText(row, letters)) continue;
+    const bool is_strip = is_on_strips(on_side) && StandsApart(row, letters);
+    if (!is_strip && StandInLinesOfText(row, letters)) continue;
     const int32_t edge = width / 3;
     const ShapeBox place = {left - edge, top - edge, width + 2 * edge, height + 2 * edge};
-    if (HasItsMarksOnly(row, place, shapes)) lines.push_back(place);
+    if (!HasItsMarksOnly(row, place, shapes)) continue;
+    lines.push_back(is_strip ? WithWordsAtEnds(place, shapes) : place);
   }
   if (lines.empty()) return;
   constexpr int32_t kEdge = 2;  // pixels that ink has blurred

@@ -1,6 +1,6 @@
 // Short lines of text that run up or down beside those of the page: the headings of narrow columns,
-// the axes of charts, the credits of photographs. Read along the page's rows they are gibberish,
-// strewn among its lines.
+// the axes of charts, the credits of photographs, the strips to tear off below a notice. Read along
+// the page's rows they are gibberish, strewn among its lines.
 #ifndef DORVANE_PAGESCAN_UPRIGHT_LINES_H_
 #define DORVANE_PAGESCAN_UPRIGHT_LINES_H_
 

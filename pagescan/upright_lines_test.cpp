@@ -102,5 +102,22 @@ TEST(UprightLines, AreNoneOfThePageItself) {
   }
 }
 
+// Their letters are level with the same ones on the strips beside them, as those of a page's lines
+// are.
+TEST(UprightLines, MayStandOnStripsToTearOff) {
+  constexpr l_int32 kStrips = 6, kPitch = 90;
+  const PixPointer notice = Drawn("Piano lessons for all\nFriendly and patient");
+  const PixPointer strip = Checked(pixRotateOrth(Drawn("Mr Dale 01865 224 906").get(), 3));
+  PixPointer ink = Checked(pixCopy(nullptr, notice.get()));
+  for (l_int32 i = 0; i < kStrips; ++i) {
+    pixRasterop(ink.get(), i * kPitch, 0, kSide, kSide, PIX_PAINT, strip.get(), 0, 0);
+  }
+  ASSERT_GT(CountPixels(ink.get()), CountPixels(notice.get()));
+  RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr);
+  l_int32 is_same = 0;
+  pixEqual(ink.get(), notice.get(), &is_same);
+  EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(notice.get());
+}
+
 }  // namespace
 }  // namespace dorvane

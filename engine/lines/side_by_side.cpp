@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <span>
 #include <utility>
@@ -89,21 +90,25 @@ bool MeetsTwoLines(const EngineVector<ProfileBand>& lines,
   });
 }
 
-// The middle of the widest gap that runs down between the letters, when it's wider than the blanks
-// of the largest type. They must be ordered by their left sides.
-std::optional<int32_t> FindGap(Letters letters) {
-  int32_t widest = 0;
-  for (const Letter& letter : letters) widest = std::max(widest, letter.rows.Height());
-  std::optional<int32_t> middle;
+// The middles of the gaps that run down between the letters and are wider than the blanks of the
+// largest type, the widest first. They must be ordered by their left sides.
+EngineVector<int32_t> FindGaps(Letters letters) {
+  struct Gap {
+    int32_t width, middle;
+  };
+  int32_t widest_blank = 0;
+  for (const Letter& letter : letters) widest_blank = std::max(widest_blank, letter.rows.Height());
+  EngineVector<Gap> gaps;
   int32_t right = letters.front().right;
   for (const Letter& letter : letters) {
-    if (letter.left - right > widest) {
-      widest = letter.left - right;
-      middle = (letter.left + right) / 2;
-    }
+    const int32_t width = letter.left - right;
+    if (width > widest_blank) gaps.push_back({width, (letter.left + right) / 2});
     right = std::max(right, letter.right);
   }
-  return middle;
+  std::ranges::stable_sort(gaps, std::greater(), &Gap::width);
+  EngineVector<int32_t> middles;
+  for (const Gap& gap : gaps) middles.push_back(gap.middle);
+  return middles;
 }
 
 // The middle of the gap between large letters, which all stand at one end, and small type, whose
@@ -167,6 +172,15 @@ EngineVector<Cell> CellsOf(const LineRecord& line) {
   return cells;
 }
 
+// Whether the lines on both sides of a column stand at different heights. The letters must be
+// ordered by their left sides.
+bool HasOtherLinesBeside(Letters letters, int32_t column, RowRange rows) {
+  const auto right = std::ranges::lower_bound(letters, column, {}, &Letter::left);
+  const EngineVector<ProfileBand> left_lines = LinesOf({letters.begin(), right}, rows);
+  const EngineVector<ProfileBand> right_lines = LinesOf({right, letters.end()}, rows);
+  return MeetsTwoLines(left_lines, right_lines) || MeetsTwoLines(right_lines, left_lines);
+}
+
 }  // namespace
 
 EngineVector<FragmentList> TakeRowsApart(LineRecord& line) {
@@ -212,15 +226,16 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
     const RowRange rows = RowsOf(stretch);
     const std::optional<int32_t> above = std::exchange(bottom_above, rows.bottom);
     std::ranges::sort(stretch, {}, &Letter::left);
-    std::optional<int32_t> column = FindGap(stretch);
-    if (!column) column = FindChangeOfSize(stretch);
-    if (!column) continue;
-    const auto right = std::ranges::lower_bound(stretch, *column, {}, &Letter::left);
-    const EngineVector<ProfileBand> left_lines = LinesOf({stretch.begin(), right}, rows);
-    const EngineVector<ProfileBand> right_lines = LinesOf({right, stretch.end()}, rows);
-    if (!MeetsTwoLines(left_lines, right_lines) && !MeetsTwoLines(right_lines, left_lines)) {
-      continue;
+    EngineVector<int32_t> columns = FindGaps(stretch);
+    if (columns.empty()) {
+      if (const std::optional<int32_t> change = FindChangeOfSize(stretch)) {
+        columns.push_back(*change);
+      }
     }
+    // Beside a form with fields of its own, the widest gap may be one between these.
+    const auto column = std::ranges::find_if(
+        columns, [&](int32_t middle) { return HasOtherLinesBeside(stretch, middle, rows); });
+    if (column == columns.end()) continue;
     // Accents may stand outside of the letters' rows. So near, no letter has its middle, but full
     // stops of the line above have.
     const int32_t margin = params.min_text_height / 2 - 1;

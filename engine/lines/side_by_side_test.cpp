@@ -55,6 +55,22 @@ TEST(SideBySide, SmallTypeMayStandNearLargeType) {
   EXPECT_EQ(find(40, 1), 0u);
 }
 
+// The widest gap is one between the fields of a form, whose rows go on behind it.
+TEST(SideBySide, StandAtAnyGap) {
+  FragmentList letters;
+  AddRow(letters, {100, 100, 300, 130}, 20);
+  AddRow(letters, {900, 100, 1100, 130}, 20);
+  AddRow(letters, {100, 140, 300, 190}, 30);
+  AddRow(letters, {900, 140, 1100, 190}, 30);
+  for (const int32_t top : {100, 125, 150, 175}) {
+    AddRow(letters, {1300, top, 1500, top + 20}, 14);
+  }
+  const EngineVector<SideBySide> found = FindSidesBySide(letters, LineBuildParamsFor(300, 300));
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_GT(found[0].column, 1100);
+  EXPECT_LT(found[0].column, 1300);
+}
+
 // So do the tails of a table's left column, but its rows go on at the right.
 TEST(SideBySide, TailsThatReachTheNextRowPartNoTable) {
   FragmentList letters;
