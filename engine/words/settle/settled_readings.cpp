@@ -76,7 +76,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
-    {"powers", SettlePowers},                    // "12 m2"
+    {"raised figures", SettleRaisedFigures},     // "12 m2", and the note of "1,104.73"
     {"Celsius", SettleCelsius},                  // "13°O"
 };
 
