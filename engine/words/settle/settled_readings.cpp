@@ -54,6 +54,7 @@ constexpr Settling kSettlings[] = {
     // A letter, a digit or a mark?
     {"rules", DropRulesBesideNumber},                        // "300.001"
     {"dates", ReadSlashesOfDate},                            // "21}05/2018"
+    {"touching ones", ReadTouchingOnes},                     // "0800 rn 0110"
     {"numbers", ReadNumbers},                                // "6S,336"
     {"figures", ReadFiguresAsShown, For::kUnknownWords},     // "13.27" is 73.27, and "28" 2B
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
