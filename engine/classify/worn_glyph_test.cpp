@@ -162,6 +162,7 @@ TEST_F(WornGlyphs, AnItalicOneWithAFootIsNoTwo) {
       const ByteMap glyph =
           testkit::GlyphFromImage(Worn(font.Draw(std::u32string(1, printed), 3).ink, {}, 1));
       Guess reading;
+      reading.text[0] = static_cast<char>(printed);
       reading.style.italic = kMarkYes;
       EXPECT_EQ(BestDigit(VoteForDigits(glyph, reading)), printed - U'0') << family;
     }

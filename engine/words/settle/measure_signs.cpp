@@ -102,7 +102,7 @@ bool IsRaisedBehind(const WordChunk& word, const Letter& before, const Letter& l
   const bool is_small =
       FirstReadingIs(&before, kLetterClass) || 10 * letter.box.Height() <= 9 * height;
   return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) && is_small &&
-         4 * (before.box.bottom - letter.box.bottom) >= height &&
+         3 * (before.box.bottom - letter.box.bottom) >= height &&
          4 * (letter.box.top - before.box.top) <= height && !EndsBelowLine(word, before, letter);
 }
 
