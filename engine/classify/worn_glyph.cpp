@@ -351,10 +351,12 @@ DigitVotes VoteForDigits(const ByteMap& glyph) {
 }
 
 DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading) {
-  constexpr size_t kOne = 1, kSeven = 7;
+  constexpr size_t kOne = 1, kTwo = 2, kSeven = 7;
   const DigitVotes votes = VoteForDigits(glyph);
   const size_t best = BestDigit(votes);
-  const bool is_slanted = reading.style.italic == kMarkYes && (best == kOne || best == kSeven);
+  const bool may_be_one =
+      best == kOne || best == kSeven || (best == kTwo && reading.text[0] == '1');
+  const bool is_slanted = reading.style.italic == kMarkYes && may_be_one;
   return is_slanted ? VoteForDigits(TightUprightGlyph(glyph)) : votes;
 }
 

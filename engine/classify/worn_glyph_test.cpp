@@ -156,6 +156,21 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   }
 }
 
+// Slanted, the foot of a 1 makes it a 2.
+TEST_F(WornGlyphs, AnItalicOneWithAFootIsNoTwo) {
+  for (const char* family : {"Caladea", "Liberation Serif"}) {
+    for (const char32_t printed : {U'1', U'2'}) {
+      testkit::Font font({.font = testkit::InstalledFont(family, "Italic"), .points = 11}, 300);
+      const ByteMap glyph =
+          testkit::GlyphFromImage(Worn(font.Draw(std::u32string(1, printed), 3).ink, {}, 1));
+      Guess reading;
+      reading.text[0] = static_cast<char>(printed);
+      reading.style.italic = kMarkYes;
+      EXPECT_EQ(BestDigit(VoteForDigits(glyph, reading)), printed - U'0') << family;
+    }
+  }
+}
+
 TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
   const struct {
     char32_t printed;

@@ -7,6 +7,7 @@
 #include "engine/classify/character_codes.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 #include "engine/classify/template_store.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -314,11 +315,12 @@ bool MayBeTouchingColon(const Letter& letter) {
 // Each typeface sets an asterisk, a caret, a tilde and an "@" at another height. And two dots above
 // each other are a colon at any, as two bars are an equals sign and a dot above a comma is a
 // semicolon: the lines of a word are uncertain beside old figures, which have several, and where
-// the mark is of another type than the word.
+// the mark is of another type than the word. The £ of many italics hangs below the line.
 bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
   constexpr std::string_view kSigns = "*^~@", kOfTwoPieces = ":;=";
   constexpr int kClear = 700;
   if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
+  if (IsMoneySign(guess.text[0]) && FirstReadingIs(letter.next, kDigit)) return true;
   return kSigns.find(guess.text[0]) != kSigns.npos ||
          (kOfTwoPieces.find(guess.text[0]) != kOfTwoPieces.npos && guess.confidence >= kClear &&
           letter.piece_count == 2);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
 
@@ -72,6 +74,24 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
     letter.piece_count = 2;
     LetterBandCheck(*word, letter, kFloor, bands, false, false);
     EXPECT_EQ(letter.guesses != nullptr, is_there) << reading;
+  }
+}
+
+// As in many italics.
+TEST(BandCheck, ThePoundOfAnAmountMayHangBelowTheLine) {
+  constexpr int kFloor = kLastBandFloor + 10;
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  ReferenceBands bands;
+  bands.x = BandAt(10, 1, 1);
+  bands.base = BandAt(30, 1, 1);
+  for (const auto& [next, is_there] : {std::pair("4 900", true), {"x 900", false}}) {
+    testkit::MadeWord word({"\xA3 200", next});
+    Letter& pound = word.letter(0);
+    pound.box.top = 2;
+    pound.box.bottom = 42;
+    LetterBandCheck(*word, pound, kFloor, bands, false, false);
+    EXPECT_EQ(pound.guesses != nullptr, is_there) << next;
   }
 }
 

@@ -86,29 +86,95 @@ bool MayHavePower(const std::string& letters) {
   return letters.size() == 1 || std::ranges::find(kLengths, letters) != std::end(kLengths);
 }
 
-bool StandsRaisedBehind(const Letter& before, const Letter& letter) {
+// An old-style 9 hangs below the line, and what stands on it seems to be raised: "91".
+bool EndsBelowLine(const WordChunk& word, const Letter& before, const Letter& letter) {
+  if (!FirstReadingIs(&before, kDigit) || word.line == nullptr ||
+      (OldStyleExtent(before.FirstCode()) & kBottomAtDescender) == 0) {
+    return false;
+  }
+  const LineReferences& references = word.line->references;
+  return references.is_known &&
+         8 * (references.baseline - letter.box.bottom) <= letter.box.Height() + 8;
+}
+
+bool IsRaisedBehind(const WordChunk& word, const Letter& before, const Letter& letter) {
   const int height = before.box.Height();
-  return 4 * (before.box.bottom - letter.box.bottom) >= height &&
-         4 * (letter.box.top - before.box.top) <= height;
+  const bool is_small =
+      FirstReadingIs(&before, kLetterClass) || 10 * letter.box.Height() <= 9 * height;
+  return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) && is_small &&
+         3 * (before.box.bottom - letter.box.bottom) >= height &&
+         4 * (letter.box.top - before.box.top) <= height && !EndsBelowLine(word, before, letter);
+}
+
+// The sign for the raised figure; 0 where the page has none.
+char RaisedSignOf(const Letter& figure) {
+  const char sign = figure.Text() == "2" ? kSquareSign : figure.Text() == "3" ? kCubeSign : 0;
+  return CharClassTest(static_cast<uint8_t>(sign), kPunctuation) ? sign : 0;
+}
+
+// Figures that stand raised side by side.
+struct RaisedFigures {
+  bool IsSingle() const { return first == last; }
+
+  Letter* first;
+  Letter* last;
+};
+
+RaisedFigures RaisedFiguresFrom(const WordChunk& word, const Letter& before, Letter& first) {
+  RaisedFigures figures{&first, &first};
+  while (figures.last->next != nullptr && IsRaisedBehind(word, before, *figures.last->next)) {
+    figures.last = figures.last->next;
+  }
+  return figures;
+}
+
+// Whether nothing but marks that end a number stands between it and its note: "(471.1)3", but not
+// the power of "10-5". Codes have none, a raised 0 counts degrees, and what goes on may be a
+// fraction.
+bool AreBehindNumber(const WordChunk& word, const RaisedFigures& figures, const Letter& last) {
+  const auto is_closing = [](const Letter& letter) {
+    constexpr std::string_view kClosing = ".,;:)]%";
+    return kClosing.find(letter.Text()) != kClosing.npos;
+  };
+  bool has_ended = false;
+  for (const Letter* letter = word.letters; letter != figures.first; letter = letter->next) {
+    if (has_ended ? !is_closing(*letter) : FirstReadingIs(letter, kLetterClass)) return false;
+    has_ended |= letter == &last;
+  }
+  for (const Letter* behind = figures.last->next; behind != nullptr; behind = behind->next) {
+    if (!is_closing(*behind)) return false;
+  }
+  return !(figures.IsSingle() && figures.first->Text() == "0");
 }
 
 }  // namespace
 
-void SettlePowers(WordChunk& word) {
+void SettleRaisedFigures(WordChunk& word) {
   std::string letters;
-  const Letter* before = nullptr;
+  const Letter* base = nullptr;  // the last character of full height
+  Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (FirstReadingIs(letter, kLetterClass)) {
-      letters += letter->Text();
+    if (base == nullptr || !IsRaisedBehind(word, *base, *letter)) {
+      if (FirstReadingIs(letter, kLetterOrDigit)) base = letter;
+      if (!FirstReadingIs(letter, kLetterClass)) letters.clear();
+      if (FirstReadingIs(letter, kLetterClass)) letters += letter->Text();
       continue;
     }
-    const char sign = letter->Text() == "2" ? kSquareSign : letter->Text() == "3" ? kCubeSign : 0;
-    if (sign != 0 && MayHavePower(letters) && !FirstReadingIs(letter->next, kLetterOrDigit) &&
-        StandsRaisedBehind(*before, *letter) &&
-        CharClassTest(static_cast<uint8_t>(sign), kPunctuation)) {
+    const RaisedFigures figures = RaisedFiguresFrom(word, *base, *letter);
+    const char sign = figures.IsSingle() ? RaisedSignOf(*letter) : 0;
+    const bool is_behind_number = FirstReadingIs(base, kDigit);
+    const bool is_apart =
+        is_behind_number
+            ? AreBehindNumber(word, figures, *base)
+            : MayHavePower(letters) && !FirstReadingIs(figures.last->next, kLetterOrDigit);
+    if (is_apart && sign != 0) {
       ReadAs(*letter, sign);
+    } else if (is_apart && is_behind_number) {
+      before->flags |= kBlankBehind;
+      if (ReadsAsStroke(letter)) ReadAs(*letter, '1');
     }
     letters.clear();
+    letter = figures.last;
   }
 }
 

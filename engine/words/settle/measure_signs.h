@@ -13,8 +13,10 @@ void SettlePlusMinus(WordChunk& word);
 // The p of "pg" is open at its top.
 void SettleMicro(WordChunk& word);
 
-// The raised figure of "12 m2" and "x2", but no number of a note.
-void SettlePowers(WordChunk& word);
+// Raised figures are no part of the number before them, but a power, the number of a note or the
+// pence of a price: "1066²". A blank parts those that have no sign. Behind letters, only powers get
+// theirs: "12 m²" and "x²".
+void SettleRaisedFigures(WordChunk& word);
 
 // In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.
 void SettleCelsius(WordChunk& word);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -13,6 +14,15 @@
 
 namespace dorvane {
 namespace {
+
+std::string TextWithBlanks(const WordChunk& word) {
+  std::string text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    text += letter->Text();
+    if (letter->HasFlags(kBlankBehind)) text += ' ';
+  }
+  return text;
+}
 
 TEST(MeasureSigns, AreToldFromWhatLooksLikeThem) {
   testkit::WordReader reader;
@@ -39,8 +49,34 @@ TEST(MeasureSigns, RaisedFiguresBehindUnitsArePowers) {
       if (is_raised && FirstReadingIs(letter, kDigit))
         letter->box.bottom -= letter->box.Height() / 2;
     }
-    SettlePowers(*word);
+    SettleRaisedFigures(*word);
     EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
+  testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *number, *raised, *behind, *text;
+  } kCases[] = {{"1,104.7", "3", "", "1,104.7\xB3"},
+                {"(471.1)", "3", ",", "(471.1)\xB3,"},
+                {"1.10", "5", "", "1.10 5"},
+                {"1066", "12", ".", "1066 12."},
+                {"$11", "10", "", "$11 10"},
+                {"25", "0", "", "250"},    // degrees
+                {"5", "1", "/2", "51/2"},  // a fraction
+                {"10-", "5", "", "10-5"},  // a power
+                {"B1", "7", "", "B17"}};
+  for (const auto& [number, raised, behind, text] : kCases) {
+    testkit::MadeWord word = testkit::MadeWord::Of(std::string(number) + raised + behind);
+    const int first = static_cast<int>(std::string_view(number).size());
+    for (int i = 0; raised[i] != 0; ++i) {
+      Rect& box = word.letter(first + i).box;
+      box.bottom -= box.Height() / 2;
+    }
+    SettleRaisedFigures(*word);
+    EXPECT_EQ(TextWithBlanks(*word), text);
   }
 }
 

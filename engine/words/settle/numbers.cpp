@@ -13,6 +13,7 @@
 #include "engine/classify/worn_glyph.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/records/letter_choice.h"
+#include "engine/words/records/word_records.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/old_style_ones.h"
 
@@ -227,7 +228,7 @@ bool HasPoint(const WordChunk& word) {
 
 // A stroke may as well be a 1: "215/60" is a size.
 bool MayBeSlashOfDate(const Letter& letter) {
-  constexpr std::string_view kLikeSlash = "/Jj(){}[]";
+  constexpr std::string_view kLikeSlash = "/Jjz(){}[]";
   const std::string_view text = letter.Text();
   if (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) return false;
   return (text.size() == 1 && kLikeSlash.find(text) != text.npos) ||
@@ -269,11 +270,46 @@ bool IsRuleBeside(const Letter* figure, const Letter& letter) {
          box.top > rows.bottom - margin;
 }
 
+// What is left of the lines under a sum may be several strokes.
+void DropStrokesBelowNumber(WordChunk& word) {
+  const Letter* figure = nullptr;
+  for (Letter *letter = word.letters, *next; letter != nullptr; letter = next) {
+    next = letter->next;
+    if (figure != nullptr && ReadsAsStroke(letter) && letter->box.top > figure->box.bottom) {
+      WordRemoveLetter(word, letter);
+    } else if (FirstReadingIs(letter, kDigit)) {
+      figure = letter;
+    }
+  }
+}
+
+// --- Touching ones ---
+
+// How many stems a letter has that is only as high as an x; 0 for others.
+size_t StemsOfLowLetter(const Letter& letter) {
+  const std::string_view text = letter.Text();
+  if (text == "m" || text == "rn") return 3;
+  return text == "n" || text == "u" ? 2 : 0;
+}
+
 }  // namespace
+
+void ReadTouchingOnes(WordChunk& word) {
+  Letter* const letter = word.letters;
+  if (letter == nullptr || letter->next != nullptr) return;
+  const size_t stems = StemsOfLowLetter(*letter);
+  const int32_t x_height = XHeightOf(word);  // old-style ones are no higher
+  if (stems == 0 || x_height <= 0 || 5 * letter->box.Height() < 6 * x_height) return;
+  const Letter* before = word.previous != nullptr ? LastLetter(*word.previous) : nullptr;
+  const Letter* behind = word.next != nullptr ? word.next->letters : nullptr;
+  if (IsFigureAlongside(before, *letter) || IsFigureAlongside(behind, *letter)) {
+    LetterReadAs(*letter, std::string(stems, '1'), kFromVerification);
+  }
+}
 
 void ReadSlashesOfDate(WordChunk& word) {
   const auto may_read_slash = [](const Letter& letter) {
-    return LetterFindGuess(letter, "/") != nullptr;
+    return letter.Text() == "z" || LetterFindGuess(letter, "/") != nullptr;
   };
   for (const size_t first : {2, 1}) {
     for (const size_t second : {2, 1}) {
@@ -292,6 +328,7 @@ void ReadSlashesOfDate(WordChunk& word) {
 }
 
 void DropRulesBesideNumber(WordChunk& word) {
+  DropStrokesBelowNumber(word);
   Letter* const first = word.letters;
   Letter* last = first;
   const Letter* before = nullptr;

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <tuple>
 
 #include "engine/classify/character_codes.h"
 #include "testkit/made_word.h"
@@ -115,9 +116,10 @@ TEST(Numbers, ADateHasTwoSlashes) {
   reader.SelectEnglish();
   const struct {
     const char *read, *text;
-  } kCases[] = {{"21}05/2018", "21/05/2018"}, {"2/11]18", "2/11/18"},       {"215/60", "215/60"},
-                {"2/1J2018", "2/1/2018"},     {"21}05}2018", "21}05}2018"}, {"21/05", "21/05"},
-                {"1/2018", "1/2018"},         {"3/41/2", "3/41/2"}};
+  } kCases[] = {
+      {"21}05/2018", "21/05/2018"}, {"2/11]18", "2/11/18"},       {"215/60", "215/60"},
+      {"2/1J2018", "2/1/2018"},     {"07z02z2025", "07/02/2025"}, {"21}05}2018", "21}05}2018"},
+      {"21/05", "21/05"},           {"1/2018", "1/2018"},         {"3/41/2", "3/41/2"}};
   for (const auto& [read, text] : kCases) {
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     ReadSlashesOfDate(*word);
@@ -127,6 +129,21 @@ TEST(Numbers, ADateHasTwoSlashes) {
   testkit::MadeWord word({"1 900", "9 900", slash, "1 900", "0 900", slash, "2 900", "5 900"});
   ReadSlashesOfDate(*word);
   EXPECT_EQ(word.Text(), "19/10/25");
+}
+
+TEST(Numbers, NoMIsAsHighAsTheFiguresBesideIt) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [read, x_height, text] :
+       {std::tuple("rn", 20, "111"), {"n", 20, "11"}, {"m", 30, "m"}, {"H", 20, "H"}}) {
+    testkit::MadeWord number = testkit::MadeWord::Of("0800");
+    testkit::MadeWord word({std::string(read) + " 500"});
+    word.line().references.x_height = x_height;
+    word->previous = number.get();
+    ReadTouchingOnes(*word);
+    EXPECT_EQ(word.Text(), text);
+    word->previous = nullptr;
+  }
 }
 
 // A raised 1 begins within the rows of the figures before it.
@@ -142,6 +159,19 @@ TEST(Numbers, WhatStandsAboveTheirRowsIsTheRestOfARule) {
     DropRulesBesideNumber(*word);
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+TEST(Numbers, StrokesBelowThemAreOfADoubleLine) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("1,496.46111");
+  for (const int i : {8, 9, 10}) {
+    Rect& stroke = word.letter(i).box;
+    stroke.top += 40;
+    stroke.bottom += 20;
+  }
+  DropRulesBesideNumber(*word);
+  EXPECT_EQ(word.Text(), "1,496.46");
 }
 
 TEST(Numbers, WhatIsMuchHigherThanTheirFiguresIsARule) {

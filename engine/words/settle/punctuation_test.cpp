@@ -384,7 +384,7 @@ TEST_F(Punctuation, FootnoteSignsAreFigures) {
 TEST_F(Punctuation, TheNumbersOfNotesAreNoMarks) {
   const struct {
     const char *family, *printed, *text;
-  } kCases[] = {{"Caladea", "in 1986,¹³ and\n", "in 1986,13 and\n"},
+  } kCases[] = {{"Caladea", "in 1986,¹³ and\n", "in 1986, 13 and\n"},
                 {"Caladea", "¹ Variously known\n", "1 Variously known\n"},
                 {"Lato", "dug. ²and the ⁴but ⁵Then\n", "dug. 2and the 4but 5Then\n"},
                 {"Lato", "weaker.¹⁰ Then it\n", "weaker.10 Then it\n"},

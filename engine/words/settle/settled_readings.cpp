@@ -54,6 +54,7 @@ constexpr Settling kSettlings[] = {
     // A letter, a digit or a mark?
     {"rules", DropRulesBesideNumber},                        // "300.001"
     {"dates", ReadSlashesOfDate},                            // "21}05/2018"
+    {"touching ones", ReadTouchingOnes},                     // "0800 rn 0110"
     {"numbers", ReadNumbers},                                // "6S,336"
     {"figures", ReadFiguresAsShown, For::kUnknownWords},     // "13.27" is 73.27, and "28" 2B
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
@@ -76,7 +77,7 @@ constexpr Settling kSettlings[] = {
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
-    {"powers", SettlePowers},                    // "12 m2"
+    {"raised figures", SettleRaisedFigures},     // "12 m2", and the note of "1,104.73"
     {"Celsius", SettleCelsius},                  // "13°O"
 };
 
