@@ -271,6 +271,7 @@ class Planner {
     constexpr double kWidestBlank = 1.7;  // in places
     const Rect& gutter = pair.gutter.box;
     return std::ranges::all_of(std::array{&pair.left, &pair.right}, [&](const auto* side) {
+      if (side->empty()) return true;  // its lines go on across the gutter
       double pitch = 0;
       const EngineVector<TypedPlaces> lines =
           TypedPlacesOf(BuildZoneLines(side->front().zone), pitch);
@@ -453,12 +454,40 @@ class Planner {
         for (const WordSpace& space : SpacesIn(cell)) {
           if (space.gap.right - space.gap.left < kNarrowestGap * size_) continue;
           ColumnPair found = ColumnsAt(rows, i, space.gap, LinesAtGutter::kParted);
-          if (found.starts.empty() || LinesAt(found) < kFewestLinesOfGutter) continue;
-          return std::move(found.starts);
+          if (found.starts.empty()) continue;
+          if (LinesAt(found) >= kFewestLinesOfGutter || IsBetweenEdges(rows, found)) {
+            return std::move(found.starts);
+          }
         }
       }
     }
     return {};
+  }
+
+  // The spaces of a few lines may stand below one another by chance. But they hardly leave so much
+  // white in common, with words that end and begin at its edges, as the lines of two justified
+  // columns do: all but those that are indented or end a paragraph.
+  bool IsBetweenEdges(const TextRows& rows, const ColumnPair& pair) const {
+    constexpr ptrdiff_t kFewestOfColumn = 2, kFewestOfBoth = 6, kFewestWords = 2;
+    const Rect& gutter = pair.gutter.box;
+    if (gutter.Width() < kNarrowestGap * size_) return false;
+    EngineVector<const Fragment*> starts = starts_;
+    starts.insert(starts.end(), pair.starts.begin(), pair.starts.end());
+    const auto lines = std::span(rows).subspan(pair.first_row, pair.last_row - pair.first_row + 1);
+    const auto is_near = [this](int32_t a, int32_t b) { return 6 * std::abs(a - b) <= size_; };
+    ptrdiff_t end = 0, begin = 0, words_before = 0, words_behind = 0;
+    for (const TextCell& cell : PartedCells(CellsOf(lines), starts)) {
+      if (is_near(cell.box.right, gutter.left)) {
+        ++end;
+        words_before += cell.words;
+      } else if (is_near(cell.box.left, gutter.right)) {
+        ++begin;
+        words_behind += cell.words;
+      }
+    }
+    return std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
+           4 * (end + begin) >= 3 * std::ssize(lines) && words_before > kFewestWords * end &&
+           words_behind > kFewestWords * begin && !IsTypedBlank(pair);
   }
 
   // False if there was nothing to part. Rows of dots that stand below one another would come apart
