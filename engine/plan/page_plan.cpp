@@ -150,12 +150,29 @@ class Planner {
       const int32_t top = BoundsOf(text).top;
       const auto below = std::ranges::stable_partition(
           cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
-      const TextCells above(cells.begin(), below.begin());
+      TextCells above(cells.begin(), below.begin());
       cells.erase(cells.begin(), below.begin());
+      const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
+      if (!heading.empty()) Part(heading, place);
       Part(std::move(text), place);
     }
     if (!cells.empty()) Part(std::move(cells), place);
+  }
+
+  // That of a text across columns, which would end one of them: alone in its row, and closer to
+  // what it leads.
+  TextCells TakeHeading(TextCells& above, const TextCells& text) const {
+    TextRows rows = PlanRows(above);
+    if (rows.size() < 2 || rows.back().size() > 1) return {};
+    const TextCell& heading = rows.back()[0];
+    const int32_t gap = heading.box.top - BoundsOf(rows[rows.size() - 2]).bottom;
+    const int32_t next = BoundsOf(text).top - heading.box.bottom;
+    if (5 * heading.size < 6 * size_ || gap < size_ || next >= gap) return {};
+    TextCells taken = std::move(rows.back());
+    rows.pop_back();
+    above = CellsOf(rows);
+    return taken;
   }
 
   ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
@@ -468,7 +485,7 @@ class Planner {
   // white in common, with words that end and begin at its edges, as the lines of two justified
   // columns do: all but those that are indented or end a paragraph.
   bool IsBetweenEdges(const TextRows& rows, const ColumnPair& pair) const {
-    constexpr ptrdiff_t kFewestOfColumn = 2, kFewestOfBoth = 6, kFewestWords = 2;
+    constexpr ptrdiff_t kFewestOfColumn = 2, kFewestOfBoth = 5;
     const Rect& gutter = pair.gutter.box;
     if (gutter.Width() < kNarrowestGap * size_) return false;
     EngineVector<const Fragment*> starts = starts_;
@@ -485,9 +502,9 @@ class Planner {
         words_behind += cell.words;
       }
     }
-    return std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
-           4 * (end + begin) >= 3 * std::ssize(lines) && words_before > kFewestWords * end &&
-           words_behind > kFewestWords * begin && !IsTypedBlank(pair);
+    const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin;
+    return are_lines && std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
+           4 * (end + begin) >= 3 * std::ssize(lines) && !IsTypedBlank(pair);
   }
 
   // False if there was nothing to part. Rows of dots that stand below one another would come apart
