@@ -116,7 +116,11 @@ class Planner {
 
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
-    while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
+    while (const std::optional<ColumnPair> narrow = FindNarrowGutter(rows)) {
+      if (IsBetweenEdges(rows, *narrow)) edged_gutters_.push_back(narrow->gutter.box);
+      if (!PartLines(cells, narrow->starts)) break;
+      rows = PlanRows(cells);
+    }
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
     if (apart.IsNone() && !place.is_in_group) apart = TakeInsets(cells, pictures_, starts_);
@@ -216,7 +220,8 @@ class Planner {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestGap * size_) continue;  // between words
         ColumnPair found = ColumnsAt(rows, i, seed, LinesAtGutter::kWhole);
-        if (found.height < (place.is_of_articles ? kFewestLines : kFewestRows)) continue;
+        const bool may_be_short = place.is_of_articles || HasEdges(found.gutter.box);
+        if (found.height < (may_be_short ? kFewestLines : kFewestRows)) continue;
         // The gaps of other rows may lead to the same gutter.
         const auto is_same = [&found](const PlanGutter& other) {
           return other.box == found.gutter.box;
@@ -463,8 +468,8 @@ class Planner {
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
-  // other word spaces, theirs stand below one another. Answers the letters behind them.
-  EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows) const {
+  // other word spaces, theirs stand below one another.
+  std::optional<ColumnPair> FindNarrowGutter(const TextRows& rows) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
@@ -473,12 +478,12 @@ class Planner {
           ColumnPair found = ColumnsAt(rows, i, space.gap, LinesAtGutter::kParted);
           if (found.starts.empty()) continue;
           if (LinesAt(found) >= kFewestLinesOfGutter || IsBetweenEdges(rows, found)) {
-            return std::move(found.starts);
+            return found;
           }
         }
       }
     }
-    return {};
+    return std::nullopt;
   }
 
   // The spaces of a few lines may stand below one another by chance. But they hardly leave so much
@@ -543,14 +548,23 @@ class Planner {
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one
   // row of articles to the next.
   bool IsInGrid(const Rect& gutter) const {
-    return std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
-      const Rect& box = other.box;
-      const auto shift =
-          static_cast<int32_t>(std::lround(slope_ * (gutter.MiddleY() - box.MiddleY())));
-      const int32_t left = std::max(gutter.left + shift, box.left);
-      const int32_t right = std::min(gutter.right + shift, box.right);
-      return other.parts_columns && 2 * (right - left) >= std::min(gutter.Width(), box.Width());
+    return HasEdges(gutter) || std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
+             return other.parts_columns && AreInLine(gutter, other.box);
+           });
+  }
+
+  // Whether it was found from the edges of justified columns.
+  bool HasEdges(const Rect& gutter) const {
+    return std::ranges::any_of(edged_gutters_, [&](const Rect& other) {
+      return gutter.top < other.bottom && gutter.bottom > other.top && AreInLine(gutter, other);
     });
+  }
+
+  bool AreInLine(const Rect& a, const Rect& b) const {
+    const auto shift = static_cast<int32_t>(std::lround(slope_ * (a.MiddleY() - b.MiddleY())));
+    const int32_t left = std::max(a.left + shift, b.left);
+    const int32_t right = std::min(a.right + shift, b.right);
+    return 2 * (right - left) >= std::min(a.Width(), b.Width());
   }
 
   // The parts of a letter's head stand one below the other, now at the left and now at the right.
@@ -571,6 +585,7 @@ class Planner {
   EngineVector<Rect> pictures_;
   const RectList boxes_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
+  EngineVector<Rect> edged_gutters_;      // see HasEdges
   EngineVector<TextCells> insets_;        // that are still to be read
   int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };

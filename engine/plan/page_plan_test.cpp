@@ -506,7 +506,7 @@ TEST(PagePlan, ShortArticlesHaveNarrowColumns) {
                 {"typed lines", 1, "Liberation Mono", 0}};
   for (const auto& [name, columns, font, columns_apart] : kCases) {
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 470, .height = 90, .margin = 10, .dpi = 300},
+        testkit::DrawPage({.width = 470, .height = 70, .margin = 10, .dpi = 300},
                           {{.runs = {{kProse, {.font = testkit::InstalledFont(font)}}},
                             .columns = columns,
                             .gutter = 9,
