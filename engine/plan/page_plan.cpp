@@ -488,26 +488,29 @@ class Planner {
 
   // The spaces of a few lines may stand below one another by chance. But they hardly leave so much
   // white in common, with words that end and begin at its edges, as the lines of two justified
-  // columns do: all but those that are indented or end a paragraph.
+  // columns do: all but those that are indented or end a paragraph. Loose lines of a narrow column
+  // may, but would make columns that are narrower still.
   bool IsBetweenEdges(const TextRows& rows, const ColumnPair& pair) const {
-    constexpr ptrdiff_t kFewestOfColumn = 2, kFewestOfBoth = 5;
+    constexpr ptrdiff_t kFewestRowsAtEdges = 4, kFewestOfColumn = 2, kFewestOfBoth = 5;
+    constexpr int32_t kNarrowestColumn = 6;  // in letter sizes
     const Rect& gutter = pair.gutter.box;
-    if (gutter.Width() < kNarrowestGap * size_) return false;
+    const auto lines = std::span(rows).subspan(pair.first_row, pair.last_row - pair.first_row + 1);
+    if (std::ssize(lines) < kFewestRowsAtEdges || gutter.Width() < kNarrowestGap * size_) {
+      return false;
+    }
     EngineVector<const Fragment*> starts = starts_;
     starts.insert(starts.end(), pair.starts.begin(), pair.starts.end());
-    const auto lines = std::span(rows).subspan(pair.first_row, pair.last_row - pair.first_row + 1);
     const auto is_near = [this](int32_t a, int32_t b) { return 6 * std::abs(a - b) <= size_; };
-    ptrdiff_t end = 0, begin = 0, words_before = 0, words_behind = 0;
+    ptrdiff_t end = 0, begin = 0, words_before = 0, words_behind = 0, width = 0;
     for (const TextCell& cell : PartedCells(CellsOf(lines), starts)) {
-      if (is_near(cell.box.right, gutter.left)) {
-        ++end;
-        words_before += cell.words;
-      } else if (is_near(cell.box.left, gutter.right)) {
-        ++begin;
-        words_behind += cell.words;
-      }
+      const bool is_before = is_near(cell.box.right, gutter.left);
+      if (!is_before && !is_near(cell.box.left, gutter.right)) continue;
+      ++(is_before ? end : begin);
+      (is_before ? words_before : words_behind) += cell.words;
+      width += cell.box.Width();
     }
-    const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin;
+    const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin &&
+                           width >= kNarrowestColumn * size_ * (end + begin);
     return are_lines && std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
            4 * (end + begin) >= 3 * std::ssize(lines) && !IsTypedBlank(pair);
   }
