@@ -43,6 +43,9 @@ class BoxJudge {
   const TextCells& others() const { return others_; }
 
  private:
+  // In letter sizes. Columns above a box may end some lines apart.
+  static constexpr int32_t kNear = 6, kColumns = 12;
+
   // Whether its lines follow those above it as closely as those of a paragraph do: where paper is
   // darker below a place, the columns are still the same.
   bool GoesOnFromAbove() const {
@@ -52,9 +55,6 @@ class BoxJudge {
     };
     return std::ranges::any_of(others_, is_line_before) && AreColumns(text_);
   }
-
-  // In letter sizes. Columns above a box may end some lines apart.
-  static constexpr int32_t kNear = 6, kColumns = 12;
 
   bool HoldsRows() const {
     constexpr ptrdiff_t kFewest = 2;
