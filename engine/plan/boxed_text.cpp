@@ -27,7 +27,7 @@ class BoxJudge {
 
   // With nothing beside it, below or above the columns that it reaches over.
   bool IsAcross() const {
-    return HoldsRows() && !HasTextBeside() &&
+    return HoldsRows() && !HasTextBeside() && !GoesOnFromAbove() &&
            (AreColumns(Near(true, kColumns)) || AreColumns(Near(false, kColumns)));
   }
 
@@ -45,6 +45,16 @@ class BoxJudge {
  private:
   // In letter sizes. Columns above a box may end some lines apart.
   static constexpr int32_t kNear = 6, kColumns = 12;
+
+  // Whether its lines follow those above it as closely as those of a paragraph do: where paper is
+  // darker below a place, the columns are still the same.
+  bool GoesOnFromAbove() const {
+    const int32_t top = BoundsOf(text_).top;
+    const auto is_line_before = [&](const TextCell& cell) {
+      return cell.box.MiddleY() < top && top - cell.box.bottom < size_;
+    };
+    return std::ranges::any_of(others_, is_line_before) && AreColumns(text_);
+  }
 
   bool HoldsRows() const {
     constexpr ptrdiff_t kFewest = 2;

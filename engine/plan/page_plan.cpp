@@ -116,7 +116,11 @@ class Planner {
 
   void Part(TextCells cells, Place place) {
     TextRows rows = PlanRows(cells);
-    while (PartLines(cells, FindNarrowGutter(rows))) rows = PlanRows(cells);
+    while (const std::optional<ColumnPair> narrow = FindNarrowGutter(rows)) {
+      if (IsBetweenEdges(rows, *narrow)) edged_gutters_.push_back(narrow->gutter.box);
+      if (!PartLines(cells, narrow->starts)) break;
+      rows = PlanRows(cells);
+    }
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
     if (apart.IsNone() && !place.is_in_group) apart = TakeInsets(cells, pictures_, starts_);
@@ -150,12 +154,29 @@ class Planner {
       const int32_t top = BoundsOf(text).top;
       const auto below = std::ranges::stable_partition(
           cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
-      const TextCells above(cells.begin(), below.begin());
+      TextCells above(cells.begin(), below.begin());
       cells.erase(cells.begin(), below.begin());
+      const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
+      if (!heading.empty()) Part(heading, place);
       Part(std::move(text), place);
     }
     if (!cells.empty()) Part(std::move(cells), place);
+  }
+
+  // That of a text across columns, which would end one of them: alone in its row, and closer to
+  // what it leads.
+  TextCells TakeHeading(TextCells& above, const TextCells& text) const {
+    TextRows rows = PlanRows(above);
+    if (rows.size() < 2 || rows.back().size() > 1) return {};
+    const TextCell& heading = rows.back()[0];
+    const int32_t gap = heading.box.top - BoundsOf(rows[rows.size() - 2]).bottom;
+    const int32_t next = BoundsOf(text).top - heading.box.bottom;
+    if (5 * heading.size < 6 * size_ || gap < size_ || next >= gap) return {};
+    TextCells taken = std::move(rows.back());
+    rows.pop_back();
+    above = CellsOf(rows);
+    return taken;
   }
 
   ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
@@ -199,7 +220,8 @@ class Planner {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestGap * size_) continue;  // between words
         ColumnPair found = ColumnsAt(rows, i, seed, LinesAtGutter::kWhole);
-        if (found.height < (place.is_of_articles ? kFewestLines : kFewestRows)) continue;
+        const bool may_be_short = place.is_of_articles || HasEdges(found.gutter.box);
+        if (found.height < (may_be_short ? kFewestLines : kFewestRows)) continue;
         // The gaps of other rows may lead to the same gutter.
         const auto is_same = [&found](const PlanGutter& other) {
           return other.box == found.gutter.box;
@@ -271,6 +293,7 @@ class Planner {
     constexpr double kWidestBlank = 1.7;  // in places
     const Rect& gutter = pair.gutter.box;
     return std::ranges::all_of(std::array{&pair.left, &pair.right}, [&](const auto* side) {
+      if (side->empty()) return true;  // its lines go on across the gutter
       double pitch = 0;
       const EngineVector<TypedPlaces> lines =
           TypedPlacesOf(BuildZoneLines(side->front().zone), pitch);
@@ -445,20 +468,51 @@ class Planner {
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike
-  // other word spaces, theirs stand below one another. Answers the letters behind them.
-  EngineVector<const Fragment*> FindNarrowGutter(const TextRows& rows) const {
+  // other word spaces, theirs stand below one another.
+  std::optional<ColumnPair> FindNarrowGutter(const TextRows& rows) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
         for (const WordSpace& space : SpacesIn(cell)) {
           if (space.gap.right - space.gap.left < kNarrowestGap * size_) continue;
           ColumnPair found = ColumnsAt(rows, i, space.gap, LinesAtGutter::kParted);
-          if (found.starts.empty() || LinesAt(found) < kFewestLinesOfGutter) continue;
-          return std::move(found.starts);
+          if (found.starts.empty()) continue;
+          if (LinesAt(found) >= kFewestLinesOfGutter || IsBetweenEdges(rows, found)) {
+            return found;
+          }
         }
       }
     }
-    return {};
+    return std::nullopt;
+  }
+
+  // The spaces of a few lines may stand below one another by chance. But they hardly leave so much
+  // white in common, with words that end and begin at its edges, as the lines of two justified
+  // columns do: all but those that are indented or end a paragraph. Loose lines of a narrow column
+  // may, but would make columns that are narrower still.
+  bool IsBetweenEdges(const TextRows& rows, const ColumnPair& pair) const {
+    constexpr ptrdiff_t kFewestRowsAtEdges = 4, kFewestOfColumn = 2, kFewestOfBoth = 5;
+    constexpr int32_t kNarrowestColumn = 6;  // in letter sizes
+    const Rect& gutter = pair.gutter.box;
+    const auto lines = std::span(rows).subspan(pair.first_row, pair.last_row - pair.first_row + 1);
+    if (std::ssize(lines) < kFewestRowsAtEdges || gutter.Width() < kNarrowestGap * size_) {
+      return false;
+    }
+    EngineVector<const Fragment*> starts = starts_;
+    starts.insert(starts.end(), pair.starts.begin(), pair.starts.end());
+    const auto is_near = [this](int32_t a, int32_t b) { return 6 * std::abs(a - b) <= size_; };
+    ptrdiff_t end = 0, begin = 0, words_before = 0, words_behind = 0, width = 0;
+    for (const TextCell& cell : PartedCells(CellsOf(lines), starts)) {
+      const bool is_before = is_near(cell.box.right, gutter.left);
+      if (!is_before && !is_near(cell.box.left, gutter.right)) continue;
+      ++(is_before ? end : begin);
+      (is_before ? words_before : words_behind) += cell.words;
+      width += cell.box.Width();
+    }
+    const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin &&
+                           width >= kNarrowestColumn * size_ * (end + begin);
+    return are_lines && std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
+           4 * (end + begin) >= 3 * std::ssize(lines) && !IsTypedBlank(pair);
   }
 
   // False if there was nothing to part. Rows of dots that stand below one another would come apart
@@ -499,14 +553,23 @@ class Planner {
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one
   // row of articles to the next.
   bool IsInGrid(const Rect& gutter) const {
-    return std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
-      const Rect& box = other.box;
-      const auto shift =
-          static_cast<int32_t>(std::lround(slope_ * (gutter.MiddleY() - box.MiddleY())));
-      const int32_t left = std::max(gutter.left + shift, box.left);
-      const int32_t right = std::min(gutter.right + shift, box.right);
-      return other.parts_columns && 2 * (right - left) >= std::min(gutter.Width(), box.Width());
+    return HasEdges(gutter) || std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
+             return other.parts_columns && AreInLine(gutter, other.box);
+           });
+  }
+
+  // Whether it was found from the edges of justified columns.
+  bool HasEdges(const Rect& gutter) const {
+    return std::ranges::any_of(edged_gutters_, [&](const Rect& other) {
+      return gutter.top < other.bottom && gutter.bottom > other.top && AreInLine(gutter, other);
     });
+  }
+
+  bool AreInLine(const Rect& a, const Rect& b) const {
+    const auto shift = static_cast<int32_t>(std::lround(slope_ * (a.MiddleY() - b.MiddleY())));
+    const int32_t left = std::max(a.left + shift, b.left);
+    const int32_t right = std::min(a.right + shift, b.right);
+    return 2 * (right - left) >= std::min(a.Width(), b.Width());
   }
 
   // The parts of a letter's head stand one below the other, now at the left and now at the right.
@@ -527,6 +590,7 @@ class Planner {
   EngineVector<Rect> pictures_;
   const RectList boxes_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
+  EngineVector<Rect> edged_gutters_;      // see HasEdges
   EngineVector<TextCells> insets_;        // that are still to be read
   int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };

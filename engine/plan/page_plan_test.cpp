@@ -503,6 +503,39 @@ TEST(PagePlan, ColumnsBeginWithHeadingsOfNarrowTypeSideBySide) {
   PagePlanFree();
 }
 
+// Their lines have become one, and there are too few of them to tell by chance alone.
+TEST(PagePlan, ShortArticlesHaveNarrowColumns) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more. In the "
+      "evenings "
+      "he sat on the landing and told them how high the water had stood when he was a boy, and "
+      "that "
+      "no summer since had been worth the name of one.";
+  const struct {
+    const char* name;
+    int columns;
+    const char* font;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"four columns", 4, "Liberation Serif", 3},
+                {"wide lines", 1, "Liberation Serif", 0},
+                {"typed lines", 1, "Liberation Mono", 0}};
+  for (const auto& [name, columns, font, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 470, .height = 70, .margin = 10, .dpi = 300},
+                          {{.runs = {{kProse, {.font = testkit::InstalledFont(font)}}},
+                            .columns = columns,
+                            .gutter = 9,
+                            .alignment = testkit::Alignment::kJustified}});
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns),
+              columns_apart)
+        << name;
+    PagePlanFree();
+  }
+}
+
 // A few lines may agree with those beside them. Prose between gutters of the page, or below
 // headings of its own, isn't read across even so; what stands in rows is.
 TEST(PagePlan, ShortItemsAreColumns) {
