@@ -147,13 +147,13 @@ void SettleDaggers(WordChunk& word) {
     Guess* other = letter->guesses;
     while (other != nullptr && !is_like_dagger(*other)) other = other->next;
     const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
-    if (other == nullptr || !baseline) continue;
+    if (!baseline) continue;
     const int32_t depth = letter->box.bottom - *baseline;
     if (other == letter->guesses && 8 * depth > letter->box.Height()) {
       LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
     } else if (dagger == letter->guesses && word.letters->next != nullptr &&
                8 * std::abs(depth) <= letter->box.Height()) {
-      LetterPreferGuess(*letter, other, dagger, other->FirstCode());
+      LetterPreferGuess(*letter, other, dagger, other != nullptr ? other->FirstCode() : 't');
     }
   }
 }
