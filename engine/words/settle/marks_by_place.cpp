@@ -66,12 +66,12 @@ bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
 
 // --- Underscores ---
 
-// Their shape is that of a hyphen.
+// Their shape is that of a hyphen, or of a tilde where they are bent.
 void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->box.top <= bands.base.lower_limit ||
-        !CharIsFlatStroke(letter->guesses->FirstCode())) {
+        !(CharIsFlatStroke(letter->guesses->FirstCode()) || letter->Text() == "~")) {
       continue;
     }
     GuessChangeText(*letter->guesses, "_");
