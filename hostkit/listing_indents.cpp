@@ -119,18 +119,25 @@ size_t BehindNumber(const Line& line, double pitch) {
 
 std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters) {
   constexpr ptrdiff_t kFewestLines = 3;  // that tell their type
+  constexpr double kLeastIndent = 1.5;   // in places
   const std::vector<Line> lines = LinesOf(letters);
   std::vector<ListingLine> result(lines.size());
   for (auto first = lines.begin(); first != lines.end();) {
     auto end = first + 1;
     while (first->is_typed && end != lines.end() && end->GoesOn(end[-1], first->pitch)) ++end;
     if (std::count_if(first, end, [](const Line& line) { return line.is_typed; }) >= kFewestLines) {
-      const double left = std::ranges::min_element(first, end, {}, &Line::start)->start;
+      const auto [leftmost, rightmost] = std::ranges::minmax_element(first, end, {}, &Line::start);
+      const double left = leftmost->start;
+      // A margin that isn't quite upright reaches the next place, too.
+      const bool has_indents = rightmost->start - left >= kLeastIndent * first->pitch;
       const int32_t step = UsualStep({first, end});
       for (auto line = first; line != end; ++line) {
         ListingLine& listed = result[static_cast<size_t>(line - lines.begin())];
-        listed.indent = static_cast<size_t>(std::lround((line->start - left) / first->pitch));
-        if (IsNumbered({first, end}, static_cast<size_t>(line - first))) {
+        const bool is_numbered = IsNumbered({first, end}, static_cast<size_t>(line - first));
+        if (has_indents || is_numbered) {
+          listed.indent = static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+        }
+        if (is_numbered) {
           listed.behind_number = BehindNumber(*line, first->pitch);
         }
         listed.goes_on = line + 1 != end && 5 * (line[1].baseline - line->baseline) < 6 * step;
