@@ -253,26 +253,11 @@ bool HoldsKnownWord(std::string_view run) {
   return run.size() >= kShortest && IsKnownWord(run);
 }
 
-// "O0I1": where the page marks its zeros, a high ring without a mark beside one that has it is an O
-// for sure, and that's no number.
-bool HasBothRings(const PageWord& word, const PageRun& run, const Page& page) {
-  bool has_zero = false, has_letter = false;
-  for (size_t i = run.begin; i < run.end && page.has_marked_zeros; ++i) {
-    const std::optional<LookAlike> look = word.LookAlikeAt(i);
-    if (!look || look->family != kRounds) continue;
-    const bool is_marked = word.characters[i].has_mark_within;
-    has_zero |= is_marked;
-    has_letter |= !is_marked && !IsOfClass(word.text[i], kSmallLetter);
-  }
-  return has_zero && has_letter;
-}
-
 // "S8TA0WKN". What is usual between neighbours tells nothing there, but the shapes do.
 bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr size_t kShort = 4;
   const size_t family = word.LookAlikeAt(place)->family;
   if (family == kTwins) return false;
-  if (HasBothRings(word, run, page)) return true;
   int capitals = 0;
   bool has_figure = false;
   for (size_t i = run.begin; i < run.end; ++i) {
@@ -398,11 +383,10 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
     if (run != word.runs.end() && place + 1 == run->end) {
       const bool is_begin =
           run->begin == 0 ? !is_rest : run->begin == 1 && IsOfClass(word.text[0], kOpeningMark);
-      const bool is_sure_code = HasBothRings(word, *run, page);
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
-        const float of_run = is_sure_code ? 0 : PriceOfRun(meant);
+        const float of_run = PriceOfRun(meant);
         // "0pt" is as good as "Opt", though no lexicon knows it.
         const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);

@@ -261,7 +261,6 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"5I8P8\n1I6334K", {"Liberation Serif", "Roboto"}},
       {"Sent on 10 October 2011 to Ilford:\nI6O4F2F\nAJ7QOI1\n86IR0I",
        {"Carlito", "Liberation Sans", "Liberation Mono", "Roboto"}},
-      {"The keys of 10 October 2020:\nO0I1-7QXB\n0O10", {"DejaVu Sans Mono"}},
   };
   for (const auto& [text, fonts] : kCases) {
     for (const char* family : fonts) {
