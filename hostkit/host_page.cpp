@@ -333,16 +333,18 @@ bool IsWideGap(const LETTER& space, const LETTER& before) {
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
-  const std::vector<ListingLine> listed =
-      LinesOfListings(std::span(letter, static_cast<size_t>(count)));
+  std::vector<ListingLine> listed = LinesOfListings(std::span(letter, static_cast<size_t>(count)));
   auto listed_line = listed.begin();
   std::vector<LineCells> lines(1);
   int32_t spaces = 0;
   for (; count > 0; --count, ++letter) {
     LineCells& line = lines.back();
     if (letter->code == u' ' && !line.empty()) {
+      const size_t indent = std::exchange(listed_line->behind_number, 0);
       spaces = std::max(static_cast<int32_t>(letter->space_count), 1);
-      if (IsWideGap(*letter, letter[-1])) {
+      if (indent > 0) {
+        line.back().text.append(indent, u' ');
+      } else if (IsWideGap(*letter, letter[-1])) {
         line.push_back({.text = {}, .left = letter->x + letter->width, .spaces = spaces});
       } else {
         line.back().text.append(static_cast<size_t>(spaces), u' ');

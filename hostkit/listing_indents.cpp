@@ -24,15 +24,34 @@ bool IsLetterOrDigit(const LETTER& letter) {
          (letter.code >= u'\xC0' && letter.code < kFirstGreek);
 }
 
+// The number that a line begins with.
+struct LineNumber {
+  explicit LineNumber(std::span<const LETTER> letters) {
+    constexpr size_t kMostDigits = 5;
+    const auto end = std::ranges::find_if_not(letters, IsDigit);
+    const auto next =
+        std::find_if(end, letters.end(), [](const LETTER& letter) { return letter.code != u' '; });
+    const auto digits = static_cast<size_t>(end - letters.begin());
+    if (digits == 0 || digits > kMostDigits || (end == next && next != letters.end())) return;
+    value = 0;
+    for (const LETTER& letter : letters.first(digits)) value = 10 * value + letter.code - u'0';
+    if (next != letters.end()) distance = MiddleOf(*next) - MiddleOf(end[-1]);
+  }
+
+  int value = -1;       // if it has one
+  double distance = 0;  // from its last digit to the next letter
+};
+
 struct Line {
   double start;           // the middle of its first letter
   double pitch = 0;       // from one letter to the next, mostly; 0 if there are too few to tell
   bool is_typed = false;  // that's so for nearly all
   int32_t baseline;
+  LineNumber number;
 
   // Digits are as wide as one another in any type, and marks may have been read as one.
   explicit Line(std::span<const LETTER> letters)
-      : start(MiddleOf(letters.front())), baseline(letters.front().baseline) {
+      : start(MiddleOf(letters.front())), baseline(letters.front().baseline), number(letters) {
     constexpr size_t kFewest = 5;
     constexpr double kNear = 0.2, kNearlyAll = 0.87;
     std::vector<double> pitches;
@@ -80,21 +99,47 @@ int32_t UsualStep(std::span<const Line> lines) {
   return Median(steps);
 }
 
+// Whether the lines count on from each other.
+bool IsNext(const Line& line, const Line& above) {
+  return above.number.value >= 0 && line.number.value == above.number.value + 1;
+}
+
+bool IsNumbered(std::span<const Line> lines, size_t line) {
+  return (line > 0 && IsNext(lines[line], lines[line - 1])) ||
+         (line + 1 < lines.size() && IsNext(lines[line + 1], lines[line]));
+}
+
+// How many places lie between a line's number and what stands behind it.
+size_t BehindNumber(const Line& line, double pitch) {
+  const auto places = std::lround(line.number.distance / pitch);
+  return line.number.distance > 0 ? static_cast<size_t>(std::max(places - 1, 1L)) : 0;
+}
+
 }  // namespace
 
 std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters) {
   constexpr ptrdiff_t kFewestLines = 3;  // that tell their type
+  constexpr double kLeastIndent = 1.5;   // in places
   const std::vector<Line> lines = LinesOf(letters);
   std::vector<ListingLine> result(lines.size());
   for (auto first = lines.begin(); first != lines.end();) {
     auto end = first + 1;
     while (first->is_typed && end != lines.end() && end->GoesOn(end[-1], first->pitch)) ++end;
     if (std::count_if(first, end, [](const Line& line) { return line.is_typed; }) >= kFewestLines) {
-      const double left = std::ranges::min_element(first, end, {}, &Line::start)->start;
+      const auto [leftmost, rightmost] = std::ranges::minmax_element(first, end, {}, &Line::start);
+      const double left = leftmost->start;
+      // A margin that isn't quite upright reaches the next place, too.
+      const bool has_indents = rightmost->start - left >= kLeastIndent * first->pitch;
       const int32_t step = UsualStep({first, end});
       for (auto line = first; line != end; ++line) {
         ListingLine& listed = result[static_cast<size_t>(line - lines.begin())];
-        listed.indent = static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+        const bool is_numbered = IsNumbered({first, end}, static_cast<size_t>(line - first));
+        if (has_indents || is_numbered) {
+          listed.indent = static_cast<size_t>(std::lround((line->start - left) / first->pitch));
+        }
+        if (is_numbered) {
+          listed.behind_number = BehindNumber(*line, first->pitch);
+        }
         listed.goes_on = line + 1 != end && 5 * (line[1].baseline - line->baseline) < 6 * step;
       }
     }

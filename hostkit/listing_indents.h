@@ -14,7 +14,8 @@
 namespace dorvane {
 
 struct ListingLine {
-  size_t indent = 0;  // the spaces before it
+  size_t indent = 0;         // the spaces before it
+  size_t behind_number = 0;  // those behind its number, where the lines are numbered
   // The next line stands right below, so that none is empty between them, even if another paragraph
   // begins there.
   bool goes_on = false;

@@ -52,6 +52,24 @@ TEST(ListingIndents, OnlyTypeOfOneWidthHasPlaces) {
   EXPECT_EQ(IndentsOf(Letters(kProgram, printed)), std::vector<size_t>(5));
 }
 
+TEST(ListingIndents, LinesMayBeNumbered) {
+  const std::vector<std::string> lines = {" 8 def total(items):", " 9     for item in items:",
+                                          "10         count(item)", "11", "12 print(total)"};
+  std::vector<size_t> behind_numbers;
+  const std::vector<LETTER> letters = Letters(lines, [](char) { return kPitch; });
+  for (const ListingLine& line : LinesOfListings(letters)) {
+    behind_numbers.push_back(line.behind_number);
+  }
+  EXPECT_EQ(behind_numbers, (std::vector<size_t>{1, 5, 9, 0, 1}));
+  EXPECT_EQ(IndentsOf(letters), (std::vector<size_t>{1, 1, 0, 0, 0}));
+}
+
+TEST(ListingIndents, AMarginMayLean) {
+  EXPECT_EQ(IndentsOf(Letters({"page_order", "start_file", " stop_file", " stop_page_number"},
+                              [](char) { return kPitch; })),
+            std::vector<size_t>(4));
+}
+
 TEST(ListingIndents, NumbersInRowsAreNoListing) {
   const auto typed = [](char) { return kPitch; };
   EXPECT_EQ(IndentsOf(Letters({"1,480.25", "  371.90", "   64.17", "  908.11"}, typed)),

@@ -23,6 +23,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/runtime/median.h"
 #include "host/dorvane.h"
 #include "host/language_table.h"
 #include "hostkit/host_page.h"
@@ -209,7 +210,7 @@ std::filesystem::path HomeFolder() {
 struct Output {
   std::optional<DocumentOutput> document;  // none: only the text
   bool has_pages = false;                  // of text
-  bool has_hint = false;                   // to name the pages' language
+  bool has_hint = false;                   // why letters are doubtful
 };
 
 // As when the text goes to `head`, which has seen enough.
@@ -447,6 +448,16 @@ std::string NameOfPage(const ImageFile& file, int32_t number) {
   return file.path() + (file.PageCount() > 1 ? ", page " + std::to_string(number + 1) : "");
 }
 
+// Whether most letters have too few pixels to be told apart.
+bool IsSmallPrint(CLetterCont& letters, const HostPage& page) {
+  constexpr int32_t kLowest = 10;
+  std::vector<int32_t> heights;
+  for (const ReadLetter& letter : LettersOf(letters, page)) {
+    heights.push_back(letter.box.bottom - letter.box.top);
+  }
+  return !heights.empty() && Median(heights) < kLowest;
+}
+
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) return WritePage(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
@@ -467,9 +478,10 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
   }
   std::cout.flush();
   if (!output.has_hint && MayBeInOtherAlphabet(letters)) {
-    Complain(NameOfPage(file, number) +
-             ": many letters are doubtful; if this is in another language, name that with "
-             "--languages");
+    Complain(NameOfPage(file, number) + ": many letters are doubtful; " +
+             (IsSmallPrint(letters, page.page())
+                  ? "the print is too small, and a larger picture of it would read better"
+                  : "if this is in another language, name that with --languages"));
     output.has_hint = true;
   }
   page.CheckWhole();

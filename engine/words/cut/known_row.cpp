@@ -233,11 +233,26 @@ class RowSearch {
     return letters - strokes >= kFewestNoStrokes && (letters > kShortWord || !has_further);
   }
 
-  // "Barner" is no "Garner".
+  // "Barner" is no "Garner", nor "Illes" "files".
   bool IsRefuted() const {
     return std::ranges::any_of(row_, [this](const Step* step) {
-      return InkRefutes(*step->reading, *step->chunk->letter, context_.XHeight());
+      return InkRefutes(*step->reading, *step->chunk->letter, context_.XHeight()) ||
+             JoinsClearLetters(*step);
     });
+  }
+
+  // Takes several letters of the best row for one, though each of them reads much better.
+  bool JoinsClearLetters(const Step& step) const {
+    constexpr int kMuchBetter = 150;
+    int joined = 0;
+    for (const ResegChunk* chunk : best_chunks_) {
+      if (chunk->first_cut < step.chunk->first_cut || chunk->last_cut > step.chunk->last_cut) {
+        continue;
+      }
+      if (LetterTopConfidence(chunk->letter) < step.reading->confidence + kMuchBetter) return false;
+      ++joined;
+    }
+    return joined > 1;
   }
 
   const ResegContext& context_;

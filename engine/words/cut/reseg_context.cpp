@@ -220,14 +220,15 @@ bool HasPieceBelow(const Letter& letter) {
   return letter.piece_count > 1 && (is_marked || code == 'y');
 }
 
-// Underscores stand lower than any letter, and read as hyphens until their place counts. Two may
-// touch.
+// Underscores stand lower than any letter, and read as hyphens until their place counts, or as
+// tildes where they are bent. Two may touch.
 bool IsReadLow(const WordChunk& word, const Blob& blob) {
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const bool has_blob = letter->box.left <= blob.box.left && letter->box.right >= blob.box.right;
     if ((has_blob || RectIntersection(letter->box, blob.box) == letter->box) &&
         letter->Text().size() == 1 &&
-        (CharIsFlatStroke(letter->FirstCode()) || HasPieceBelow(*letter))) {
+        (CharIsFlatStroke(letter->FirstCode()) || letter->Text() == "~" ||
+         HasPieceBelow(*letter))) {
       return true;
     }
   }

@@ -71,9 +71,10 @@ bool MayBeName(const WordChunk& word, const ResegRow& row) {
   const Letter* first = row.chunks.back()->letter;
   const Letter* second = row.chunks[row.chunks.size() - 2]->letter;
   // Whether a stroke is a capital isn't known yet, but hardly a word begins with two small ones.
+  const bool is_stroke = ReadsSingleStroke(second);
   const bool is_capital =
-      FirstReadingIs(first, kCapital) || (ReadsSingleStroke(first) && ReadsSingleStroke(second));
-  return is_capital && FirstReadingIs(second, kSmallLetter);
+      FirstReadingIs(first, kCapital) || (ReadsSingleStroke(first) && is_stroke);
+  return is_capital && (is_stroke || FirstReadingIs(second, kSmallLetter));
 }
 
 bool IsClearName(const WordChunk& word, const ResegRow& row) {

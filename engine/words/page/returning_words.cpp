@@ -12,6 +12,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/known_word.h"
+#include "engine/classify/letter.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
@@ -171,14 +172,22 @@ float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& pa
   return most;
 }
 
+// How much two words may differ that are the same one. "Mill" and "Hill" are both names, and differ
+// little: the better the letters of a known word read, the more it must look like the other one.
+float MostUnlikeness(const Word& word, const DifferentPart& part) {
+  constexpr float kMost = 0.12f, kLessIfSure = 0.04f;
+  if (!word.is_known) return kMost;
+  return kMost - kLessIfSure * static_cast<float>(LeastConfidence(part.Of(word))) / kFullConfidence;
+}
+
 // Whether a letter of the word looks like no other of its kind, while those of the other one do or
 // are far less odd. In small print, "out" and "not" differ little: a known word must look more like
 // the other one than its letters do like theirs.
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
                   const PageWords& page, const EngineVector<PageLetter>& proven) {
-  constexpr float kMostUnlike = 0.12f, kMostOdd = 2 * kOddLetter;
+  constexpr float kMostOdd = 2 * kOddLetter;
   const float unlikeness = UnlikenessOf(word, other, part);
-  if (unlikeness >= kMostUnlike) return false;
+  if (unlikeness >= MostUnlikeness(word, part)) return false;
   const float oddness = OddnessIn(part, word, page, proven);
   if (oddness <= kOddLetter || (word.is_known && oddness <= unlikeness)) return false;
   return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);

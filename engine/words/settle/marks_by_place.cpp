@@ -66,12 +66,12 @@ bool DotAboveStrokeTest(const Letter& letter, const ReferenceBands& bands) {
 
 // --- Underscores ---
 
-// Their shape is that of a hyphen.
+// Their shape is that of a hyphen, or of a tilde where they are bent.
 void MakeUnderscores(WordChunk& word, const ReferenceBands& bands) {
   if (bands.base.count == 0) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr || letter->box.top <= bands.base.lower_limit ||
-        !CharIsFlatStroke(letter->guesses->FirstCode())) {
+        !(CharIsFlatStroke(letter->guesses->FirstCode()) || letter->Text() == "~")) {
       continue;
     }
     GuessChangeText(*letter->guesses, "_");
@@ -147,13 +147,13 @@ void SettleDaggers(WordChunk& word) {
     Guess* other = letter->guesses;
     while (other != nullptr && !is_like_dagger(*other)) other = other->next;
     const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
-    if (other == nullptr || !baseline) continue;
+    if (!baseline) continue;
     const int32_t depth = letter->box.bottom - *baseline;
     if (other == letter->guesses && 8 * depth > letter->box.Height()) {
       LetterPreferGuess(*letter, dagger, letter->guesses, kDagger);
     } else if (dagger == letter->guesses && word.letters->next != nullptr &&
                8 * std::abs(depth) <= letter->box.Height()) {
-      LetterPreferGuess(*letter, other, dagger, other->FirstCode());
+      LetterPreferGuess(*letter, other, dagger, other != nullptr ? other->FirstCode() : 't');
     }
   }
 }

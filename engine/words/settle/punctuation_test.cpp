@@ -226,6 +226,14 @@ TEST_F(Punctuation, ADaggerHangsFromTheBaseline) {
     if (letter->Text() == "t") GuessInsertCode(*letter, kDagger, kFullConfidence, kFromClassifier);
   }
   EXPECT_EQ(CheckAll(line), text);
+
+  // So does one that looks like nothing else.
+  for (Letter* letter = line.word(0)->letters; letter != nullptr; letter = letter->next) {
+    if (letter->Text() != "t") continue;
+    LetterFreeGuesses(*letter);
+    GuessInsertCode(*letter, kDagger, 900, kFromClassifier);
+  }
+  EXPECT_EQ(CheckAll(line), text);
 }
 
 TEST_F(Punctuation, NoCommaIsAsTallAsACapital) {
