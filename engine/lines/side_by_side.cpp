@@ -172,12 +172,20 @@ EngineVector<Cell> CellsOf(const LineRecord& line) {
   return cells;
 }
 
-// Whether the lines on both sides of a column stand at different heights. The letters must be
-// ordered by their left sides.
-bool HasOtherLinesBeside(Letters letters, int32_t column, RowRange rows) {
-  const auto right = std::ranges::lower_bound(letters, column, {}, &Letter::left);
-  const EngineVector<ProfileBand> left_lines = LinesOf({letters.begin(), right}, rows);
-  const EngineVector<ProfileBand> right_lines = LinesOf({right, letters.end()}, rows);
+// Whether the lines on both sides of a gap stand at different heights, up to the next gaps. The
+// letters must be ordered by their left sides.
+bool HasOtherLinesBeside(Letters letters, int32_t gap, const EngineVector<int32_t>& gaps,
+                         RowRange rows) {
+  int32_t first = letters.front().left, end = letters.back().left + 1;
+  for (const int32_t other : gaps) {
+    if (other < gap) first = std::max(first, other);
+    if (other > gap) end = std::min(end, other);
+  }
+  const auto from = [letters](int32_t column) {
+    return std::ranges::lower_bound(letters, column, {}, &Letter::left);
+  };
+  const EngineVector<ProfileBand> left_lines = LinesOf({from(first), from(gap)}, rows);
+  const EngineVector<ProfileBand> right_lines = LinesOf({from(gap), from(end)}, rows);
   return MeetsTwoLines(left_lines, right_lines) || MeetsTwoLines(right_lines, left_lines);
 }
 
@@ -233,8 +241,9 @@ EngineVector<SideBySide> FindSidesBySide(const FragmentList& fragments,
       }
     }
     // Beside a form with fields of its own, the widest gap may be one between these.
-    const auto column = std::ranges::find_if(
-        columns, [&](int32_t middle) { return HasOtherLinesBeside(stretch, middle, rows); });
+    const auto column = std::ranges::find_if(columns, [&](int32_t middle) {
+      return HasOtherLinesBeside(stretch, middle, columns, rows);
+    });
     if (column == columns.end()) continue;
     // Accents may stand outside of the letters' rows. So near, no letter has its middle, but full
     // stops of the line above have.

@@ -505,6 +505,7 @@ class Planner {
     for (const TextCell& cell : PartedCells(CellsOf(lines), starts)) {
       const bool is_before = is_near(cell.box.right, gutter.left);
       if (!is_before && !is_near(cell.box.left, gutter.right)) continue;
+      if (is_before && cell.ends_in_blank) return false;  // of a form, which goes on behind it
       ++(is_before ? end : begin);
       (is_before ? words_before : words_behind) += cell.words;
       width += cell.box.Width();
