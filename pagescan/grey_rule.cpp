@@ -132,7 +132,7 @@ bool GreyRule::IsOpposite(const GreyRule& other) const {
   return EndsLike(other) && std::abs(course_.front().way - other.course_.front().way) > kStrip;
 }
 
-RuleLine GreyRule::Middle() const {
+RuleSpan GreyRule::Middle() const {
   const auto at = [](const Dip& dip) { return (static_cast<float>(dip.strip) + 0.5f) * kStrip; };
   const Dip &first = course_.front(), &last = course_.back();
   return {at(first), at(last), first.way, last.way};
@@ -144,11 +144,11 @@ void GreyRule::Remove() {
   Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
 }
 
-void GreyRule::RemoveBetween(const std::vector<RuleLine>& rows) {
+void GreyRule::RemoveBetween(const std::vector<RuleSpan>& rows) {
   constexpr int32_t kThickness = 4;  // pixels, of a row
   if (course_.size() < 2) return;
   std::vector<int32_t> places;
-  for (const RuleLine& row : rows) {
+  for (const RuleSpan& row : rows) {
     const float at = course_.front().way;
     if (at < row.first - 2 * kStrip || at > row.last + 2 * kStrip) continue;
     places.push_back(static_cast<int32_t>(row.WayAt(at)));

@@ -14,7 +14,7 @@
 namespace dorvane {
 
 // Where a rule runs, in pixels.
-struct RuleLine {
+struct RuleSpan {
   float WayAt(float at) const {
     return first_way + (at - first) / (last - first) * (last_way - first_way);
   }
@@ -64,13 +64,13 @@ class GreyRule {
   // On the other side of a column.
   bool IsOpposite(const GreyRule& other) const;
 
-  RuleLine Middle() const;
+  RuleSpan Middle() const;
 
   void Remove();
 
   // Takes away the sides of cells, which may be as short as letters, but go from one of these rows
   // to the next.
-  void RemoveBetween(const std::vector<RuleLine>& rows);
+  void RemoveBetween(const std::vector<RuleSpan>& rows);
 
  private:
   static constexpr float kPrint = 0.15f;     // for one of the ground's grey

@@ -86,9 +86,9 @@ void SettleRules(FoundLines& found) {
 }
 
 // Rows that lean a little, as level ones.
-std::vector<Rect> Levelled(const std::vector<RuleLine>& rows) {
+std::vector<Rect> Levelled(const std::vector<RuleSpan>& rows) {
   std::vector<Rect> rules;
-  for (const RuleLine& row : rows) {
+  for (const RuleSpan& row : rows) {
     const auto way = static_cast<int32_t>((row.first_way + row.last_way) / 2);
     rules.push_back({static_cast<int32_t>(row.first), way, static_cast<int32_t>(row.last), way});
   }
@@ -100,8 +100,8 @@ std::vector<Rect> Levelled(const std::vector<RuleLine>& rows) {
 std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
   constexpr int32_t kRowsOfPage = 12;  // it has room for more
   constexpr int32_t kPlay = 2 * kStrip;
-  std::vector<RuleLine> rows;                  // that were removed
-  std::array<std::vector<RuleLine>, 2> lines;  // all rows, and all uprights
+  std::vector<RuleSpan> rows;                  // that were removed
+  std::array<std::vector<RuleSpan>, 2> lines;  // all rows, and all uprights
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     FoundLines found = FindLines(ways, are_rows, !are_rows && !rows.empty());
