@@ -109,10 +109,10 @@ int MarkConfidence(const Letter& mark, const Letter& body, int x_height) {
   return guess != nullptr ? guess->confidence : 0;
 }
 
-// The letter alone, and behind it the mark; null when the two read worse than the whole, which is
-// worth `confidence`.
-Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, RunMode mode) {
-  constexpr int kReadable = 400;
+// The letter alone, and behind it the mark; null when that reads too weakly, or the two worse than
+// the whole, which is worth `confidence`.
+Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, int least_of_mark,
+                 RunMode mode) {
   const LineReferences& line = word.line->references;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(whole, scratch);
@@ -126,7 +126,7 @@ Letter* PartMark(const WordChunk& word, const Letter& whole, int confidence, Run
                 mark = CutOut(whole, glyph, *place, true);
   RecognizeLetter(word, *mark, mode, true);
   const int mark_confidence = MarkConfidence(*mark, *body, line.x_height);
-  if (mark_confidence < kReadable ||
+  if (mark_confidence < least_of_mark ||
       RecognizeLetter(word, *body, mode, true) + mark_confidence <= 2 * confidence) {
     return nullptr;
   }
@@ -178,21 +178,23 @@ bool IsThickerAtRight(const Letter& letter) {
   return right > 1 && 2 * right >= 3 * left && 8 * right >= height;
 }
 
-// "1L25" is 11.25, and so may be "1125".
+// "1L25" is 11.25, and so may be "1125". At its start, "L25" is a code.
 bool IsOneWithPoint(const Letter& letter, const Letter* before) {
-  return letter.next != nullptr && FigureLike(*letter.next) != 0 && before != nullptr &&
-         FigureLike(*before) != 0 && (letter.Text() == "L" || ReadsSingleStroke(&letter)) &&
-         IsThickerAtRight(letter);
+  if (letter.next == nullptr || FigureLike(*letter.next) == 0) return false;
+  const bool is_behind_figure = before != nullptr && FigureLike(*before) != 0;
+  const bool may_be_one = ReadsSingleStroke(&letter) ? before == nullptr || is_behind_figure
+                                                     : letter.Text() == "L" && is_behind_figure;
+  return may_be_one && IsThickerAtRight(letter);
 }
 
 // What the letter's reading is worth. A capital behind a small letter is none: "pL" is "pl."
-int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before) {
+int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before, bool holds_point) {
   constexpr int kStrange = 300;
   const int confidence = LetterTopConfidence(&letter);
   const bool is_strange = (FirstReadingIs(&letter, kCapital) && before != nullptr &&
                            FirstReadingIs(before, kSmallLetter)) ||
                           (FirstReadingIs(&letter, kSmallLetter) && HasPieceAtFoot(word, letter)) ||
-                          IsOneWithPoint(letter, before);
+                          holds_point;
   return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
@@ -254,18 +256,20 @@ void RejoinCurledFeet(WordChunk& word) {
 
 void PartTouchingMarks(WordChunk& word, RunMode mode) {
   constexpr int kSure = 700;
+  constexpr int kReadable = 400;
+  constexpr int kLikely = 300;  // between figures, where hardly anything else stands
   if (word.line == nullptr || !word.line->references.is_known) return;
   const LineReferences& line = word.line->references;
   const Letter* before = nullptr;
   for (Letter** link = &word.letters; *link != nullptr; before = *link, link = &(*link)->next) {
     Letter* whole = *link;
     const Letter* next = whole->next;
+    const bool holds_point = IsOneWithPoint(*whole, before);
     const bool is_last = next == nullptr || CharIsBracket(next->FirstCode()) ||
-                         next->box.bottom < line.baseline - line.x_height / 2 ||
-                         IsOneWithPoint(*whole, before);
-    const int confidence = WorthOf(word, *whole, before);
+                         next->box.bottom < line.baseline - line.x_height / 2 || holds_point;
+    const int confidence = WorthOf(word, *whole, before, holds_point);
     if (!is_last || confidence >= kSure) continue;
-    Letter* parted = PartMark(word, *whole, confidence, mode);
+    Letter* parted = PartMark(word, *whole, confidence, holds_point ? kLikely : kReadable, mode);
     if (parted == nullptr) continue;
     parted->next->next = std::exchange(whole->next, nullptr);
     *link = parted;

@@ -32,7 +32,7 @@ TEST(TouchingMarks, StandBehindTheFiguresOfAmounts) {
   } kCases[] = {{7, 0.15, -0.3, "$41.66 and $81.22 or $2,351.55\n"},
                 {7, 0.15, -0.1, "41.37 231.76\n"},
                 {8, 0.15, -0.1, "841.98 701.44\n"},
-                {7, 0.15, -0.3, "11.25 41.75 31.00\n"},
+                {7, 0.15, -0.3, "11.25 41.75 31.00 1.3127\n"},
                 {7, 0.2, -0.3, "11.45 11.75 61.50\n"}};
   for (const auto& [points, weight, tracking, text] : kCases) {
     testkit::WordReader reader;
