@@ -93,6 +93,7 @@ struct ColouredStroke {
 
   PixPart part;
   size_t plane;
+  int64_t area;                    // pixels
   std::array<float, kPlanes> ink;  // its grey in each plane
   int64_t crossed;                 // pixels of print
   float print;                     // their grey in the plane
@@ -153,7 +154,8 @@ class ColouredArea {
       }
       const PixPointer closed = Checked(pixCloseSafeBrick(nullptr, ink.get(), kPrint, kPrint));
       for (PixPart& part : ConnectedShapes(closed.get(), 8)) {
-        ColouredStroke stroke = {std::move(part), i, {}, 0, 0};
+        const int64_t area = CountPixels(part.mask.get());
+        ColouredStroke stroke = {std::move(part), i, area, {}, 0, 0};
         PixPointer inner = Within(stroke.part, seeds.get());
         if (CountPixels(inner.get()) == 0) inner = Within(stroke.part, ink.get());
         for (size_t k = 0; k < kPlanes; ++k) {
@@ -354,7 +356,7 @@ bool HaveSameInk(const ColouredStroke& a, const ColouredStroke& b) {
 int64_t AreaOfInk(const ColouredStroke& like, const std::vector<ColouredStroke>& parts) {
   int64_t area = 0;
   for (const ColouredStroke& part : parts) {
-    if (HaveSameInk(like, part)) area += CountPixels(part.part.mask.get());
+    if (HaveSameInk(like, part)) area += part.area;
   }
   return area;
 }
@@ -397,7 +399,7 @@ bool AddOtherParts(std::vector<ColouredStroke> others, std::vector<ColouredStrok
     others.erase(first, others.end());
   }
   const auto printed = std::partition(near.begin(), near.end(), [&](const ColouredStroke& part) {
-    return AreaOfInk(part, others) < CountPixels(part.part.mask.get());
+    return AreaOfInk(part, others) < part.area;
   });
   std::move(printed, near.end(), std::back_inserter(others));
   std::move(near.begin(), printed, std::back_inserter(*strokes));

@@ -42,33 +42,28 @@ double CoveredShare(Pix* shape) {
          (pixGetWidth(shape) * pixGetHeight(shape));
 }
 
-// How many greys take a share of the pixels in a mask.
-int CountGreys(Pix* grey, Pix* mask) {
-  constexpr l_int32 kStep = 16;
-  constexpr double kShare = 0.03;
-  std::array<int32_t, 256 / kStep> counts = {};
-  int32_t all = 0;
-  for (l_int32 y = 0; y < pixGetHeight(grey); ++y) {
-    const uint32_t *const row = PixRow(grey, y), *const mask_row = PixRow(mask, y);
-    for (l_int32 x = 0; x < pixGetWidth(grey); ++x) {
-      if (!GET_DATA_BIT(mask_row, x)) continue;
-      ++counts[GET_DATA_BYTE(row, x) / kStep];
-      ++all;
-    }
-  }
-  return static_cast<int>(
-      std::ranges::count_if(counts, [=](int32_t count) { return count > kShare * all; }));
-}
-
 // Panels have one, and so have large letters but for their edges and what they surround. `shape` is
 // what is dark of `grey`.
 bool HasManyGreys(Pix* grey, Pix* shape, int fewest) {
+  constexpr l_int32 kStep = 16;
+  constexpr double kShare = 0.03;  // of the pixels that a grey takes
   constexpr int kFewestInside = 3;
-  const PixPointer inside = Checked(pixErodeBrick(nullptr, shape, 3, 3));
-  if (CountGreys(grey, inside.get()) < kFewestInside) return false;
-  const PixPointer whole = Checked(pixCreate(pixGetWidth(grey), pixGetHeight(grey), 1));
-  pixSetAll(whole.get());
-  return CountGreys(grey, whole.get()) >= fewest;
+  using Counts = std::array<int32_t, 256 / kStep>;
+  const PixPointer inner = Checked(pixErodeBrick(nullptr, shape, 3, 3));
+  Counts all = {}, inside = {};
+  for (l_int32 y = 0; y < pixGetHeight(grey); ++y) {
+    const uint32_t *const row = PixRow(grey, y), *const inner_row = PixRow(inner.get(), y);
+    for (l_int32 x = 0; x < pixGetWidth(grey); ++x) {
+      const l_int32 step = GET_DATA_BYTE(row, x) / kStep;
+      ++all[step];
+      inside[step] += GET_DATA_BIT(inner_row, x);
+    }
+  }
+  const auto greys_in = [](const Counts& counts) {
+    const double least = kShare * std::accumulate(counts.begin(), counts.end(), 0);
+    return std::ranges::count_if(counts, [least](int32_t count) { return count > least; });
+  };
+  return greys_in(inside) >= kFewestInside && greys_in(all) >= fewest;
 }
 
 // The usual greys of a picture's columns, which lie so many pixels further right at its foot than

@@ -13,14 +13,19 @@
 
 namespace dorvane::testkit {
 
+// The seed tells its wear and its place.
+inline void PrintLetter(Letter& letter, char32_t printed, Font& font, int seed,
+                        const Wear& wear = kOfficeScan) {
+  letter.glyph = GlyphFromImage(Worn(font.Draw({&printed, 1}, 3).ink, wear, seed));
+  letter.box = {seed, 0, seed + letter.glyph.width - 1, letter.glyph.height - 1};
+}
+
 // One character for each letter. The seed goes on with each of them.
 inline void PrintLetters(MadeWord& word, std::string_view printed, Font& font, int& seed,
                          const Wear& wear = kOfficeScan) {
   for (size_t i = 0; i < printed.size(); ++i) {
-    const char32_t character = static_cast<uint8_t>(printed[i]);
-    Letter& letter = word.letter(static_cast<int>(i));
-    letter.glyph = GlyphFromImage(Worn(font.Draw({&character, 1}, 3).ink, wear, ++seed));
-    letter.box = {seed, 0, seed + letter.glyph.width - 1, letter.glyph.height - 1};
+    PrintLetter(word.letter(static_cast<int>(i)), static_cast<uint8_t>(printed[i]), font, ++seed,
+                wear);
   }
 }
 

@@ -7,8 +7,7 @@
 #include "engine/classify/character_set.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
-#include "testkit/glyph_image.h"
-#include "testkit/wear.h"
+#include "testkit/printed_letters.h"
 
 namespace dorvane {
 namespace {
@@ -25,9 +24,7 @@ TEST(ComparisonSign, IsToldFromWhatLooksLikeIt) {
     testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 300);
     for (const auto& [printed, text] : kCases) {
       Letter letter;
-      letter.glyph = testkit::GlyphFromImage(
-          Worn(font.Draw(std::u32string(1, printed), 3).ink, testkit::kOfficeScan, 1));
-      letter.box = {0, 0, letter.glyph.width - 1, letter.glyph.height - 1};
+      testkit::PrintLetter(letter, printed, font, 1);
       GuessInsertCode(letter, 'x', 200, kFromClassifier);
       ReadComparisonSign(letter);
       EXPECT_EQ(letter.Text(), text) << family << ' ' << static_cast<uint32_t>(printed);

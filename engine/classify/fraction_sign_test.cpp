@@ -12,6 +12,7 @@
 #include "testkit/character_set_writer.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
+#include "testkit/printed_letters.h"
 #include "testkit/wear.h"
 
 namespace dorvane {
@@ -31,9 +32,7 @@ TEST(FractionSign, ItsFiguresTellWhichOneItIs) {
     testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 300);
     for (const auto& [printed, text] : kCases) {
       Letter letter;
-      letter.glyph = testkit::GlyphFromImage(
-          Worn(font.Draw(std::u32string(1, printed), 3).ink, testkit::kOfficeScan, 1));
-      letter.box = {0, 0, letter.glyph.width - 1, letter.glyph.height - 1};
+      testkit::PrintLetter(letter, printed, font, 1);
       GuessInsertCode(letter, kQuarter, 400, kFromClassifier);
       ReadFractionSign(letter);
       EXPECT_EQ(letter.Text(), text) << family;

@@ -181,6 +181,7 @@ bool IsThickerAtRight(const Letter& letter) {
 // "1L25" is 11.25, and so may be "1125". At its start, "L25" is a code.
 bool IsOneWithPoint(const Letter& letter, const Letter* before) {
   if (letter.next == nullptr || FigureLike(*letter.next) == 0) return false;
+  if (!FirstReadingIs(before, kDigit) && !FirstReadingIs(letter.next, kDigit)) return false;
   const bool is_behind_figure = before != nullptr && FigureLike(*before) != 0;
   const bool may_be_one = ReadsSingleStroke(&letter) ? before == nullptr || is_behind_figure
                                                      : letter.Text() == "L" && is_behind_figure;

@@ -18,6 +18,14 @@ RefBand BandAt(int value, int play, int count) {
           .count = count};
 }
 
+// A mean line and a baseline that are 20 rows apart.
+ReferenceBands BandsOfLine() {
+  ReferenceBands bands;
+  bands.x = BandAt(10, 1, 1);
+  bands.base = BandAt(30, 1, 1);
+  return bands;
+}
+
 // Between a mean line and a baseline that are 20 rows apart.
 TEST(BandCheck, MarksAreKnownByTheirPlace) {
   ReferenceBands bands;
@@ -55,9 +63,7 @@ TEST(BandCheck, ClearSignsStandAnywhere) {
   constexpr int kFloor = kLastBandFloor + 10;
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  ReferenceBands bands;
-  bands.x = BandAt(10, 1, 1);
-  bands.base = BandAt(30, 1, 1);
+  const ReferenceBands bands = BandsOfLine();
   const struct {
     const char* reading;
     int32_t top, bottom;
@@ -82,9 +88,7 @@ TEST(BandCheck, ThePoundOfAnAmountMayHangBelowTheLine) {
   constexpr int kFloor = kLastBandFloor + 10;
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  ReferenceBands bands;
-  bands.x = BandAt(10, 1, 1);
-  bands.base = BandAt(30, 1, 1);
+  const ReferenceBands bands = BandsOfLine();
   for (const auto& [next, is_there] : {std::pair("4 900", true), {"x 900", false}}) {
     testkit::MadeWord word({"\xA3 200", next});
     Letter& pound = word.letter(0);
@@ -100,10 +104,8 @@ TEST(BandCheck, ThePoundOfAnAmountMayHangBelowTheLine) {
 TEST(BandCheck, TheFinalRunLeavesNoLetterUnread) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  ReferenceBands bands;
+  ReferenceBands bands = BandsOfLine();
   bands.cap = BandAt(0, 1, 1);
-  bands.x = BandAt(10, 1, 1);
-  bands.base = BandAt(30, 1, 1);
   const struct {
     const char* readings;
     int32_t top;
@@ -153,10 +155,8 @@ TEST(BandCheck, CapitalsMayRiseWithTheirAccents) {
   constexpr int kFloor = 90;
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  ReferenceBands bands;
+  ReferenceBands bands = BandsOfLine();
   bands.cap = BandAt(2, 1, 1);
-  bands.x = BandAt(10, 1, 1);
-  bands.base = BandAt(30, 1, 1);
   testkit::MadeWord word({"\xDC 900 u 700", "\xDC 900 u 700"});
   for (int i = 0; i < 2; ++i) word.letter(i).box.top = -5, word.letter(i).box.bottom = 30;
   LetterPositionCheck(*word, bands, word.letter(0));
