@@ -65,6 +65,55 @@ constexpr std::string_view kOldStyle[] = {
     "Linden Hill",           "EB Garamond",       "Vollkorn",  "ElstobD",
     "Goudy Bookletter 1911", "CMU Concrete",
 };
+// What bills, forms and lists are printed in beside all others, for their figures alone.
+constexpr std::string_view kFigures[] = {
+    "Nimbus Sans Narrow",
+    "Roboto Condensed",
+    "PT Sans Narrow",
+    "PT Sans Caption",
+    "PT Mono",
+    "Noto Sans Display",
+    "Noto Serif Display",
+    "Noto Sans Mono",
+    "Go Mono",
+    "CMU Sans Serif",
+    "CMU Typewriter Text",
+    "Linux Biolinum O",
+    "Inter Display",
+    "Roboto Slab",
+    "Cantarell",
+    "Dosis",
+    "Fantasque Sans Mono",
+    "League Mono",
+    "Comic Neue",
+};
+// More of them: typewriters' and terminals' faces, narrow and geometric ones.
+constexpr std::string_view kMoreFigures[] = {
+    "Anonymous Pro",
+    "Oxygen Mono",
+    "Fira Code",
+    "Agave",
+    "mononoki",
+    "Yanone Kaffeesatz",
+    "IBM 3270 Condensed",
+    "Comfortaa",
+    "League Spartan",
+    "Accanthis ADF Std",
+    "Liberation Sans Narrow",
+    "Monoid",
+};
+// Typewriters' faces, with slabs at their 1 if nowhere else.
+constexpr std::string_view kTypedFigures[] = {
+    "CMU Typewriter Text", "CMU Concrete",     "FreeMono",      "Nimbus Mono PS", "Courier Prime",
+    "Liberation Mono",     "DejaVu Sans Mono", "Anonymous Pro", "GNUTypewriter",
+};
+// Their Ʒ is a typed 3 with a flat top to the life.
+constexpr std::string_view kFlatThrees[] = {
+    "CMU Typewriter Text", "CMU Concrete", "FreeSerif",       "Junicode Two Beta", "DejaVu Serif",
+    "Noto Serif",          "Gentium Plus", "Old Standard TT", "Vollkorn",          "FreeMono",
+    "GFS Didot",
+};
+constexpr std::string_view kCondensedFigures[] = {"DejaVu Sans", "DejaVu Serif"};
 constexpr std::string_view kBooks[] = {
     "Old Standard TT", "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
     "Romande ADF Std", "GFS Didot", "URW Bookman",           "Prociono",    "EB Garamond",
@@ -79,9 +128,9 @@ constexpr std::string_view kHeldOut[] = {"Caladea", "Lato"};
 constexpr std::string_view kHeldOutWhereInstalled[] = {"CMU Serif"};
 
 constexpr std::string_view kStyles[] = {
-    "Regular",      "Book",         "Roman",       "Italic",       "Oblique",
-    "Book Oblique", "Bold",         "Bold Italic", "Bold Oblique", "Demi",
-    "Demi Italic",  "Demi Oblique", "12 Regular",  "12 Italic",    "12 Bold",
+    "Regular",    "Book",        "Roman",        "Italic",   "Oblique",     "Book Oblique",
+    "Bold",       "Bold Italic", "Bold Oblique", "Demi",     "Demi Italic", "Demi Oblique",
+    "12 Regular", "12 Italic",   "12 Bold",      "Standard",
 };
 
 // Faces for small print, with heavier hairlines.
@@ -96,6 +145,18 @@ bool IsTextStyle(const FontFile& font) {
 // Fonts of one weight often call it medium.
 bool IsUprightStyle(const FontFile& font) {
   return font.style == "Regular" || font.style == "Medium" || font.style == "Bold";
+}
+
+bool IsCondensedStyle(const FontFile& font) {
+  return font.style == "Condensed" || font.style == "Condensed Bold";
+}
+bool IsFigureStyle(const FontFile& font) {
+  return IsUprightStyle(font) || IsCondensedStyle(font) || font.style == "Book";
+}
+
+bool IsFlatThreeStyle(const FontFile& font) {
+  return IsUprightStyle(font) || font.style == "Condensed" || font.style == "Book" ||
+         font.style == "Roman";
 }
 
 bool IsTextOrSmallStyle(const FontFile& font) {
@@ -155,6 +216,22 @@ std::vector<FontFile> TypewriterFonts() {
   std::vector<FontFile> fonts = TrainingFonts();
   std::erase_if(fonts, [](const FontFile& font) { return !font.fixed_width; });
   return fonts;
+}
+std::vector<FontFile> FigureFonts() {
+  std::vector<FontFile> fonts;
+  for (const std::vector<FontFile>& more :
+       {TrainingFonts(), UnknownFonts(), PrinterFonts(), FacesOf(kFigures, true, IsFigureStyle),
+        FacesOf(kCondensedFigures, true, IsCondensedStyle),
+        FacesOf(kMoreFigures, true, IsFigureStyle)}) {
+    std::ranges::copy(more, std::back_inserter(fonts));
+  }
+  return fonts;
+}
+std::vector<FontFile> TypedFigureFonts() {
+  return FacesOf(kTypedFigures);
+}
+std::vector<FontFile> FlatThreeFonts() {
+  return FacesOf(kFlatThrees, true, IsFlatThreeStyle);
 }
 std::vector<FontFile> BookFonts() {
   std::vector<FontFile> fonts = FacesOf(kBooks);

@@ -29,6 +29,11 @@ std::vector<testkit::FontFile> PrinterFonts();
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();
 
+// All that figures are learnt from: the training fonts, and many more.
+std::vector<testkit::FontFile> FigureFonts();
+std::vector<testkit::FontFile> TypedFigureFonts();
+std::vector<testkit::FontFile> FlatThreeFonts();
+
 // Neither: fonts that show what the engine makes of letters that it doesn't know.
 std::vector<testkit::FontFile> UnknownFonts();
 std::vector<testkit::FontFile> BookFonts();  // faces as books of about 1900 have them

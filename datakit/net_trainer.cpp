@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numeric>
 #include <random>
 #include <span>
@@ -21,6 +22,56 @@ class Random {
  private:
   std::mt19937 engine_{1};
 };
+
+// Where a matrix of products takes its left factors from: those of its rows lie `row` numbers
+// apart, those of one sum `term`.
+struct LeftFactors {
+  const float* first;
+  size_t row, term;
+};
+
+// Numbers that the processor computes side by side.
+using Eight [[gnu::vector_size(32)]] = float;
+
+// Adds the sums of `terms` products to some rows and columns of `sums`. They stay in registers, and
+// each takes its terms in their order, so that they don't depend on how many are computed at a
+// time.
+template <typename Number, size_t kRows, size_t kNumbers>
+void AddProducts(const LeftFactors& left, const float* right, size_t terms, size_t columns,
+                 float* sums) {
+  Number block[kRows][kNumbers], factors[kNumbers];
+  for (size_t r = 0; r < kRows; ++r) std::memcpy(block[r], sums + r * columns, sizeof(block[r]));
+  for (size_t term = 0; term < terms; ++term, right += columns) {
+    std::memcpy(factors, right, sizeof(factors));
+    for (size_t r = 0; r < kRows; ++r) {
+      const float factor = left.first[r * left.row + term * left.term];
+      for (size_t n = 0; n < kNumbers; ++n) block[r][n] += factor * factors[n];
+    }
+  }
+  for (size_t r = 0; r < kRows; ++r) std::memcpy(sums + r * columns, block[r], sizeof(block[r]));
+}
+
+// The same for all rows and columns of `sums`; each term has a row of `right`.
+void AddProducts(LeftFactors left, const float* right, size_t terms, size_t rows, size_t columns,
+                 float* sums) {
+  constexpr size_t kRows = 8, kColumns = 8;
+  const size_t whole_columns = columns / kColumns * kColumns;
+  while (rows > 0) {
+    const bool is_whole = rows >= kRows;
+    for (size_t c = 0; c < whole_columns; c += kColumns) {
+      const auto add = is_whole ? AddProducts<Eight, kRows, 1> : AddProducts<Eight, 1, 1>;
+      add(left, right + c, terms, columns, sums + c);
+    }
+    for (size_t c = whole_columns; c < columns; ++c) {
+      const auto add = is_whole ? AddProducts<float, kRows, 1> : AddProducts<float, 1, 1>;
+      add(left, right + c, terms, columns, sums + c);
+    }
+    const size_t done = is_whole ? kRows : 1;
+    left.first += done * left.row;
+    sums += done * columns;
+    rows -= done;
+  }
+}
 
 // Numbers that descend their gradients, by the rule known as Adam.
 class Parameters {
@@ -73,28 +124,31 @@ class Layer {
     RestoreGiven();
   }
 
-  void Forward(const float* input, float* output) const {
-    std::copy(bias_.values.begin(), bias_.values.end(), output);
-    const float* weights = weights_.values.data();
-    for (size_t i = 0; i < inputs_; ++i, weights += outputs_) {
-      if (input[i] == 0) continue;  // as paper is
-      for (size_t o = 0; o < outputs_; ++o) output[o] += input[i] * weights[o];
+  // Of several examples, each with a row of inputs and outputs.
+  void Forward(const float* inputs, size_t examples, float* outputs) const {
+    for (size_t e = 0; e < examples; ++e) {
+      std::ranges::copy(bias_.values, outputs + e * outputs_);
     }
-    for (size_t o = 0; o < outputs_; ++o) output[o] = std::tanh(output[o]);
+    AddProducts({inputs, inputs_, 1}, weights_.values.data(), inputs_, examples, outputs_, outputs);
+    for (size_t i = 0; i < examples * outputs_; ++i) outputs[i] = std::tanh(outputs[i]);
   }
 
   // Takes the errors of the sums that the outputs come from.
-  void Learn(const float* input, const float* errors) {
-    float* gradients = weights_.gradients.data();
-    for (size_t i = 0; i < inputs_; ++i, gradients += outputs_) {
-      if (input[i] == 0) continue;
-      for (size_t o = 0; o < outputs_; ++o) gradients[o] += input[i] * errors[o];
+  void Learn(const float* inputs, size_t examples, const float* errors) {
+    AddProducts({inputs, 1, inputs_}, errors, examples, inputs_, outputs_,
+                weights_.gradients.data());
+    for (size_t e = 0; e < examples; ++e) {
+      for (size_t o = 0; o < outputs_; ++o) bias_.gradients[o] += errors[e * outputs_ + o];
     }
-    for (size_t o = 0; o < outputs_; ++o) bias_.gradients[o] += errors[o];
   }
-  float ErrorOfInput(size_t input, const float* errors) const {
-    const float* weights = weights_.values.data() + input * outputs_;
-    return std::inner_product(errors, errors + outputs_, weights, 0.0f);
+  void ErrorsOfInputs(const float* errors, size_t examples, float* errors_of_inputs) const {
+    std::vector<float> by_outputs(weights_.values.size());
+    for (size_t i = 0; i < by_outputs.size(); ++i) {
+      by_outputs[i % outputs_ * inputs_ + i / outputs_] = weights_.values[i];
+    }
+    std::fill_n(errors_of_inputs, examples * inputs_, 0.0f);
+    AddProducts({errors, outputs_, 1}, by_outputs.data(), outputs_, examples, inputs_,
+                errors_of_inputs);
   }
 
   void Descend(float rate) {
@@ -165,6 +219,10 @@ class Trainer {
         first_(examples.inputs(), static_cast<size_t>(plan.hidden), plan.given[0], random_),
         second_(first_.outputs(), plan.codes.size(), plan.given[1], random_),
         order_(examples.size()),
+        inputs_(kBatch * examples.inputs()),
+        hidden_(kBatch * first_.outputs()),
+        hidden_errors_(hidden_.size()),
+        errors_(kBatch * second_.outputs()),
         target_(plan.target),
         learns_votes_(plan.learns_votes) {
     std::iota(order_.begin(), order_.end(), size_t{0});
@@ -182,12 +240,14 @@ class Trainer {
   Layer& second() { return second_; }
 
  private:
+  static constexpr size_t kBatch = 32;
+
   void RunEpoch(float rate, bool both_layers) {
-    constexpr size_t kBatch = 32;
     for (size_t i = order_.size(); i > 1; --i) std::swap(order_[i - 1], order_[random_.Below(i)]);
-    for (size_t i = 0; i < order_.size(); ++i) {
-      LearnExample(order_[i], both_layers);
-      if ((i + 1) % kBatch != 0) continue;
+    for (size_t i = 0; i < order_.size(); i += kBatch) {
+      const size_t count = std::min(kBatch, order_.size() - i);
+      LearnExamples(std::span(order_).subspan(i, count), both_layers);
+      if (count < kBatch) continue;
       if (both_layers) first_.Descend(rate);
       second_.Descend(rate);
     }
@@ -195,27 +255,32 @@ class Trainer {
     second_.LimitSums();
   }
 
-  void LearnExample(size_t example, bool both_layers) {
-    std::array<float, 256> hidden, outputs, hidden_errors;
-    const float* input = examples_.Input(example);
-    first_.Forward(input, hidden.data());
-    for (size_t i = 0; i < first_.outputs(); ++i) hidden[i] *= kActivation;
-    second_.Forward(hidden.data(), outputs.data());
-    std::array<float, 256>& errors = outputs;
-    const auto answer = static_cast<size_t>(examples_.Answer(example));
-    if (learns_votes_) {
-      TakeErrorsOfVotes(std::span(outputs).first(second_.outputs()), answer);
-    } else {
-      for (size_t o = 0; o < second_.outputs(); ++o) errors[o] -= o == answer ? target_ : -target_;
+  void LearnExamples(std::span<const size_t> batch, bool both_layers) {
+    const size_t count = batch.size(), outputs = second_.outputs();
+    for (size_t e = 0; e < count; ++e) {
+      std::copy_n(examples_.Input(batch[e]), examples_.inputs(), &inputs_[e * examples_.inputs()]);
     }
-    second_.Learn(hidden.data(), errors.data());
+    first_.Forward(inputs_.data(), count, hidden_.data());
+    for (float& value : hidden_) value *= kActivation;
+    second_.Forward(hidden_.data(), count, errors_.data());
+    for (size_t e = 0; e < count; ++e) {
+      const auto answer = static_cast<size_t>(examples_.Answer(batch[e]));
+      TakeErrors(std::span(errors_).subspan(e * outputs, outputs), answer);
+    }
+    second_.Learn(hidden_.data(), count, errors_.data());
     if (!both_layers) return;
-    for (size_t i = 0; i < first_.outputs(); ++i) {
-      const float output = hidden[i] / kActivation;
-      hidden_errors[i] =
-          second_.ErrorOfInput(i, errors.data()) * kActivation * (1 - output * output);
+    second_.ErrorsOfInputs(errors_.data(), count, hidden_errors_.data());
+    for (size_t i = 0; i < hidden_.size(); ++i) {
+      const float output = hidden_[i] / kActivation;
+      hidden_errors_[i] = hidden_errors_[i] * kActivation * (1 - output * output);
     }
-    first_.Learn(input, hidden_errors.data());
+    first_.Learn(inputs_.data(), count, hidden_errors_.data());
+  }
+
+  // Of outputs, in their place.
+  void TakeErrors(std::span<float> outputs, size_t answer) const {
+    if (learns_votes_) return TakeErrorsOfVotes(outputs, answer);
+    for (size_t o = 0; o < outputs.size(); ++o) outputs[o] -= o == answer ? target_ : -target_;
   }
 
   // The votes are those that NnVote() counts.
@@ -234,6 +299,7 @@ class Trainer {
   Layer first_;
   Layer second_;
   std::vector<size_t> order_;
+  std::vector<float> inputs_, hidden_, hidden_errors_, errors_;  // of the examples of a batch
   float target_;
   bool learns_votes_;
 };

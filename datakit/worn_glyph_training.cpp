@@ -32,9 +32,17 @@ struct Task {
   int hidden;
   int epochs;
   int examples;
+  std::vector<testkit::FontFile> (*fonts)() = TrainingFonts;
+  double narrowest = 0.9;  // of a face's own width
+  bool learns_votes = false;
   int filled_in = 0;
+  int thinned = 0;
   int of_books = 0;  // in worn print
+  int broken_hairlines = 0;
   int old_style = 0;
+  int typed = 0;  // with ribbons of any age
+  int slanted = 0;
+  int flat_threes = 0;  // and all others of their faces, filled in
   int typewriters = 0;  // as tills print
   int other_faces = 0;
 };
@@ -73,10 +81,18 @@ Task DigitTask() {
           .least_spread = -0.1,
           .most_spread = 1.5,
           .hidden = 120,
-          .epochs = 20,
-          .examples = 250'000,
-          .filled_in = 100'000,
-          .old_style = 60'000};
+          .epochs = 12,
+          .examples = 300'000,
+          .fonts = FigureFonts,
+          .narrowest = 0.7,
+          .learns_votes = true,
+          .filled_in = 130'000,
+          .thinned = 130'000,
+          .broken_hairlines = 100'000,
+          .old_style = 60'000,
+          .typed = 120'000,
+          .slanted = 120'000,
+          .flat_threes = 90'000};
 }
 
 Task MoneySignTask() {
@@ -128,6 +144,9 @@ struct Print {
   // How far edges stray at most, and how much the ink's spread changes within a letter.
   double roughness = 0.28, unevenness = 0.4;
   bool old_style = false;  // figures; see testkit::TextStyle
+  // In ems. Slanted characters that stand close are cut out with parts of each other.
+  double tracking = 0;
+  double most_slant = 0;  // beyond that of the face
 };
 
 // Calls use(input, answer) for about `count` characters of the fonts, from small print at 150 dots
@@ -143,8 +162,10 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
     const double em = kSmallestEm * std::pow(kLargestEm / kSmallestEm, random.Between(0, 1));
     Font font({.font = file,
                .points = kPointsPerInch,
-               .stretch = random.Between(0.9, 1.4),
+               .stretch = random.Between(task.narrowest, 1.4),
+               .slant = print.most_slant > 0 ? random.Between(0, print.most_slant) : 0,
                .weight = random.Between(-0.02, 0.05) * kPointsPerInch,
+               .tracking = print.tracking * kPointsPerInch,
                .old_style = print.old_style},
               em);
     for (int k = 0; k < kPerFont; ++k) {
@@ -177,7 +198,35 @@ Task FilledIn(Task task) {
   return task;
 }
 
-// Slanted letters would need networks of their own.
+// Hairlines have gone, as where a ribbon or a printer's head is worn.
+Task Thinned(Task task) {
+  task.least_spread = -0.6;
+  task.most_spread = 1;
+  return task;
+}
+
+// A 9 whose bowl has opened on both sides is much like a 0.
+Task WithoutHairlines(Task task) {
+  task.least_spread = -1.1;
+  task.most_spread = 0.6;
+  return task;
+}
+
+// A new ribbon fills the small types of a typewriter in, and a worn one leaves hairlines out.
+Task Typed(Task task) {
+  task.least_spread = -0.5;
+  task.most_spread = 1.8;
+  return task;
+}
+
+Task FilledInByRibbon(Task task) {
+  task.least_spread = 0.5;
+  task.most_spread = 2;
+  return task;
+}
+
+// Slanted letters would need networks of their own. Figures have so few shapes that one network
+// knows both.
 std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
   std::erase_if(fonts, [](const testkit::FontFile& font) { return font.italic; });
   return fonts;
@@ -193,25 +242,35 @@ void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::F
   report << name << ": " << right << " of " << samples << " characters\n";
 }
 
-Examples DrawAll(const Task& task) {
+struct Kind {
+  Task task;
+  std::vector<testkit::FontFile> fonts;
+  int count;
+  Print print;
+};
+
+std::vector<Kind> KindsOf(const Task& task) {
   constexpr Print kWorn = {.roughness = 0.45, .unevenness = 0.9};
-  const std::vector<testkit::FontFile> fonts = Upright(TrainingFonts());
-  const struct {
-    Task task;
-    std::vector<testkit::FontFile> fonts;
-    int count;
-    Print print;
-  } kinds[] = {
+  const std::vector<testkit::FontFile> fonts = Upright(task.fonts());
+  return {
       {task, fonts, task.examples, {}},
       {FilledIn(task), fonts, task.filled_in, {.roughness = 0.4, .unevenness = 0.7}},
+      {Thinned(task), fonts, task.thinned, kWorn},
       {task, Upright(BookFonts()), task.of_books, kWorn},
+      {WithoutHairlines(task), Upright(BookFonts()), task.broken_hairlines, kWorn},
       {task, Upright(OldStyleFonts()), task.old_style, {.old_style = true}},
+      {Typed(task), Upright(TypedFigureFonts()), task.typed, kWorn},
+      {task, task.fonts(), task.slanted, {.tracking = 0.1, .most_slant = 0.25}},
+      {FilledInByRibbon(task), Upright(FlatThreeFonts()), task.flat_threes, kWorn},
       {task, Upright(TypewriterFonts()), task.typewriters, kWorn},
       {task, Upright(UnknownFonts()), task.other_faces, {}},
   };
+}
+
+Examples DrawAll(const Task& task) {
   Examples examples(kWornGlyphInputs);
   const auto add = [&](const NnValues& input, int answer) { examples.Add(input, answer); };
-  for (const auto& [of_kind, faces, count, print] : kinds) {
+  for (const auto& [of_kind, faces, count, print] : KindsOf(task)) {
     DrawExamples(of_kind, faces, count, add, print);
   }
   return examples;
@@ -224,9 +283,10 @@ void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& repor
   const testkit::Network network =
       TrainNetwork(examples, {.hidden = task.hidden,
                               .codes = {task.outputs.begin(), task.outputs.end()},
-                              .epochs = task.epochs});
+                              .epochs = task.epochs,
+                              .learns_votes = task.learns_votes});
   const NeuralNet net = LoadedNetwork(network);
-  Report(net, task, Upright(TrainingFonts()), "fonts learnt from", report);
+  Report(net, task, Upright(task.fonts()), "fonts learnt from", report);
   Report(net, task, Upright(HeldOutFonts()), "other fonts", report);
 
   testkit::DataWriter stored;

@@ -350,19 +350,9 @@ DigitVotes VoteForDigits(const ByteMap& glyph) {
   return votes;
 }
 
-DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading) {
-  constexpr size_t kOne = 1, kTwo = 2, kSeven = 7;
-  const DigitVotes votes = VoteForDigits(glyph);
-  const size_t best = BestDigit(votes);
-  const bool may_be_one =
-      best == kOne || best == kSeven || (best == kTwo && reading.text[0] == '1');
-  const bool is_slanted = reading.style.italic == kMarkYes && may_be_one;
-  return is_slanted ? VoteForDigits(TightUprightGlyph(glyph)) : votes;
-}
-
 bool MayBeTwoOnes(const Letter& letter) {
   constexpr float kSure = 0.9f;
-  constexpr size_t kOne = 1, kSeven = 7;  // as slanted ones look
+  constexpr size_t kOne = 1;
   ByteMap scratch;
   const ByteMap& both = LetterGlyph(letter, scratch);
   const int width = both.width / 2;
@@ -373,8 +363,7 @@ bool MayBeTwoOnes(const Letter& letter) {
     if (!ByteMapInkBox(half, top, inset)) continue;
     const DigitVotes votes = VoteForDigits(half);
     const size_t best = BestDigit(votes);
-    const bool may_be_one = best == kOne || best == kSeven || best == kNoDigit;
-    if (!may_be_one && votes[best] >= kSure) return false;
+    if (best != kOne && best != kNoDigit && votes[best] >= kSure) return false;
   }
   return true;
 }
@@ -387,7 +376,7 @@ void SettleWornDigit(Letter& letter) {
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   if (glyph.IsEmpty()) return;
-  const DigitVotes votes = VoteForDigits(glyph, *digit);
+  const DigitVotes votes = VoteForDigits(glyph);
   const size_t best = BestDigit(votes);
   const char text = static_cast<char>('0' + best);
   if (best == kNoDigit || votes[best] < kSure || digit->text[0] == text) return;

@@ -60,10 +60,6 @@ size_t BestDigit(const DigitVotes& votes);
 
 DigitVotes VoteForDigits(const ByteMap& glyph);
 
-// The same for a glyph that was read as a digit. The network knows upright ones, whose 7 looks like
-// a slanted 1, and whose 2 like one with a foot: an italic one of these is set upright first.
-DigitVotes VoteForDigits(const ByteMap& glyph, const Guess& reading);
-
 // Whether two figures that touch may both be ones: neither half surely shows another figure.
 bool MayBeTwoOnes(const Letter& letter);
 

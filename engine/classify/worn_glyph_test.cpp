@@ -163,10 +163,7 @@ TEST_F(WornGlyphs, AnItalicOneWithAFootIsNoTwo) {
       testkit::Font font({.font = testkit::InstalledFont(family, "Italic"), .points = 11}, 300);
       const ByteMap glyph =
           testkit::GlyphFromImage(Worn(font.Draw(std::u32string(1, printed), 3).ink, {}, 1));
-      Guess reading;
-      reading.text[0] = static_cast<char>(printed);
-      reading.style.italic = kMarkYes;
-      EXPECT_EQ(BestDigit(VoteForDigits(glyph, reading)), printed - U'0') << family;
+      EXPECT_EQ(BestDigit(VoteForDigits(glyph)), printed - U'0') << family;
     }
   }
 }
@@ -197,7 +194,7 @@ TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
 
 TEST_F(WornGlyphs, TwoOnesShowNoOtherFigure) {
   constexpr std::pair<std::u32string_view, bool> kCases[] = {
-      {U"11", true}, {U"21", false}, {U"15", false}, {U"51", false}};
+      {U"11", true}, {U"21", false}, {U"17", false}, {U"51", false}};
   for (const char* family : {"Liberation Serif", "DejaVu Sans"}) {
     testkit::Font font({.font = testkit::InstalledFont(family), .points = 11}, 150);
     for (const auto& [printed, may_be] : kCases) {

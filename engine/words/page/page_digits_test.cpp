@@ -35,7 +35,8 @@ class PageDigits : public testing::Test {
   }
 
   void Read(std::u32string_view printed, std::string_view readings) {
-    testkit::Font font({.font = testkit::InstalledFont(family_), .points = points_}, 150);
+    testkit::Font font(
+        {.font = testkit::InstalledFont(family_), .points = points_, .slant = slant_}, 150);
     std::vector<Letter> letters(printed.size());
     for (size_t i = 0; i < printed.size(); ++i) {
       const testkit::GreyImage ink = font.Draw(printed.substr(i, 1), 3).ink;
@@ -43,7 +44,6 @@ class PageDigits : public testing::Test {
       const ByteMap& glyph = letters[i].glyph;
       letters[i].box = {seed_, 0, seed_ + glyph.width - 1, glyph.height - 1};
       GuessInsertCode(letters[i], readings[i], confidence_, kFromClassifier);
-      if (is_italic_) letters[i].guesses->style.italic = kMarkYes;
       if (i > 0) letters[i - 1].next = &letters[i];
     }
     WordChunk word;
@@ -67,7 +67,7 @@ class PageDigits : public testing::Test {
   double points_ = 11;
   const testkit::Wear* wear_ = &testkit::kRibbon;
   int confidence_ = 250;
-  bool is_italic_ = false;
+  double slant_ = 0;
   int seed_ = 0;
 };
 
@@ -107,10 +107,15 @@ TEST_F(PageDigits, ADoubtfulOneOfACleanPageIsWhatSureOnesShow) {
   EXPECT_EQ(Settled(), "202: 5 is 6\n");
 }
 
-TEST_F(PageDigits, SlantedOnesMayLookLikeUprightSevens) {
-  is_italic_ = true;
-  for (int i = 0; i < 20; ++i) Read(U"27", "21");
-  EXPECT_EQ(Settled(), "");
+// A slanted 1 is much like an upright 7.
+TEST_F(PageDigits, SlantedOnesAndSevensAreToldApart) {
+  slant_ = 0.25;
+  for (const char* family : {"Liberation Mono", "Liberation Sans", "DejaVu Sans"}) {
+    family_ = family;
+    for (int i = 0; i < 20; ++i) Read(U"217", "217");
+  }
+  Read(U"17", "71");
+  EXPECT_EQ(Settled(), "181: 7 is 1\n182: 1 is 7\n");
 }
 
 // The ones of some types look like sevens, and there may be ones of others beside them.
