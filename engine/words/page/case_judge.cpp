@@ -63,9 +63,15 @@ bool IsKappa(int code) {
          (code == kCapitalKappa || code == kSmallKappa);
 }
 
+// An í is a stroke below its accent, and so is an Í.
+bool IsAccentedStroke(int code) {
+  return CharPlainLetter(code) == 'i' && code != 'i' && code != 'I' &&
+         CharShapeTest(code, kSeparateParts);
+}
+
 bool LooksLikeOtherCase(int code) {
   return CharClassTest(code, kLetterClass) && CharIsKnown(CharAltCode(code)) &&
-         (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
+         (CharRoleTest(code, kOfferAltCode) || IsKappa(code) || IsAccentedStroke(code));
 }
 
 // Several parts in both cases, which a letter with a dot has only in one.
@@ -276,6 +282,15 @@ int32_t RowsOfAccent(const Letter& letter) {
   return static_cast<int32_t>(row);
 }
 
+// Where an accent touches its letter, nobody knows how high either of them is. Within a word of
+// small letters it's one of them.
+bool IsSmallByItsAccent(const Letter* before, const Letter& letter) {
+  const bool is_within =
+      FirstReadingIs(before, kSmallLetter) ||
+      (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
+  return is_within && HasAccentAbove(letter.FirstCode()) && RowsOfAccent(letter) == 0;
+}
+
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
 // only their own height tells, or how far they hang below the baseline.
 float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
@@ -345,6 +360,17 @@ bool IsOfOpenCase(const Letter& letter) {
   return IsSingle(letter) && LooksLikeOtherCase(letter.FirstCode());
 }
 
+// A long word may slope.
+int32_t BaselineBeside(const Letter* before, const Letter& letter, int32_t of_word) {
+  for (const Letter* other : {static_cast<const Letter*>(letter.next), before}) {
+    if (other != nullptr && IsSingle(*other) && FirstReadingIs(other, kLetterClass) &&
+        !MayHang(other->FirstCode())) {
+      return other->box.bottom;
+    }
+  }
+  return of_word;
+}
+
 // In Cyrillic italics a small д rises as high as a capital, but stands on the baseline, while Д has
 // feet below it.
 bool IsItalicDe(const Letter& letter, float step, int32_t baseline) {
@@ -402,7 +428,10 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     if (!is_sure && FirstReadingIs(before, kSmallLetter)) {
       is_meant = IsCapitalInWord(word, *letter, is_meant);
     }
-    if (IsItalicDe(*letter, step, baseline)) is_meant = false;
+    if (IsSmallByItsAccent(before, *letter) ||
+        IsItalicDe(*letter, step, BaselineBeside(before, *letter, baseline))) {
+      is_meant = false;
+    }
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }
