@@ -40,13 +40,16 @@ struct {
   // How many times as high as small letters capitals are in prose, and in typed words, by the lines
   // that show both kinds.
   std::array<EngineVector<float>, 2> ratios;
+  // The same for lines of names, which lexicons know few of. They count where others tell nothing.
+  EngineVector<float> ratios_of_names;
   ProvenCases proven;
 } g_case;
 const ReadingState g_case_state(g_case);
 
 float RatioOfPage(bool is_typed) {
   constexpr std::array<float, 2> kUsualRatios = {1.4f, 1.3f};
-  EngineVector<float>& ratios = g_case.ratios[is_typed];
+  const bool has_known_words = is_typed || !g_case.ratios[false].empty();
+  EngineVector<float>& ratios = has_known_words ? g_case.ratios[is_typed] : g_case.ratios_of_names;
   return ratios.empty() ? kUsualRatios[is_typed] : Median(ratios);
 }
 
@@ -372,14 +375,17 @@ int32_t BaselineBeside(const Letter* before, const Letter& letter, int32_t of_wo
 }
 
 // In Cyrillic italics a small д rises as high as a capital, but stands on the baseline, while Д has
-// feet below it.
-bool IsItalicDe(const Letter& letter, float step, int32_t baseline) {
+// feet below it. Behind a small letter there's no Д.
+bool IsSmallDe(const Letter* before, const Letter& letter, float step, int32_t baseline) {
   constexpr int kCapitalDe = 0xC4, kSmallDe = 0xE4;
   constexpr float kLowestFoot = 0.35f;
   const int code = letter.FirstCode();
-  return StatusGet(StatusWord::kCodePage) == kCyrillicCodePage &&
-         (code == kCapitalDe || code == kSmallDe) &&
-         static_cast<float>(letter.box.bottom - baseline) < kLowestFoot * step;
+  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage ||
+      (code != kCapitalDe && code != kSmallDe)) {
+    return false;
+  }
+  const int32_t foot = letter.box.bottom - BaselineBeside(before, letter, baseline);
+  return FirstReadingIs(before, kSmallLetter) || static_cast<float>(foot) < kLowestFoot * step;
 }
 
 bool HasOpenCase(const WordChunk& word) {
@@ -428,8 +434,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     if (!is_sure && FirstReadingIs(before, kSmallLetter)) {
       is_meant = IsCapitalInWord(word, *letter, is_meant);
     }
-    if (IsSmallByItsAccent(before, *letter) ||
-        IsItalicDe(*letter, step, BaselineBeside(before, *letter, baseline))) {
+    if (IsSmallByItsAccent(before, *letter) || IsSmallDe(before, *letter, step, baseline)) {
       is_meant = false;
     }
     if (is_meant != is_capital) ReadInOtherCase(*letter);
@@ -476,14 +481,16 @@ float HeightInCapitals(const WordChunk& word, const Letter& letter) {
 
 void NoteCaseHeights(const TextLineRec& line) {
   constexpr float kMostRatio = 2;  // more has a line that is set in two sizes
-  for (const bool is_typed : {false, true}) {
-    const Proof proof = is_typed ? Proof::kAllWords : Proof::kKnownWords;  // few are in lexicons
+  const auto note = [&line](bool is_typed, Proof proof, EngineVector<float>& ratios) {
     const Heights heights = HeightsIn(line, is_typed, proof);
     if (heights.small > 0 && heights.capital > kLeastRatio * heights.small &&
         heights.capital < kMostRatio * heights.small) {
-      g_case.ratios[is_typed].push_back(heights.capital / heights.small);
+      ratios.push_back(heights.capital / heights.small);
     }
-  }
+  };
+  note(true, Proof::kAllWords, g_case.ratios[true]);  // few are in lexicons
+  note(false, Proof::kKnownWords, g_case.ratios[false]);
+  if (g_case.ratios[false].empty()) note(false, Proof::kAllWords, g_case.ratios_of_names);
 }
 
 bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
