@@ -567,6 +567,7 @@ TEST(Reading, LanguagesKeepTheirSmallThings) {
       {HostLanguage::kPolish, "PODANIE O ZWROT KOSZTÓW\n"},
       {HostLanguage::kCzech, "Vlaky jezdí k jihu, kde zrají hrozny.\n"},
       {HostLanguage::kSpanish, "«¿Qué?», dijo. «¡No cantes! ¡Ya es tarde!»\n"},
+      {HostLanguage::kSpanish, "Venga pronto (¡hoy!) a las ¡¡rebajas!!\n"},
       {HostLanguage::kSwedish, "Gamle Jöns hade en båt.\n"},
       {HostLanguage::kEnglish, "0 errors were found in 0 files.\n"},
   };

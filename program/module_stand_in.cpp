@@ -1,7 +1,7 @@
 // Stands in for the recognition module, so that tests see what the program itself does with pages
 // and their letters. Every zone of a page reads as the first letter of the file's name and the
 // page's number, in a box as large as the zone: "a1". The second page of a file can't be read when
-// its name begins with x.
+// its name begins with x, and a name that begins with d has doubtful letters.
 #include <filesystem>
 
 #include "host/dorvane.h"
@@ -10,13 +10,13 @@
 namespace dorvane {
 namespace {
 
-LETTER MakeLetter(char16_t code, const HostRect& box) {
+LETTER MakeLetter(char16_t code, const HostRect& box, bool is_doubtful) {
   LETTER letter = {};
   letter.x = static_cast<uint16_t>(box.left);
   letter.y = static_cast<uint16_t>(box.top);
   letter.width = static_cast<uint16_t>(box.right - box.left);
   letter.height = static_cast<uint16_t>(box.bottom - box.top);
-  letter.confidence = 20;
+  letter.confidence = is_doubtful ? 50 : 20;
   letter.code = code;
   return letter;
 }
@@ -36,10 +36,12 @@ uint32_t dorvane::RecognisePage(const PageJob& job) noexcept {
   }
   for (int32_t i = 0; i < page.OCRZoneCount(); ++i) {
     const HostRect& box = page.OCRZone(i).box;
-    LETTER letter = MakeLetter(static_cast<char16_t>(name[0]), box);
+    const bool is_doubtful = name[0] == 'd';
+    LETTER letter = MakeLetter(static_cast<char16_t>(name[0]), box, is_doubtful);
     job.letters->insertAltern(&letter.alternatives, &letter.alternative_count, 0, u"é", 0);
     job.letters->AddLetter(letter);
-    job.letters->AddLetter(MakeLetter(static_cast<char16_t>(u'1' + page.GetPage()), box));
+    const auto number = static_cast<char16_t>(u'1' + page.GetPage());
+    job.letters->AddLetter(MakeLetter(number, box, is_doubtful));
     job.letters->AddLineEnd();
   }
   return 0;

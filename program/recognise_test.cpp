@@ -322,6 +322,19 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
   }
 }
 
+// No language helps where letters have too few pixels.
+TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
+  std::filesystem::copy(home_.Path("my pages/a.png"), home_.Path("my pages/doubtful.png"));
+  for (const auto& [zone, hint] :
+       {std::pair("10,10,20,18", "a larger picture"), std::pair("10,10,20,25", "--languages")}) {
+    std::string arguments = "doubtful.png";
+    for (int i = 0; i < 30; ++i) arguments += std::string(" --zone ") + zone;
+    EXPECT_EQ(Run(arguments), 0);
+    const std::string complaint = Content(home_.Path("err"));
+    EXPECT_NE(complaint.find(hint), std::string::npos) << complaint;
+  }
+}
+
 TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
   const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
   if (terminal == -1) GTEST_SKIP() << "this system has no terminals";

@@ -65,6 +65,32 @@ bool IsFullStopOf(const LettersByColumn& line, const Fragment& dot) {
   return line.AnyOf(dot.box.left - reach, dot.box.left, is_before);
 }
 
+// Right above the letter, as an accent is.
+bool IsAccentOf(const Fragment& letter, const FragmentBox& accent) {
+  const int32_t gap = letter.box.top - accent.bottom, overhang = accent.Width() / 2;
+  return gap >= 0 && 3 * gap <= letter.box.Height() && 2 * accent.Width() <= letter.box.Height() &&
+         accent.left >= letter.box.left - overhang && accent.right <= letter.box.right + overhang;
+}
+
+// A cell of one line stands between the lines of a cell of two beside it. There the dots of its i's
+// and its accents lie among the rows of the line before, which has nothing near them.
+bool IsMarkOfNextLine(const Fragment& mark, const LettersByColumn& line,
+                      const LettersByColumn& next) {
+  constexpr int32_t kNear = 4;  // times its letter
+  const FragmentBox& box = mark.box;
+  int32_t reach = 0;
+  const bool has_letter = next.AnyOf(box.left, box.right, [&](const Fragment& letter) {
+    const int32_t height = letter.box.Height();
+    reach = kNear * height;
+    return IsAccentOf(letter, box) ||
+           IsDotOfStem(box, {letter.box, letter.pixel_count, letter.run_count}, height);
+  });
+  const int32_t left = box.left - reach, right = box.right + reach;
+  return has_letter && !line.AnyOf(left, right, [=](const Fragment& letter) {
+    return letter.box.right >= left && letter.box.left <= right;
+  });
+}
+
 // The list of a line that is to take the fragment, or null.
 FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
   const int32_t centre = DeskewedCentre(fragment);
@@ -83,6 +109,10 @@ FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
     return above->TakeAsText(fragment);
   }
   if (place == places.end()) return nullptr;
+  Place* const next = std::next(place) == places.end() ? nullptr : &*std::next(place);
+  if (next != nullptr && IsMarkOfNextLine(fragment, place->letters, next->letters)) {
+    return next->TakeAsText(fragment);
+  }
   LineRecord& line = *place->line;
   if (centre > line.claim.top) return &line.secondary;
   if (line.claim.top - centre > kAccentReach) return nullptr;

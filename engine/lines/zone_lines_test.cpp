@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <map>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -115,6 +116,37 @@ TEST(ZoneLines, AreFoundBesideLargeType) {
        {.runs = {{kText, {.points = 10}}}, .top = 60}});
   ZonedPage zoned(page.image);
   ExpectLines("letterhead", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
+}
+
+// A cell of a table that stands between two lines of the one beside it, as do the dots of its i's.
+TEST(ZoneLines, DotsBelongToTheStemsBelowThem) {
+  constexpr double kLine = 12.2, kRow = 13.7;
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Carlito"), .points = 10};
+  std::vector<testkit::TextBlock> cells;
+  const auto add = [&](const char* text, double left, double top) {
+    cells.push_back({.runs = {{text, style}}, .left = left, .top = top});
+  };
+  for (const double top : {0.0, kRow, 2 * kRow, 4 * kRow + kLine}) {
+    add("Judith, chemist", 0, top);
+    add("Hazel Webb", 230, top);
+    add("Sofia", 350, top);
+  }
+  add("Sharon Hutchinson-", 230, 3 * kRow);
+  add("Mason", 230, 3 * kRow + kLine);
+  add("Christine, ranger", 0, 3 * kRow + kLine / 2);
+  const TextPage page = DrawPage({.width = 440, .height = 110, .margin = 10}, cells);
+  const ZonedPage zoned(page.image);
+  int lines_of_cell = 0;
+  for (const LineRecord& line : BuildZoneLines(zoned.AddPageZone())) {
+    std::set<int> true_lines;
+    for (const FragmentList* list : {&line.main, &line.secondary, &line.marks}) {
+      for (const SmartFragmentPointer& part : *list) {
+        true_lines.insert(TrueLineOf(*part, page.chars));
+      }
+    }
+    lines_of_cell += true_lines.contains(page.chars.back().line);
+  }
+  EXPECT_EQ(lines_of_cell, 1);
 }
 
 struct PageCase {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <string_view>
 #include <utility>
 
 #include "engine/classify/code_page_table.h"
@@ -137,6 +138,18 @@ void TellJByItsDot(const Letter& letter, PieceVotes& votes) {
   }
 }
 
+// The network takes an acute that stands low for a dot. It's one where the classifiers are sure. In
+// italics the dot of an i leans, too.
+void TellIByItsAcute(const Letter& letter, PieceVotes& votes) {
+  constexpr size_t kAccented = kPieceLetters.find('~'), kDotted = kPieceLetters.find('i');
+  constexpr std::string_view kAcuteI = "\xED";
+  constexpr int kClearLead = 50;
+  if (letter.Text() != kAcuteI || letter.guesses->style.italic == kMarkYes) return;
+  const Guess* dotted = LetterFindGuess(letter, "i");
+  const int lead = letter.guesses->confidence - (dotted != nullptr ? dotted->confidence : 0);
+  if (lead >= kClearLead) votes[kAccented] += votes[kDotted];
+}
+
 }  // namespace
 
 void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
@@ -155,6 +168,7 @@ void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
   }
   PieceVotes votes = VoteForPiece(input);
   TellJByItsDot(letter, votes);
+  TellIByItsAcute(letter, votes);
   std::array<bool, kSeveralLetters> is_read = {};
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const size_t place =

@@ -124,15 +124,41 @@ int MiddleDotAt(const PlacedLetter& at) {
   return floats ? kMiddleDot : kNone;
 }
 
+// As in "(¡ojo!)" and "¡¡".
+bool IsBehindOpeningMarks(const PlacedLetter& at) {
+  const Letter* before = at.word.letters;
+  if (before == nullptr || before->box.left >= at.letter.box.left) return false;
+  while (before != nullptr && before->box.left < at.letter.box.left) {
+    if (!FirstReadingIs(before, kOpeningMark)) return false;
+    before = before->next;
+  }
+  return true;
+}
+
+// Where a word is short, what looks like an i has moved its lines.
+bool HangsBelowNext(const PlacedLetter& at) {
+  const Rect& box = at.letter.box;
+  const Blob* next = nullptr;
+  for (const Blob* blob = at.word.blobs; blob != nullptr; blob = blob->next) {
+    const bool is_beside = next == nullptr || blob->box.left <= next->box.right;
+    const bool is_larger = next == nullptr || blob->box.Height() > next->box.Height();
+    if (blob->box.left > box.right && is_beside && is_larger) next = blob;
+  }
+  const int32_t slack = box.Height() / 6;
+  return next != nullptr && 2 * next->box.Height() > box.Height() &&
+         box.top + slack >= next->box.top && box.bottom > next->box.bottom + slack;
+}
+
 // In types without serifs it's an i, but hangs from the mean line.
 int InvertedExclamationAt(const PlacedLetter& at) {
   constexpr int kInvertedExclamation = 161;
   const int32_t slack = (at.baseline - at.x_line) / 6;
   const bool hangs =
       at.letter.box.top >= at.x_line - slack && at.letter.box.bottom > at.baseline + slack;
-  return hangs && at.guess.Text() == "i" && CharIsKnown(kInvertedExclamation) &&
+  return at.guess.Text() == "i" && CharIsKnown(kInvertedExclamation) &&
                  CharClassTest(kInvertedExclamation, kPunctuation) &&
-                 MayOpenWord(at.word, at.letter)
+                 (MayOpenWord(at.word, at.letter) || IsBehindOpeningMarks(at)) &&
+                 (hangs || HangsBelowNext(at))
              ? kInvertedExclamation
              : kNone;
 }

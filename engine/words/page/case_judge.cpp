@@ -40,13 +40,16 @@ struct {
   // How many times as high as small letters capitals are in prose, and in typed words, by the lines
   // that show both kinds.
   std::array<EngineVector<float>, 2> ratios;
+  // The same for lines of names, which lexicons know few of. They count where others tell nothing.
+  EngineVector<float> ratios_of_names;
   ProvenCases proven;
 } g_case;
 const ReadingState g_case_state(g_case);
 
 float RatioOfPage(bool is_typed) {
   constexpr std::array<float, 2> kUsualRatios = {1.4f, 1.3f};
-  EngineVector<float>& ratios = g_case.ratios[is_typed];
+  const bool has_known_words = is_typed || !g_case.ratios[false].empty();
+  EngineVector<float>& ratios = has_known_words ? g_case.ratios[is_typed] : g_case.ratios_of_names;
   return ratios.empty() ? kUsualRatios[is_typed] : Median(ratios);
 }
 
@@ -63,9 +66,15 @@ bool IsKappa(int code) {
          (code == kCapitalKappa || code == kSmallKappa);
 }
 
+// An í is a stroke below its accent, and so is an Í.
+bool IsAccentedStroke(int code) {
+  return CharPlainLetter(code) == 'i' && code != 'i' && code != 'I' &&
+         CharShapeTest(code, kSeparateParts);
+}
+
 bool LooksLikeOtherCase(int code) {
   return CharClassTest(code, kLetterClass) && CharIsKnown(CharAltCode(code)) &&
-         (CharRoleTest(code, kOfferAltCode) || IsKappa(code));
+         (CharRoleTest(code, kOfferAltCode) || IsKappa(code) || IsAccentedStroke(code));
 }
 
 // Several parts in both cases, which a letter with a dot has only in one.
@@ -276,6 +285,15 @@ int32_t RowsOfAccent(const Letter& letter) {
   return static_cast<int32_t>(row);
 }
 
+// Where an accent touches its letter, nobody knows how high either of them is. Within a word of
+// small letters it's one of them.
+bool IsSmallByItsAccent(const Letter* before, const Letter& letter) {
+  const bool is_within =
+      FirstReadingIs(before, kSmallLetter) ||
+      (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
+  return is_within && HasAccentAbove(letter.FirstCode()) && RowsOfAccent(letter) == 0;
+}
+
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that
 // only their own height tells, or how far they hang below the baseline.
 float RiseOf(const Letter& letter, const Heights& heights, int32_t baseline) {
@@ -345,15 +363,29 @@ bool IsOfOpenCase(const Letter& letter) {
   return IsSingle(letter) && LooksLikeOtherCase(letter.FirstCode());
 }
 
+// A long word may slope.
+int32_t BaselineBeside(const Letter* before, const Letter& letter, int32_t of_word) {
+  for (const Letter* other : {static_cast<const Letter*>(letter.next), before}) {
+    if (other != nullptr && IsSingle(*other) && FirstReadingIs(other, kLetterClass) &&
+        !MayHang(other->FirstCode())) {
+      return other->box.bottom;
+    }
+  }
+  return of_word;
+}
+
 // In Cyrillic italics a small д rises as high as a capital, but stands on the baseline, while Д has
-// feet below it.
-bool IsItalicDe(const Letter& letter, float step, int32_t baseline) {
+// feet below it. Behind a small letter there's no Д.
+bool IsSmallDe(const Letter* before, const Letter& letter, float step, int32_t baseline) {
   constexpr int kCapitalDe = 0xC4, kSmallDe = 0xE4;
   constexpr float kLowestFoot = 0.35f;
   const int code = letter.FirstCode();
-  return StatusGet(StatusWord::kCodePage) == kCyrillicCodePage &&
-         (code == kCapitalDe || code == kSmallDe) &&
-         static_cast<float>(letter.box.bottom - baseline) < kLowestFoot * step;
+  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage ||
+      (code != kCapitalDe && code != kSmallDe)) {
+    return false;
+  }
+  const int32_t foot = letter.box.bottom - BaselineBeside(before, letter, baseline);
+  return FirstReadingIs(before, kSmallLetter) || static_cast<float>(foot) < kLowestFoot * step;
 }
 
 bool HasOpenCase(const WordChunk& word) {
@@ -402,7 +434,9 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     if (!is_sure && FirstReadingIs(before, kSmallLetter)) {
       is_meant = IsCapitalInWord(word, *letter, is_meant);
     }
-    if (IsItalicDe(*letter, step, baseline)) is_meant = false;
+    if (IsSmallByItsAccent(before, *letter) || IsSmallDe(before, *letter, step, baseline)) {
+      is_meant = false;
+    }
     if (is_meant != is_capital) ReadInOtherCase(*letter);
   }
 }
@@ -447,14 +481,16 @@ float HeightInCapitals(const WordChunk& word, const Letter& letter) {
 
 void NoteCaseHeights(const TextLineRec& line) {
   constexpr float kMostRatio = 2;  // more has a line that is set in two sizes
-  for (const bool is_typed : {false, true}) {
-    const Proof proof = is_typed ? Proof::kAllWords : Proof::kKnownWords;  // few are in lexicons
+  const auto note = [&line](bool is_typed, Proof proof, EngineVector<float>& ratios) {
     const Heights heights = HeightsIn(line, is_typed, proof);
     if (heights.small > 0 && heights.capital > kLeastRatio * heights.small &&
         heights.capital < kMostRatio * heights.small) {
-      g_case.ratios[is_typed].push_back(heights.capital / heights.small);
+      ratios.push_back(heights.capital / heights.small);
     }
-  }
+  };
+  note(true, Proof::kAllWords, g_case.ratios[true]);  // few are in lexicons
+  note(false, Proof::kKnownWords, g_case.ratios[false]);
+  if (g_case.ratios[false].empty()) note(false, Proof::kAllWords, g_case.ratios_of_names);
 }
 
 bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {

@@ -65,9 +65,9 @@ class CaseJudge : public testing::Test {
       letter->piece_count = pieces_;
       letter->guesses->confidence = confidence_;
     }
-    if (ink_ != nullptr) {  // the first letter's
-      word.letter(0).box = ink_->box;
-      LetterAddComb(word.letter(0), ink_);
+    if (ink_ != nullptr) {
+      word.letter(inked_).box = ink_->box;
+      LetterAddComb(word.letter(inked_), ink_);
     }
     first->flags |= kMatchedLexicon;
     number->flags |= kMatchedLexicon;
@@ -84,6 +84,7 @@ class CaseJudge : public testing::Test {
   testkit::WordReader reader_;
   uint16_t pieces_ = 1, confidence_ = 900;
   Blob* ink_ = nullptr;
+  int inked_ = 0;  // the letter that has it
   int rows_above_ = 0;  // the words before it, in a line that slopes
 };
 
@@ -122,6 +123,8 @@ TEST_F(CaseJudge, AccentsCountApart) {
       {"\xD6l", kSmallHeight, 2, "\xF6l"},
       {"\xF6l", kCapitalHeight, 0, "\xD6l"},
       {"\xD6l", kSmallHeight, 0, "\xF6l"},
+      {"\xEFl", kCapitalHeight, 2, "\xCFl"},
+      {"\xCFl", kSmallHeight, 2, "\xEFl"},
   };
   for (const auto& [read, height, gap, text] : kCases) {
     Blob ink;
@@ -133,6 +136,21 @@ TEST_F(CaseJudge, AccentsCountApart) {
     }
     ink_ = &ink;
     EXPECT_EQ(Judge(read, "-X"), text) << height << ' ' << gap;
+  }
+}
+
+// A high accent that touches a small letter makes it no capital.
+TEST_F(CaseJudge, WithinAWordATouchingAccentHidesTheHeight) {
+  constexpr int kHeight = kSmallHeight + 2 * kAccentHeight;
+  Blob ink;
+  ink.box = {0, kBaseline - kHeight + 1, MadeWord::kLetterWidth - 1, kBaseline};
+  for (int row = ink.box.top; row <= kBaseline; ++row) {
+    ink.spans.push_back({row, 0, MadeWord::kLetterWidth - 1});
+  }
+  ink_ = &ink;
+  inked_ = 1;
+  for (const auto& [text, heights] : {std::pair("n\xF6r", "x-x"), std::pair("N\xF6r", "X-x")}) {
+    EXPECT_EQ(Judge(text, heights), text);
   }
 }
 

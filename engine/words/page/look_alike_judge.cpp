@@ -133,7 +133,8 @@ int LettersInNumber(std::string_view run) {
 
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3;
+  constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3,
+                  kKnownBeforeOne = 1.5f;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt", "em",
                                                  "ex", "mm", "cm", "ml", "cl"};
@@ -146,13 +147,18 @@ float PriceOfRun(std::string_view run) {
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
   if (last.size() == run.size()) return 0;
-  const bool is_measure = run.ends_with(last) && IsFigure(run[run.size() - last.size() - 1]) &&
-                          std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
+  const bool is_measure =  // "1ex", but not "A1ex"
+      run.ends_with(last) &&
+      std::ranges::all_of(run.substr(0, run.size() - last.size()), IsFigure) &&
+      std::ranges::find(kBehindNumbers, last) != std::end(kBehindNumbers);
   const bool is_name = run.size() == last.size() + 2 && run.starts_with("Mc");
   const size_t before = run.rfind(last);
   const bool is_behind_number =  // "1tree" is ltree, too
       before > 0 && IsFigure(run[before - 1]) && (before == 1 || IsFigure(run[before - 2]));
   const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
+  // Many names are a word and an l: "Daniel" in Polish.
+  const bool may_be_name = IsCapital(run[0]) && run.size() == last.size() + 1 && run.back() == '1';
+  if (is_known && may_be_name) return -kKnownBeforeOne;
   return is_measure || is_name || is_known ? -kKnownPart : 0;
 }
 
@@ -356,7 +362,10 @@ float PriceOfSmallWord(std::string_view run, bool is_by_name) {
   constexpr size_t kShortest = 3;
   constexpr float kUnknown = 1.5f, kByName = 4;
   if (run.size() < kShortest || run[0] != 'l' || IsKnownWord(run)) return 0;
-  if (run[1] == 'l' && !LanguageIsEnglish()) return 0;  // "llums": others have many such words
+  // "llums": others have many such words, but none like "llfracombe".
+  constexpr std::string_view kConsonants = "bcdfghjklmnpqrstvwxz";
+  const bool may_be_word = run[1] == 'l' && kConsonants.find(run[2]) == kConsonants.npos;
+  if (may_be_word && !LanguageIsEnglish()) return 0;
   return is_by_name ? kByName : kUnknown;
 }
 

@@ -196,6 +196,8 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
       {{"# 900", "l 706 1 700"}, "#1"},
       {{"s 900", "p 900", "e 900", "c 900", "l 706 1 700"}, "spec1"},
       {{"u 900", "t 900", "i 900", "l 706 I 700", "s 900"}, "utils"},
+      {{"C 900", "o 900", "r 900", "e 900", one}, "Corel"},  // though lexicons know "core"
+      {{"P 900", one, "e 900", "x 900"}, "Plex"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);

@@ -28,9 +28,14 @@ void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
   if (Guess* guess = FindNear(letter, char_class, near)) LetterMakeFirstGuess(letter, guess, 0);
 }
 
-// A 6 looks like an ó whose accent touches it. Only those of Greek capitals stand apart.
-void ReadAsDigitIfWhole(int digits_before, Letter& letter) {
+// A 6 looks like an ó whose accent touches it, as many do in small print: "Adiós" and "Dónde" keep
+// theirs, "B6" has none. Only the accents of Greek capitals stand apart.
+void ReadAsDigitIfWhole(int digits_before, const Letter* before, Letter& letter) {
   if (!FirstReadingIs(&letter, kLetterClass) || letter.piece_count != 1) return;
+  const bool is_among_letters =
+      FirstReadingIs(before, kSmallLetter) ||
+      (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
+  if (is_among_letters) return;
   const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
   const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {
@@ -218,7 +223,7 @@ void SettleByNeighbours(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; previous = letter, letter = letter->next) {
     ReadAsBracketsIfLow(*letter, previous, lines);
     report("neighbours: low brackets");
-    ReadAsDigitIfWhole(digits_before, *letter);
+    ReadAsDigitIfWhole(digits_before, previous, *letter);
     report("neighbours: digit or accent");
     ReadAsLetterIfOpen(previous, *letter, lines);
     ReadAsStrokeIfNotOpened(word, previous, *letter, lines);

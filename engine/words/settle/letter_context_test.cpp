@@ -60,6 +60,20 @@ TEST_F(LetterContext, AnAccentThatTouchesItsLetterIsPartOfADigit) {
   }
 }
 
+// In small print it touches in words, too.
+TEST_F(LetterContext, NoDigitStandsAmongLetters) {
+  const std::pair<std::vector<std::string>, const char*> kCases[] = {
+      {{"D 900", "\xF3 800 6 700", "n 900"}, "D\xF3n"},
+      {{"J 900", "o 900", "s 900", "\xE9 680 6 600"}, "Jos\xE9"},
+      {{"B 900", "\xF3 800 6 700"}, "B6"}};
+  for (const auto& [letters, text] : kCases) {
+    MadeWord word(letters);
+    for (int i = 0; i < static_cast<int>(letters.size()); ++i) word.letter(i).piece_count = 1;
+    SettleByNeighbours(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(LetterContext, BarsReachBelowTheLine) {
   const struct {
     std::vector<std::string> letters;

@@ -153,13 +153,16 @@ TEST_F(Punctuation, PlaceTellsMarks) {
   EXPECT_EQ(CheckAll(line), text);
 }
 
+// A bent one looks like a tilde.
 TEST_F(Punctuation, AHyphenOnTheBaselineIsAnUnderscore) {
   for (const char* family : {"Liberation Sans", "Lato"}) {
     const TextPage page = DrawText("my_own-file", {.font = testkit::InstalledFont(family)});
-    DrawnLine line(page);
-    line.ReadTruly(page);
-    GuessSetText(*line.word(0)->letters->next->next->guesses, "-");
-    EXPECT_EQ(CheckAll(line), "my_own-file") << family;
+    for (const char* reading : {"-", "~"}) {
+      DrawnLine line(page);
+      line.ReadTruly(page);
+      GuessSetText(*line.word(0)->letters->next->next->guesses, reading);
+      EXPECT_EQ(CheckAll(line), "my_own-file") << family << reading;
+    }
   }
 }
 
