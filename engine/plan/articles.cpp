@@ -6,6 +6,7 @@
 
 #include "engine/plan/column_judge.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -13,7 +14,7 @@ namespace {
 class ArticleFinder {
  public:
   ArticleFinder(std::span<const TextCells> rows, int32_t letter_size, double slope)
-      : rows_(rows), size_(letter_size), slope_(slope) {}
+      : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
 
   // Two columns that go on may have headings of their own at one height, but never beside an
   // article of several columns.
@@ -45,7 +46,19 @@ class ArticleFinder {
     return cell;
   }
 
-  bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * size_; }
+  static double StrokeOf(std::span<const TextCells> rows) {
+    EngineVector<double> strokes = {0};
+    for (const TextCells& row : rows) {
+      for (const TextCell& cell : row) strokes.push_back(cell.stroke);
+    }
+    return Median(strokes);
+  }
+
+  // In larger type than the text, or in bold.
+  bool IsHeading(const TextCell& cell) const {
+    return 5 * cell.size >= 6 * size_ ||
+           (8 * cell.size >= 7 * size_ && 4 * cell.stroke > 5 * stroke_);
+  }
 
   static bool IsBelow(const TextCell& cell, const TextCell& upper) {
     return cell.box.MiddleY() > upper.box.MiddleY() && cell.box.left <= upper.box.right &&
@@ -56,7 +69,7 @@ class ArticleFinder {
   // white is above and between them. Beside a heading may stand what is none, as the title of a box
   // or a column that goes on, but with more white above it than a paragraph has.
   TextCells StartsAt(size_t row) const {
-    constexpr size_t kRowsAbove = 4;
+    constexpr size_t kRowsAbove = 4, kRowsBelow = 8;
     TextCells starts = Beside(row);
     const int32_t largest = std::ranges::max(starts, {}, &TextCell::size).size;
     const Rect all = BoundsOf(starts);
@@ -73,11 +86,36 @@ class ArticleFinder {
         return !is_name(cell) && 4 * white <= (needs_more ? 6 : 3) * size_;
       });
     };
-    if (!std::ranges::all_of(starts, has_white_above)) return {};
+    const auto is_led = [&](const TextCell& start) { return IsLed(start, row); };
+    if (!std::ranges::all_of(starts, has_white_above) || std::ranges::any_of(starts, is_led)) {
+      return {};
+    }
     JoinWords(starts);
-    const bool has_heading =
-        std::ranges::any_of(starts, [this](const TextCell& start) { return IsHeading(start); });
+    const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
+    const bool has_heading = std::ranges::any_of(
+        starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
     return starts.size() > 1 && has_heading ? starts : TextCells();
+  }
+
+  // Whether what begins there is part of an article: nothing but a picture may stand between it and
+  // a heading above. The name of a newspaper leads none.
+  bool IsLed(const TextCell& start, size_t row) const {
+    while (row > 0) {
+      for (const TextCell& cell : rows_[--row]) {
+        const bool may_be_dirt = cell.box.Width() < 2 * size_;  // in a picture
+        if (may_be_dirt || !IsBelow(start, cell)) continue;
+        return IsHeading(cell) && cell.size >= start.size &&
+               (row > 0 || start.box.top - cell.box.bottom < 2 * start.size);
+      }
+    }
+    return false;
+  }
+
+  // The price below an item, as large as a heading, leads none.
+  static bool LeadsText(const TextCell& heading, const TextCells& lower) {
+    return std::ranges::any_of(lower, [&heading](const TextCell& cell) {
+      return IsBelow(cell, heading) && cell.box.top - heading.box.bottom < 2 * heading.size;
+    });
   }
 
   // What stands beside a row, with it, but for the further lines of a heading. Of headings that
@@ -135,6 +173,7 @@ class ArticleFinder {
   const std::span<const TextCells> rows_;
   const int32_t size_;
   const double slope_;
+  const double stroke_;  // of most letters
 };
 
 }  // namespace
