@@ -16,20 +16,24 @@ class ArticleFinder {
   ArticleFinder(std::span<const TextCells> rows, int32_t letter_size, double slope)
       : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
 
-  // Two columns that go on may have headings of their own at one height, but never beside an
-  // article of several columns.
+  // Columns that go on may have headings of their own at one height, as those of short items do,
+  // but never beside an article of several columns.
   EngineVector<size_t> Find() const {
-    EngineVector<size_t> starts;
-    for (size_t i = 0; i < rows_.size(); ++i) {
+    constexpr ptrdiff_t kFewestColumns = 3;
+    EngineVector<size_t> starts = {0};
+    for (size_t i = 1; i < rows_.size(); ++i) {
       if (!StartsAt(i).empty()) starts.push_back(i);
     }
-    bool are_sure = false;
-    for (size_t i = 0; i < starts.size() && !are_sure; ++i) {
-      are_sure = CountColumns(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()) > 2;
+    EngineVector<Band> bands;
+    for (size_t i = 0; i < starts.size(); ++i) {
+      bands.push_back(BandOf(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()));
     }
-    if (!are_sure) return {};
-    std::erase(starts, 0);
-    return starts;
+    if (std::ranges::max(bands, {}, &Band::columns).columns < kFewestColumns) return {};
+    EngineVector<size_t> found;
+    for (size_t i = 1; i < bands.size(); ++i) {
+      if (bands[i - 1].has_wide_article || bands[i].has_wide_article) found.push_back(starts[i]);
+    }
+    return found;
   }
 
  private:
@@ -54,10 +58,11 @@ class ArticleFinder {
     return Median(strokes);
   }
 
-  // In larger type than the text, or in bold.
+  bool IsBold(const TextCell& cell) const { return 4 * cell.stroke > 5 * stroke_; }
+
+  // In larger type than the text, or in bold and no smaller, as the captions of pictures are.
   bool IsHeading(const TextCell& cell) const {
-    return 5 * cell.size >= 6 * size_ ||
-           (8 * cell.size >= 7 * size_ && 4 * cell.stroke > 5 * stroke_);
+    return 5 * cell.size >= 6 * size_ || (IsBold(cell) && 8 * cell.size >= 7 * size_);
   }
 
   static bool IsBelow(const TextCell& cell, const TextCell& upper) {
@@ -92,9 +97,11 @@ class ArticleFinder {
     }
     JoinWords(starts);
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
+    if (GoesOnBeside(starts, lower)) return {};
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
-    return starts.size() > 1 && has_heading ? starts : TextCells();
+    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower)) ? starts
+                                                                                : TextCells();
   }
 
   // Whether what begins there is part of an article: nothing but a picture may stand between it and
@@ -109,6 +116,31 @@ class ArticleFinder {
       }
     }
     return false;
+  }
+
+  // Whether text goes on at their side with white above that is higher than they are, as below what
+  // columns run around.
+  bool GoesOnBeside(TextCells starts, const TextCells& lower) const {
+    int32_t bottom = INT32_MIN;
+    for (const TextCell& start : starts) {
+      bottom = std::max(bottom, Level(start, start.box.bottom) + 3 * start.size);
+    }
+    for (const TextCell& cell : lower) {
+      const auto is_above = [&cell](const TextCell& other) { return IsBelow(cell, other); };
+      if (std::ranges::any_of(starts, is_above)) continue;
+      if (!IsHeading(cell) && Level(cell, cell.box.top) > bottom) return true;
+      starts.push_back(cell);
+    }
+    return false;
+  }
+
+  // A headline may be shorter than the columns of its article are wide.
+  bool HasWiderText(const TextCell& headline, const TextCells& lower) const {
+    return 3 * headline.size >= 4 * size_ && std::ranges::any_of(lower, [&](const TextCell& cell) {
+             const int32_t white = Level(cell, cell.box.top) - Level(headline, headline.box.bottom);
+             return cell.box.left > headline.box.right && !IsHeading(cell) &&
+                    white < 2 * headline.size;
+           });
   }
 
   // The price below an item, as large as a heading, leads none.
@@ -155,19 +187,47 @@ class ArticleFinder {
     heads = std::move(whole);
   }
 
-  // Of prose, from one row to another.
-  ptrdiff_t CountColumns(size_t start, size_t end) const {
+  // What stands between two rows at which articles begin.
+  struct Band {
+    ptrdiff_t columns;  // of prose
+    bool has_wide_article;
+  };
+
+  Band BandOf(size_t start, size_t end) const {
     constexpr ptrdiff_t kFewestLines = 3;
-    TextCells text;
+    TextCells text, headings;
     for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
-      if (!IsHeading(cell)) text.push_back(Upright(cell));
+      const bool is_heading =
+          IsHeading(cell) || IsBold(cell);  // "Jam session" has a single capital
+      (is_heading ? headings : text).push_back(Upright(cell));
     }
-    return std::ranges::count_if(ColumnsIn(text), [](const TextColumn& column) {
+    const EngineVector<TextColumn> columns = ColumnsIn(text);
+    const auto is_prose = [](const TextColumn& column) {
       ptrdiff_t words = 0;
       for (const TextCell& line : column.lines) words += line.words;
       return column.size() >= kFewestLines && words >= 2 * column.size() && !column.holds_figures &&
              3 * column.CountLinesOfProse() >= 2 * column.size();
-    });
+    };
+    return {std::ranges::count_if(columns, is_prose), HasWideArticle(columns, headings)};
+  }
+
+  // Whether a heading reaches over several columns, or one has none of its own.
+  bool HasWideArticle(std::span<const TextColumn> columns, const TextCells& headings) const {
+    const auto is_over = [this](const TextCell& heading) {
+      return [&heading, this](const TextColumn& column) {
+        const int32_t common = std::min(heading.box.right, column.box.right) -
+                               std::max(heading.box.left, column.box.left);
+        return heading.box.MiddleY() < column.box.top && common > size_;
+      };
+    };
+    return std::ranges::any_of(headings,
+                               [&](const TextCell& heading) {
+                                 return std::ranges::count_if(columns, is_over(heading)) > 1;
+                               }) ||
+           std::ranges::any_of(columns, [&](const TextColumn& column) {
+             return std::ranges::none_of(
+                 headings, [&](const TextCell& heading) { return is_over(heading)(column); });
+           });
   }
 
   const std::span<const TextCells> rows_;

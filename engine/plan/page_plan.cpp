@@ -546,9 +546,23 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (AreInTurn(a, b)) return {false, "one below the other", {}};
+    if (place.is_of_articles && IsBesideBox(pair.gutter.box)) return {true, "a box", {}};
     return judge_.Judge(a, b,
                         {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
                          judge_.GoesThroughPage(pair.left, pair.right)});
+  }
+
+  // Whether the edge of a box of several lines lies in the gutter.
+  bool IsBesideBox(const Rect& gutter) const {
+    constexpr int32_t kLowestBox = 4;  // in letter sizes
+    return std::ranges::any_of(boxes_, [&](const Rect& box) {
+      const int32_t common = std::min(box.bottom, gutter.bottom) - std::max(box.top, gutter.top);
+      const auto is_in_gutter = [&gutter](int32_t edge) {
+        return edge >= gutter.left && edge <= gutter.right;
+      };
+      return common > kLowestBox * size_ && 2 * common > box.Height() &&
+             is_in_gutter(box.left) != is_in_gutter(box.right);
+    });
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one
