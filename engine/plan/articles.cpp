@@ -97,7 +97,6 @@ class ArticleFinder {
     }
     JoinWords(starts);
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
-    if (GoesOnBeside(starts, lower)) return {};
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
     return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower)) ? starts
@@ -114,22 +113,6 @@ class ArticleFinder {
         return IsHeading(cell) && cell.size >= start.size &&
                (row > 0 || start.box.top - cell.box.bottom < 2 * start.size);
       }
-    }
-    return false;
-  }
-
-  // Whether text goes on at their side with white above that is higher than they are, as below what
-  // columns run around.
-  bool GoesOnBeside(TextCells starts, const TextCells& lower) const {
-    int32_t bottom = INT32_MIN;
-    for (const TextCell& start : starts) {
-      bottom = std::max(bottom, Level(start, start.box.bottom) + 3 * start.size);
-    }
-    for (const TextCell& cell : lower) {
-      const auto is_above = [&cell](const TextCell& other) { return IsBelow(cell, other); };
-      if (std::ranges::any_of(starts, is_above)) continue;
-      if (!IsHeading(cell) && Level(cell, cell.box.top) > bottom) return true;
-      starts.push_back(cell);
     }
     return false;
   }

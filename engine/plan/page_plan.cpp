@@ -128,7 +128,7 @@ class Planner {
       std::ranges::move(apart.insets, std::back_inserter(insets_));
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
-    EngineVector<size_t> articles = FindArticles(rows, size_, slope_);
+    EngineVector<size_t> articles = ArticlesIn(rows);
     if (!articles.empty()) {
       StayOneColumn(place);
       articles.push_back(rows.size());
@@ -203,11 +203,24 @@ class Planner {
     return pair.height >= other.height;
   }
 
+  // White beside a heading may be that of an inset, around which the columns go on.
+  EngineVector<size_t> ArticlesIn(const TextRows& rows) const {
+    EngineVector<size_t> starts = FindArticles(rows, size_, slope_);
+    std::erase_if(starts, [&](size_t row) {
+      const int32_t top = BoundsOf(rows[row]).top;
+      return std::ranges::any_of(insets_, [top](const TextCells& inset) {
+        const Rect box = BoundsOf(inset);
+        return box.top < top && box.bottom > top;
+      });
+    });
+    return starts;
+  }
+
   // Whether articles begin side by side within one of two columns: they would be torn by a gutter
   // that goes on through them.
   bool HasArticles(const ColumnPair& pair) const {
     return std::ranges::any_of(std::array{&pair.left, &pair.right}, [this](const auto* side) {
-      return !FindArticles(PlanRows(*side), size_, slope_).empty();
+      return !ArticlesIn(PlanRows(*side)).empty();
     });
   }
 
