@@ -70,9 +70,9 @@ class ArticleFinder {
            cell.box.right >= upper.box.left;
   }
 
-  // What begins side by side at a row, from left to right, if there are several and nothing but
-  // white is above and between them. Beside a heading may stand what is none, as the title of a box
-  // or a column that goes on, but with more white above it than a paragraph has.
+  // What begins side by side at a row, from left to right, if nothing but white is above and
+  // between them. Beside a heading may stand what is none, as the title of a box or a column that
+  // goes on, but with more white above it than a paragraph has. A headline may stand alone.
   TextCells StartsAt(size_t row) const {
     constexpr size_t kRowsAbove = 4, kRowsBelow = 8;
     TextCells starts = Beside(row);
@@ -180,8 +180,8 @@ class ArticleFinder {
     constexpr ptrdiff_t kFewestLines = 3;
     TextCells text, headings;
     for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
-      const bool is_heading =
-          IsHeading(cell) || IsBold(cell);  // "Jam session" has a single capital
+      // Those with few capitals seem smaller.
+      const bool is_heading = IsHeading(cell) || IsBold(cell);
       (is_heading ? headings : text).push_back(Upright(cell));
     }
     const EngineVector<TextColumn> columns = ColumnsIn(text);
@@ -196,21 +196,20 @@ class ArticleFinder {
 
   // Whether a heading reaches over several columns, or one has none of its own.
   bool HasWideArticle(std::span<const TextColumn> columns, const TextCells& headings) const {
-    const auto is_over = [this](const TextCell& heading) {
-      return [&heading, this](const TextColumn& column) {
-        const int32_t common = std::min(heading.box.right, column.box.right) -
-                               std::max(heading.box.left, column.box.left);
-        return heading.box.MiddleY() < column.box.top && common > size_;
-      };
+    const auto is_over = [this](const TextCell& heading, const TextColumn& column) {
+      const int32_t common = std::min(heading.box.right, column.box.right) -
+                             std::max(heading.box.left, column.box.left);
+      return heading.box.MiddleY() < column.box.top && common > size_;
     };
-    return std::ranges::any_of(headings,
-                               [&](const TextCell& heading) {
-                                 return std::ranges::count_if(columns, is_over(heading)) > 1;
-                               }) ||
-           std::ranges::any_of(columns, [&](const TextColumn& column) {
-             return std::ranges::none_of(
-                 headings, [&](const TextCell& heading) { return is_over(heading)(column); });
-           });
+    const auto is_wide = [&](const TextCell& heading) {
+      return std::ranges::count_if(
+                 columns, [&](const TextColumn& column) { return is_over(heading, column); }) > 1;
+    };
+    const auto has_none = [&](const TextColumn& column) {
+      return std::ranges::none_of(
+          headings, [&](const TextCell& heading) { return is_over(heading, column); });
+    };
+    return std::ranges::any_of(headings, is_wide) || std::ranges::any_of(columns, has_none);
   }
 
   const std::span<const TextCells> rows_;
