@@ -259,18 +259,11 @@ class ColumnFinder {
     return std::ranges::max(lines, {}, width).size;
   }
 
-  // A few lines in smaller print, below all columns. The caption of a picture is none.
+  // A few lines in smaller print, below all columns.
   bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
     if (rows.size() - first > kMostRows) return false;
-    const TextCells foot = CellsOf(std::span(rows).subspan(first));
-    const Rect text = BoundsOf(foot);
-    const auto is_above = [&](const Rect& picture) {
-      const int32_t white = text.top - picture.bottom;
-      return white >= 0 && white < size_ && picture.left < text.right && picture.right > text.left;
-    };
-    if (std::ranges::any_of(pictures_, is_above)) return false;
-    const int32_t size = SizeOf(foot);
+    const int32_t size = SizeOf(CellsOf(std::span(rows).subspan(first)));
     return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows[first - 1]));
   }
 
