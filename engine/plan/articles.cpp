@@ -6,6 +6,7 @@
 
 #include "engine/plan/column_judge.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -13,22 +14,26 @@ namespace {
 class ArticleFinder {
  public:
   ArticleFinder(std::span<const TextCells> rows, int32_t letter_size, double slope)
-      : rows_(rows), size_(letter_size), slope_(slope) {}
+      : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
 
-  // Two columns that go on may have headings of their own at one height, but never beside an
-  // article of several columns.
+  // Columns that go on may have headings of their own at one height, as those of short items do,
+  // but never beside an article of several columns.
   EngineVector<size_t> Find() const {
-    EngineVector<size_t> starts;
-    for (size_t i = 0; i < rows_.size(); ++i) {
+    constexpr ptrdiff_t kFewestColumns = 3;
+    EngineVector<size_t> starts = {0};
+    for (size_t i = 1; i < rows_.size(); ++i) {
       if (!StartsAt(i).empty()) starts.push_back(i);
     }
-    bool are_sure = false;
-    for (size_t i = 0; i < starts.size() && !are_sure; ++i) {
-      are_sure = CountColumns(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()) > 2;
+    EngineVector<Band> bands;
+    for (size_t i = 0; i < starts.size(); ++i) {
+      bands.push_back(BandOf(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()));
     }
-    if (!are_sure) return {};
-    std::erase(starts, 0);
-    return starts;
+    if (std::ranges::max(bands, {}, &Band::columns).columns < kFewestColumns) return {};
+    EngineVector<size_t> found;
+    for (size_t i = 1; i < bands.size(); ++i) {
+      if (bands[i - 1].has_wide_article || bands[i].has_wide_article) found.push_back(starts[i]);
+    }
+    return found;
   }
 
  private:
@@ -45,18 +50,31 @@ class ArticleFinder {
     return cell;
   }
 
-  bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * size_; }
+  static double StrokeOf(std::span<const TextCells> rows) {
+    EngineVector<double> strokes = {0};
+    for (const TextCells& row : rows) {
+      for (const TextCell& cell : row) strokes.push_back(cell.stroke);
+    }
+    return Median(strokes);
+  }
+
+  bool IsBold(const TextCell& cell) const { return 4 * cell.stroke > 5 * stroke_; }
+
+  // In larger type than the text, or in bold and no smaller, as the captions of pictures are.
+  bool IsHeading(const TextCell& cell) const {
+    return 5 * cell.size >= 6 * size_ || (IsBold(cell) && 8 * cell.size >= 7 * size_);
+  }
 
   static bool IsBelow(const TextCell& cell, const TextCell& upper) {
     return cell.box.MiddleY() > upper.box.MiddleY() && cell.box.left <= upper.box.right &&
            cell.box.right >= upper.box.left;
   }
 
-  // What begins side by side at a row, from left to right, if there are several and nothing but
-  // white is above and between them. Beside a heading may stand what is none, as the title of a box
-  // or a column that goes on, but with more white above it than a paragraph has.
+  // What begins side by side at a row, from left to right, if nothing but white is above and
+  // between them. Beside a heading may stand what is none, as the title of a box or a column that
+  // goes on, but with more white above it than a paragraph has. A headline may stand alone.
   TextCells StartsAt(size_t row) const {
-    constexpr size_t kRowsAbove = 4;
+    constexpr size_t kRowsAbove = 4, kRowsBelow = 8;
     TextCells starts = Beside(row);
     const int32_t largest = std::ranges::max(starts, {}, &TextCell::size).size;
     const Rect all = BoundsOf(starts);
@@ -73,11 +91,46 @@ class ArticleFinder {
         return !is_name(cell) && 4 * white <= (needs_more ? 6 : 3) * size_;
       });
     };
-    if (!std::ranges::all_of(starts, has_white_above)) return {};
+    const auto is_led = [&](const TextCell& start) { return IsLed(start, row); };
+    if (!std::ranges::all_of(starts, has_white_above) || std::ranges::any_of(starts, is_led)) {
+      return {};
+    }
     JoinWords(starts);
-    const bool has_heading =
-        std::ranges::any_of(starts, [this](const TextCell& start) { return IsHeading(start); });
-    return starts.size() > 1 && has_heading ? starts : TextCells();
+    const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
+    const bool has_heading = std::ranges::any_of(
+        starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
+    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower)) ? starts
+                                                                                : TextCells();
+  }
+
+  // Whether what begins there is part of an article: nothing but a picture may stand between it and
+  // a heading above. The name of a newspaper leads none.
+  bool IsLed(const TextCell& start, size_t row) const {
+    while (row > 0) {
+      for (const TextCell& cell : rows_[--row]) {
+        const bool may_be_dirt = cell.box.Width() < 2 * size_;  // in a picture
+        if (may_be_dirt || !IsBelow(start, cell)) continue;
+        return IsHeading(cell) && cell.size >= start.size &&
+               (row > 0 || start.box.top - cell.box.bottom < 2 * start.size);
+      }
+    }
+    return false;
+  }
+
+  // A headline may be shorter than the columns of its article are wide.
+  bool HasWiderText(const TextCell& headline, const TextCells& lower) const {
+    return 3 * headline.size >= 4 * size_ && std::ranges::any_of(lower, [&](const TextCell& cell) {
+             const int32_t white = Level(cell, cell.box.top) - Level(headline, headline.box.bottom);
+             return cell.box.left > headline.box.right && !IsHeading(cell) &&
+                    white < 2 * headline.size;
+           });
+  }
+
+  // The price below an item, as large as a heading, leads none.
+  static bool LeadsText(const TextCell& heading, const TextCells& lower) {
+    return std::ranges::any_of(lower, [&heading](const TextCell& cell) {
+      return IsBelow(cell, heading) && cell.box.top - heading.box.bottom < 2 * heading.size;
+    });
   }
 
   // What stands beside a row, with it, but for the further lines of a heading. Of headings that
@@ -117,24 +170,52 @@ class ArticleFinder {
     heads = std::move(whole);
   }
 
-  // Of prose, from one row to another.
-  ptrdiff_t CountColumns(size_t start, size_t end) const {
+  // What stands between two rows at which articles begin.
+  struct Band {
+    ptrdiff_t columns;  // of prose
+    bool has_wide_article;
+  };
+
+  Band BandOf(size_t start, size_t end) const {
     constexpr ptrdiff_t kFewestLines = 3;
-    TextCells text;
+    TextCells text, headings;
     for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
-      if (!IsHeading(cell)) text.push_back(Upright(cell));
+      // Those with few capitals seem smaller.
+      const bool is_heading = IsHeading(cell) || IsBold(cell);
+      (is_heading ? headings : text).push_back(Upright(cell));
     }
-    return std::ranges::count_if(ColumnsIn(text), [](const TextColumn& column) {
+    const EngineVector<TextColumn> columns = ColumnsIn(text);
+    const auto is_prose = [](const TextColumn& column) {
       ptrdiff_t words = 0;
       for (const TextCell& line : column.lines) words += line.words;
       return column.size() >= kFewestLines && words >= 2 * column.size() && !column.holds_figures &&
              3 * column.CountLinesOfProse() >= 2 * column.size();
-    });
+    };
+    return {std::ranges::count_if(columns, is_prose), HasWideArticle(columns, headings)};
+  }
+
+  // Whether a heading reaches over several columns, or one has none of its own.
+  bool HasWideArticle(std::span<const TextColumn> columns, const TextCells& headings) const {
+    const auto is_over = [this](const TextCell& heading, const TextColumn& column) {
+      const int32_t common = std::min(heading.box.right, column.box.right) -
+                             std::max(heading.box.left, column.box.left);
+      return heading.box.MiddleY() < column.box.top && common > size_;
+    };
+    const auto is_wide = [&](const TextCell& heading) {
+      return std::ranges::count_if(
+                 columns, [&](const TextColumn& column) { return is_over(heading, column); }) > 1;
+    };
+    const auto has_none = [&](const TextColumn& column) {
+      return std::ranges::none_of(
+          headings, [&](const TextCell& heading) { return is_over(heading, column); });
+    };
+    return std::ranges::any_of(headings, is_wide) || std::ranges::any_of(columns, has_none);
   }
 
   const std::span<const TextCells> rows_;
   const int32_t size_;
   const double slope_;
+  const double stroke_;  // of most letters
 };
 
 }  // namespace

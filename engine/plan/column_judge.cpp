@@ -213,17 +213,10 @@ bool IsAligned(const TextColumn& column) {
          agree([](const TextCell& line) { return line.box.MiddleX(); });
 }
 
-// How thick the strokes of its letters are, in letter sizes.
+// How thick its letters are drawn, in letter sizes.
 double StrokeOf(const TextColumn& column) {
-  EngineVector<double> strokes = {0};
-  for (const TextCell& cell : column.cells) {
-    if (cell.source == nullptr) continue;
-    for (const auto& letter : cell.source->main) {
-      const bool is_own = letter->box.left >= cell.box.left && letter->box.right <= cell.box.right;
-      if (!is_own || letter->run_count == 0) continue;
-      strokes.push_back(static_cast<double>(letter->pixel_count) / letter->run_count);
-    }
-  }
+  EngineVector<double> strokes;
+  for (const TextCell& cell : column.cells) strokes.push_back(cell.stroke);
   return Median(strokes) / column.letter_size;
 }
 

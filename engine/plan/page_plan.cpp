@@ -128,7 +128,7 @@ class Planner {
       std::ranges::move(apart.insets, std::back_inserter(insets_));
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
-    EngineVector<size_t> articles = FindArticles(rows, size_, slope_);
+    EngineVector<size_t> articles = ArticlesIn(rows);
     if (!articles.empty()) {
       StayOneColumn(place);
       articles.push_back(rows.size());
@@ -203,11 +203,24 @@ class Planner {
     return pair.height >= other.height;
   }
 
+  // White beside a heading may be that of an inset, around which the columns go on.
+  EngineVector<size_t> ArticlesIn(const TextRows& rows) const {
+    EngineVector<size_t> starts = FindArticles(rows, size_, slope_);
+    std::erase_if(starts, [&](size_t row) {
+      const int32_t top = BoundsOf(rows[row]).top;
+      return std::ranges::any_of(insets_, [top](const TextCells& inset) {
+        const Rect box = BoundsOf(inset);
+        return box.top < top && box.bottom > top;
+      });
+    });
+    return starts;
+  }
+
   // Whether articles begin side by side within one of two columns: they would be torn by a gutter
   // that goes on through them.
   bool HasArticles(const ColumnPair& pair) const {
     return std::ranges::any_of(std::array{&pair.left, &pair.right}, [this](const auto* side) {
-      return !FindArticles(PlanRows(*side), size_, slope_).empty();
+      return !ArticlesIn(PlanRows(*side)).empty();
     });
   }
 
@@ -546,9 +559,23 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (AreInTurn(a, b)) return {false, "one below the other", {}};
+    if (place.is_of_articles && IsBesideBox(pair.gutter.box)) return {true, "a box", {}};
     return judge_.Judge(a, b,
                         {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
                          judge_.GoesThroughPage(pair.left, pair.right)});
+  }
+
+  // Whether the edge of a box of several lines lies in the gutter.
+  bool IsBesideBox(const Rect& gutter) const {
+    constexpr int32_t kLowestBox = 4;  // in letter sizes
+    return std::ranges::any_of(boxes_, [&](const Rect& box) {
+      const int32_t common = std::min(box.bottom, gutter.bottom) - std::max(box.top, gutter.top);
+      const auto is_in_gutter = [&gutter](int32_t edge) {
+        return edge >= gutter.left && edge <= gutter.right;
+      };
+      return common > kLowestBox * size_ && 2 * common > box.Height() &&
+             is_in_gutter(box.left) != is_in_gutter(box.right);
+    });
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one

@@ -592,12 +592,17 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   constexpr char kProse[] =
       "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
       "thing forgotten. People walked across.";
-  constexpr double kWidth = 125, kNext = 140, kBelow = 120;
+  constexpr double kWidth = 125, kNext = 140, kBelow = 120, kClose = 105, kNextItem = 195;
   const auto block = [](const char* words, double points, double left, double top) {
     return testkit::TextBlock{.runs = {{words, {.points = points}}},
                               .left = left,
                               .top = top,
                               .width = points > 20 ? 2 * kWidth : kWidth};
+  };
+  const auto bold = [&block](const char* words, double left, double top) {
+    testkit::TextBlock heading = block(words, 10, left, top);
+    heading.runs[0].style.font = testkit::InstalledFont("Liberation Serif", "Bold");
+    return heading;
   };
   const struct {
     const char* name;
@@ -611,6 +616,21 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
        {block("A boat for the town", 24, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
         block(kProse, 10, kNext, kBelow + 30), block("In brief", 10, 2 * kNext, kBelow),
         block(kProse, 10, 2 * kNext, kBelow + 30)}},
+      {"headings in bold, as small as the text",
+       {bold("Snow in June", 0, kClose), block(kProse, 10, 0, kClose + 15),
+        bold("A boat for the town", kNext, kClose), block(kProse, 10, kNext, kClose + 15),
+        block(kProse, 10, 2 * kNext, kClose + 15)}},
+      {"headlines that are shorter than their article is wide",
+       {block("The boats of the town", 24, 0, kClose - 6),
+        bold("Nobody knows whose", 0, kClose + 22), block(kProse, 10, 0, kClose + 36),
+        block(kProse, 10, kNext, kClose + 36), block(kProse, 10, 2 * kNext, kClose + 36)}},
+      {"short items, which stay in their columns",
+       {bold("Snow in June", 0, kClose), block(kProse, 10, 0, kClose + 15),
+        bold("Rowing", 0, kNextItem), block(kProse, 10, 0, kNextItem + 15),
+        bold("A boat sails", kNext, kClose), block(kProse, 10, kNext, kClose + 15),
+        bold("Chess", kNext, kNextItem), block(kProse, 10, kNext, kNextItem + 15),
+        bold("Rain at last", 2 * kNext, kClose), block(kProse, 10, 2 * kNext, kClose + 15),
+        bold("Darts", 2 * kNext, kNextItem), block(kProse, 10, 2 * kNext, kNextItem + 15)}},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -620,7 +640,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         block(kProse, 10, 2 * kNext, 30)};
     articles.insert(articles.end(), c.below.begin(), c.below.end());
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 440, .height = 240, .margin = 10, .dpi = 300}, articles);
+        testkit::DrawPage({.width = 440, .height = 320, .margin = 10, .dpi = 300}, articles);
     const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
     const testkit::ZonedPage page(text.image);
     for (const Rect& box : blocks) page.AddZone(box);

@@ -120,6 +120,9 @@ class CellMaker {
       BoxUnion(cell_.box, box);
       if (words_.size() == 1) BoxUnion(cell_.first_word, box);
       letters_.push_back(box);
+      if ((*fragment)->run_count > 0) {
+        strokes_.push_back(static_cast<double>((*fragment)->pixel_count) / (*fragment)->run_count);
+      }
     }
     Finish();
   }
@@ -228,6 +231,8 @@ class CellMaker {
     for (const Rect& letter : letters_) {
       cell_.longest = std::max({cell_.longest, letter.Width(), letter.Height()});
     }
+    cell_.stroke = strokes_.empty() ? 0 : Median(strokes_);
+    strokes_.clear();
     cell_.holds_leader = HoldsLeader();
     if (DropOpenLeader()) heights = HeightsOf(letters_);
     if (std::ssize(letters_) > kManyLetters * std::ssize(words_)) FindWords();
@@ -357,6 +362,7 @@ class CellMaker {
   TextCells& cells_;
   TextCell cell_;
   EngineVector<Rect> letters_;
+  EngineVector<double> strokes_;
   EngineVector<size_t> words_;  // where they start among the letters
 };
 

@@ -20,6 +20,7 @@ struct TextCell {
   int32_t line = 0;     // cells of one line share its number
   int32_t size = 0;     // of its letters: an em, as far as their heights tell
   int32_t longest = 0;  // side of a letter
+  double stroke = 0;    // how thick its letters are drawn
   Rect box = {};
   Rect first_word = {};
   int32_t baseline = 0;  // in the middle
