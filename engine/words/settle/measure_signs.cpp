@@ -14,7 +14,7 @@
 namespace dorvane {
 namespace {
 
-constexpr char kSquareSign = '\xB2', kCubeSign = '\xB3';
+constexpr char kFirstNoteSign = '\xB9', kSquareSign = '\xB2', kCubeSign = '\xB3';
 constexpr char kPlusMinusSign = '\xB1', kDivisionSign = '\xF7', kMicroSign = '\xB5';
 
 // Greek and Cyrillic pages have a letter in its place.
@@ -106,9 +106,12 @@ bool IsRaisedBehind(const WordChunk& word, const Letter& before, const Letter& l
          4 * (letter.box.top - before.box.top) <= height && !EndsBelowLine(word, before, letter);
 }
 
-// The sign for the raised figure; 0 where the page has none.
-char RaisedSignOf(const Letter& figure) {
-  const char sign = figure.Text() == "2" ? kSquareSign : figure.Text() == "3" ? kCubeSign : 0;
+// The sign for the raised figure; 0 where the page has none. No power is a 1.
+char RaisedSignOf(const Letter& figure, bool is_behind_number) {
+  char sign = 0;
+  if (figure.Text() == "2") sign = kSquareSign;
+  if (figure.Text() == "3") sign = kCubeSign;
+  if (is_behind_number && ReadsAsStroke(&figure)) sign = kFirstNoteSign;
   return CharClassTest(static_cast<uint8_t>(sign), kPunctuation) ? sign : 0;
 }
 
@@ -161,8 +164,8 @@ void SettleRaisedFigures(WordChunk& word) {
       continue;
     }
     const RaisedFigures figures = RaisedFiguresFrom(word, *base, *letter);
-    const char sign = figures.IsSingle() ? RaisedSignOf(*letter) : 0;
     const bool is_behind_number = FirstReadingIs(base, kDigit);
+    const char sign = figures.IsSingle() ? RaisedSignOf(*letter, is_behind_number) : 0;
     const bool is_apart =
         is_behind_number
             ? AreBehindNumber(word, figures, *base)

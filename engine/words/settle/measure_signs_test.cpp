@@ -61,6 +61,7 @@ TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
     const char *number, *raised, *behind, *text;
   } kCases[] = {{"1,104.7", "3", "", "1,104.7\xB3"},
                 {"(471.1)", "3", ",", "(471.1)\xB3,"},
+                {"1066", "l", ".", "1066\xB9."},
                 {"1.10", "5", "", "1.10 5"},
                 {"1066", "12", ".", "1066 12."},
                 {"$11", "10", "", "$11 10"},
