@@ -31,6 +31,11 @@ constexpr std::string_view kEnglishAbbreviations =
     "a.m. adj. adv. cf. cit. conj. e.g. eds. esp. fr. i.e. ibid. n. n.pl. obs. op. orig. p. "
     "p.m. pl. prep. pron. q.v. v. v.i. v.t. viz. vol. vols.";
 
+// Without them, "Iain" has "lain", and a "Begum" "begun".
+constexpr std::string_view kEnglishNames =
+    "Aidan Begum Connor Gabriella Hussain Iain Isla Isobel Jemma Karim Paulina Rhona Ronan Selina "
+    "Shona Silvio Valentina";
+
 // Without them, a manual's "const" becomes "coast", and its "struct" a "street".
 constexpr std::string_view kTechnicalEnglish =
     "allowlist argc args argv async backend boolean config const datetime def endpoint endpoints "
@@ -60,6 +65,7 @@ const std::vector<Language> kLanguages = {
      .left_out = kRareEnglish,
      .short_words = kShortEnglish,
      .abbreviations = kEnglishAbbreviations,
+     .names = kEnglishNames,
      .technical = kTechnicalEnglish},
     // For pages whose other languages need another code page: nothing but ASCII.
     {.id = 47,
@@ -74,6 +80,7 @@ const std::vector<Language> kLanguages = {
      .left_out = kRareEnglish,
      .short_words = kShortEnglish,
      .abbreviations = kEnglishAbbreviations,
+     .names = kEnglishNames,
      .technical = kTechnicalEnglish},
     {.id = 2,
      .name = "German",

@@ -42,6 +42,7 @@ struct Language {
   std::string_view short_words = {};    // all its words of one or two letters
   std::string_view elided_words = {};   // those that an apostrophe joins to the next one: l'eau
   std::string_view abbreviations = {};  // words with their full stops alone: n., e.g.
+  std::string_view names = {};          // that its lists lack, though they look like words of them
   std::string_view technical = {};      // words of manuals and programs that its lists lack
 };
 

@@ -264,6 +264,7 @@ std::vector<std::string> ReadWords(const Language& language) {
     if (IsLexiconWord(word, language)) add(word);
   }
   for (const std::string& word : Split(language.short_words)) add(word);
+  for (const std::string& word : Split(language.names)) add(word);
   for (const std::string& word : Split(language.technical)) add(word);
   for (const std::string& word : Split(language.abbreviations)) {
     words.erase(word.substr(0, word.size() - 1));

@@ -14,6 +14,7 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/lines/line_measures.h"
+#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/page/case_judge.h"
@@ -269,6 +270,24 @@ bool MayBeMeant(int code, const WordChunk& word, const Letter& letter) {
   return !is_speck && !LexiconsAcceptString(TextAround(word, letter, letter.FirstCode()));
 }
 
+// How many ł have shown their bar. Small print may lose all of them.
+struct {
+  int seen = 0, missed = 0;
+} g_bars;
+const ReadingState g_bars_state(g_bars);
+
+// How wide the widest row between a stem's ends is, in percent of its stroke; 0 without ink.
+int WidthOfMiddle(const Letter& letter) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  EngineVector<int> widths;
+  for (size_t row = rows.size() / 4; row < 3 * rows.size() / 4; ++row) {
+    if (rows[row].HasInk()) widths.push_back(rows[row].last - rows[row].first + 1);
+  }
+  if (widths.empty()) return 0;
+  std::ranges::sort(widths);
+  return 100 * widths.back() / widths[widths.size() / 2];
+}
+
 }  // namespace
 
 bool HasInkOfAccent(const Letter& letter) {
@@ -343,6 +362,29 @@ void TellAcutesFromGraves(WordChunk& word) {
     const double lean = LeanOfAccent(*letter);
     const int meant = lean > kClear ? acute : lean < -kClear ? grave : code;
     if (meant != code && CharIsKnown(meant)) PreferForm(*letter, meant);
+  }
+}
+
+void TellBarredL(WordChunk& word) {
+  constexpr int kBarredL = 0xB3, kPlainPercent = 110, kBarredPercent = 135, kMissedForEachSeen = 4;
+  if (StatusGet(StatusWord::kCodePage) != kCentralEuropeanCodePage || !CharIsKnown(kBarredL)) {
+    return;
+  }
+  const bool is_known = (word.flags & kMatchedLexicon) != 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const bool is_single = letter->guesses != nullptr && letter->guesses->IsSingleChar();
+    const int code = is_single ? letter->FirstCode() : 0;
+    const bool is_whole = letter->piece_count == 1 && !letter->HasFlags(kCutLeft | kCutRight);
+    const int width = is_whole && (code == kBarredL || code == 'l') ? WidthOfMiddle(*letter) : 0;
+    const bool is_barred = width >= kBarredPercent, is_plain = 0 < width && width <= kPlainPercent;
+    if (code == kBarredL) {
+      g_bars.seen += is_barred;
+      g_bars.missed += is_plain;
+    }
+    if (is_known) continue;
+    const bool shows_bars = kMissedForEachSeen * g_bars.seen >= g_bars.missed;
+    if (code == 'l' && is_barred) PreferForm(*letter, kBarredL);
+    if (code == kBarredL && is_plain && shows_bars) PreferForm(*letter, 'l');
   }
 }
 

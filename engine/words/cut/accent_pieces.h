@@ -22,6 +22,10 @@ void ReadDottedStem(const WordChunk& word, Letter& letter);
 // that no lexicon knows.
 void TellAcutesFromGraves(WordChunk& word);
 
+// The bar of a Polish ł crosses its stem, which is as wide everywhere in an l. Names have
+// both. Words that lexicons know only show whether the print has such bars.
+void TellBarredL(WordChunk& word);
+
 // In a language that hardly has accents, specks above letters look like some. A word that lexicons
 // know only without them has none, unless it's quoted from another language.
 void DropStrangeAccents(WordChunk& word);

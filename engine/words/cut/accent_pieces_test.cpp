@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/classify/code_page_table.h"
+#include "engine/runtime/status.h"
 #include "testkit/letter_art.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -180,6 +182,31 @@ TEST(AccentPieces, AcutesAndGravesLeanToDifferentSides) {
     letter.combs = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
+}
+
+TEST(AccentPieces, ABarCrossesTheStemOfAPolishL) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kCentralEuropeanCodePage);
+  for (const std::string middle : {".######.", "..####.."}) {
+    std::vector<std::string> art(16, "..####..");
+    art.front() = ".#####..";
+    art.back() = "########";
+    art[7] = middle;
+    const std::string text = middle == "..####.." ? "l" : "\xB3";
+    for (const char* readings : {"l 800", "\xB3 800"}) {
+      testkit::DrawnLetter ink(art);
+      testkit::MadeWord word({readings});
+      word.letter(0).box = ink.letter.box;
+      word.letter(0).combs = ink.letter.combs;
+      word.letter(0).piece_count = 1;
+      TellBarredL(*word);
+      word.letter(0).combs = nullptr;
+      EXPECT_EQ(word.Text(), text) << readings;
+    }
+  }
+  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {

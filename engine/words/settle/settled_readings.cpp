@@ -73,6 +73,7 @@ constexpr Settling kSettlings[] = {
     {"Greek accent", SettleGreekAccents},
     {"pieces", PreferFormsOfTheirPieces},
     {"acute or grave", TellAcutesFromGraves, For::kUnknownWords},
+    {"barred l", TellBarredL},
     {"strange accents", DropStrangeAccents},
 
     // A letter to all passes above
