@@ -36,6 +36,11 @@ class ArticleFinder {
     return found;
   }
 
+  // In larger type than the text, or in bold and no smaller, as the captions of pictures are.
+  bool IsHeading(const TextCell& cell) const {
+    return 5 * cell.size >= 6 * size_ || (IsBold(cell) && 8 * cell.size >= 7 * size_);
+  }
+
  private:
   // Where the edge of a cell would stand at the left of the page.
   int32_t Level(const TextCell& cell, int32_t edge) const {
@@ -59,11 +64,6 @@ class ArticleFinder {
   }
 
   bool IsBold(const TextCell& cell) const { return 4 * cell.stroke > 5 * stroke_; }
-
-  // In larger type than the text, or in bold and no smaller, as the captions of pictures are.
-  bool IsHeading(const TextCell& cell) const {
-    return 5 * cell.size >= 6 * size_ || (IsBold(cell) && 8 * cell.size >= 7 * size_);
-  }
 
   static bool IsBelow(const TextCell& cell, const TextCell& upper) {
     return cell.box.MiddleY() > upper.box.MiddleY() && cell.box.left <= upper.box.right &&
@@ -223,6 +223,12 @@ class ArticleFinder {
 EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
                                   double slope) {
   return ArticleFinder(rows, letter_size, slope).Find();
+}
+
+bool BeginsArticle(const TextCells& column, int32_t letter_size) {
+  const auto top = [](const TextCell& cell) { return cell.box.top; };
+  return ArticleFinder({&column, 1}, letter_size, 0)
+      .IsHeading(*std::ranges::min_element(column, {}, top));
 }
 
 }  // namespace dorvane

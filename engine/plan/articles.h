@@ -1,7 +1,7 @@
 // Articles that begin below others, as those of a newspaper do. A headline owns the columns below
-// it, as far as its article reaches, and these are read before anything else. So where headings, and
-// what else begins at their height, stand beside or below an article of several columns, all columns
-// above end at once, whichever of them go on straight below.
+// it, as far as its article reaches, and these are read before anything else. So where headings,
+// and what else begins at their height, stand beside or below an article of several columns, all
+// columns above end at once, whichever of them go on straight below.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 
@@ -16,6 +16,9 @@ namespace dorvane {
 // The rows at which articles begin below other text. The slope is that of the page's text.
 EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
                                   double slope);
+
+// Whether a column begins with a heading. Those in which an article goes on have none.
+bool BeginsArticle(const TextCells& column, int32_t letter_size);
 
 }  // namespace dorvane
 

@@ -199,6 +199,8 @@ class Planner {
     if (least >= -size_ && most <= size_) {
       const bool has_articles = HasArticles(pair);
       if (has_articles != HasArticles(other)) return has_articles;
+      const bool is_between = IsBetweenArticles(pair);
+      if (is_between != IsBetweenArticles(other)) return is_between;
     }
     return pair.height >= other.height;
   }
@@ -214,6 +216,11 @@ class Planner {
       });
     });
     return starts;
+  }
+
+  // Rather than between columns of one.
+  bool IsBetweenArticles(const ColumnPair& pair) const {
+    return !pair.right.empty() && BeginsArticle(PartsBetweenGutters(pair.right).front(), size_);
   }
 
   // Whether articles begin side by side within one of two columns: they would be torn by a gutter

@@ -624,6 +624,13 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
        {block("The boats of the town", 24, 0, kClose - 6),
         bold("Nobody knows whose", 0, kClose + 22), block(kProse, 10, 0, kClose + 36),
         block(kProse, 10, kNext, kClose + 36), block(kProse, 10, 2 * kNext, kClose + 36)}},
+      {"an article of two columns between others",
+       {bold("Snow in June", 0, kClose), block(kProse, 10, 0, kClose + 30),
+        bold("The landing is sold", kNext, kClose), block(kProse, 10, kNext, kClose + 30),
+        block(kProse, 10, 2 * kNext, kClose + 30),
+        block("A boat for the town", 24, 3 * kNext, kClose),
+        block("It sails in May, and all summer.", 10, 3 * kNext, kClose + 30),
+        block("Nobody pays the old man any more.", 10, 4 * kNext, kClose + 30)}},
       {"short items, which stay in their columns",
        {bold("Snow in June", 0, kClose), block(kProse, 10, 0, kClose + 15),
         bold("Rowing", 0, kNextItem), block(kProse, 10, 0, kNextItem + 15),
@@ -640,7 +647,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         block(kProse, 10, 2 * kNext, 30)};
     articles.insert(articles.end(), c.below.begin(), c.below.end());
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 440, .height = 320, .margin = 10, .dpi = 300}, articles);
+        testkit::DrawPage({.width = 720, .height = 320, .margin = 10, .dpi = 300}, articles);
     const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
     const testkit::ZonedPage page(text.image);
     for (const Rect& box : blocks) page.AddZone(box);
