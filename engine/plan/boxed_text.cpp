@@ -113,6 +113,7 @@ class BoxJudge {
   // Whether lines beside the box belong to a column that reaches over it.
   bool HasTextAround() const {
     constexpr ptrdiff_t kFewestLines = 3;
+    constexpr int32_t kLeastReach = 2;  // in letter sizes
     for (const bool is_left : {true, false}) {
       TextCells beside;
       for (const TextCell& cell : others_) {
@@ -128,7 +129,7 @@ class BoxJudge {
         return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
                line.box.right > column.box.left + 2 * size_ &&
                std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
-                   kNear * size_;
+                   kLeastReach * size_;
       };
       if (std::ranges::any_of(Near(true, kNear), is_over_both) ||
           std::ranges::any_of(Near(false, kNear), is_over_both)) {
@@ -179,6 +180,7 @@ TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_
     const bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
     (is_inset ? found.insets : found.across).push_back(judge.text());
+    if (is_inset) found.holes.push_back(box);
     cells = judge.others();
   }
   std::ranges::sort(found.across, {}, [](const TextCells& text) { return BoundsOf(text).top; });

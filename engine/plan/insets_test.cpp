@@ -122,7 +122,7 @@ TEST(Insets, AreReadByThemselves) {
     }
     TextCells cells = FindTextCells();
     EngineVector<const Fragment*> starts;
-    const EngineVector<TextCells> insets = TakeInsets(cells, pictures, starts).insets;
+    const EngineVector<TextCells> insets = TakeInsets(cells, {pictures, {}}, starts).insets;
     ASSERT_EQ(insets.size(), is_inset ? 1u : 0u);
     if (!is_inset) continue;
     const Rect block = text.Boxes(&testkit::TrueChar::block).back();
