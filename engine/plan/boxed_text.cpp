@@ -180,7 +180,6 @@ TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_
     const bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
     (is_inset ? found.insets : found.across).push_back(judge.text());
-    if (is_inset) found.holes.push_back(box);
     cells = judge.others();
   }
   std::ranges::sort(found.across, {}, [](const TextCells& text) { return BoundsOf(text).top; });

@@ -135,16 +135,16 @@ class InsetFinder {
   // Empty if no column makes way for the cell.
   TextCells InsetAt(size_t row, const TextCell& cell) const {
     const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
-    if (!MakesWay(left) && !MakesWay(right)) return {};
+    if (!MakesWay(left) && !MakesWay(right) && !MakeWayAlike(left, right)) return {};
     TextCells inset = BlockAt(row, cell, left, right);
     if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
     const bool is_apart =
-        IsApart(inset, left) && IsApart(inset, right) && !MakeWayForBox(inset, left, right);
+        IsApart(inset, left) && IsApart(inset, right) && !MakeWayForOther(inset, left, right);
     return is_apart ? inset : TextCells();
   }
 
-  // Whether the lines beside it are short because of a box, above or below which it stands.
-  bool MakeWayForBox(const TextCells& inset, const Side& left, const Side& right) const {
+  // Whether the lines beside it are short because of another inset, above or below which it stands.
+  bool MakeWayForOther(const TextCells& inset, const Side& left, const Side& right) const {
     const Rect box = BoundsOf(inset);
     return std::ranges::any_of(place_.holes, [&](const Rect& hole) {
       const auto are_beside = [&hole](const Side& side) {
@@ -161,13 +161,30 @@ class InsetFinder {
   static bool MakesWay(const Side& side) {
     constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
+    constexpr double kWidestPitch = 1.8;  // the rows of a table may be further apart
     if (!side.top && !side.bottom) return false;
     // Two columns stand below a wide one, or above it.
     if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
-    if (column.holds_blanks || column.length < kShortestNarrow) return false;
+    if (column.holds_blanks || column.length < kShortestNarrow || column.pitch > kWidestPitch) {
+      return false;
+    }
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
-           (column.size() >= kFewestNarrow && 5 * column.CountLinesOfProse() >= 4 * column.size());
+           (column.size() >= kFewestNarrow && !column.is_of_cells &&
+            5 * column.CountLinesOfProse() >= 4 * column.size());
+  }
+
+  // Whether two columns of few words make way from the same line on down to the same one.
+  bool MakeWayAlike(const Side& left, const Side& right) const {
+    constexpr ptrdiff_t kFewestLines = 3;
+    if (!left.top || !left.bottom || !right.top || !right.bottom || left.is_covered ||
+        right.is_covered || std::abs(*left.top - *right.top) > size_ ||
+        std::abs(*left.bottom - *right.bottom) > size_) {
+      return false;
+    }
+    const TextColumn a(left.lines), b(right.lines);
+    return std::min(a.size(), b.size()) >= kFewestLines && !a.is_of_cells && !b.is_of_cells &&
+           3 * (a.CountLinesOfProse() + b.CountLinesOfProse()) >= 2 * (a.size() + b.size());
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
@@ -265,8 +282,8 @@ class InsetFinder {
         if (!is_beyond || (!is_across && !is_within)) continue;
         const int32_t gap = direction < 0 ? last.top - box.bottom : box.top - last.bottom;
         if (gap > 2 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
-        const bool is_over =
-            is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
+        const bool is_over = is_left ? 2 * (box.right - cell.box.left) > size_
+                                     : 2 * (cell.box.right - box.left) > size_;
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
           side.is_covered |=

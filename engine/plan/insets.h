@@ -14,7 +14,7 @@ namespace dorvane {
 // What else columns run around.
 struct InsetPlace {
   std::span<const Rect> pictures;
-  std::span<const Rect> holes;  // whose boxes were taken out of the cells
+  std::span<const Rect> holes;  // whose insets were taken out of the cells before
 };
 
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds

@@ -124,12 +124,12 @@ class Planner {
     }
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
-    if (apart.IsNone() && !place.is_in_group) {
+    if (apart.IsNone() && !place.is_in_group && !judge_.IsOfSlip()) {
       apart = TakeInsets(cells, {pictures_, holes_}, starts_);
     }
     if (!apart.IsNone()) {
+      std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
       std::ranges::move(apart.insets, std::back_inserter(insets_));
-      std::ranges::copy(apart.holes, std::back_inserter(holes_));
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
     EngineVector<size_t> articles = FindArticles(rows, size_, slope_);
@@ -618,7 +618,7 @@ class Planner {
   EngineVector<const Fragment*> starts_;  // at which lines were parted
   EngineVector<Rect> edged_gutters_;      // see HasEdges
   EngineVector<TextCells> insets_;        // that are still to be read
-  RectList holes_;                        // where boxed insets stood
+  RectList holes_;                        // where insets stood
   int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };
 

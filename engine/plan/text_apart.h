@@ -1,7 +1,6 @@
 #ifndef DORVANE_ENGINE_PLAN_TEXT_APART_H_
 #define DORVANE_ENGINE_PLAN_TEXT_APART_H_
 
-#include "engine/bitmap/rect_list.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
@@ -11,7 +10,6 @@ struct TextApart {
   bool IsNone() const { return insets.empty() && across.empty(); }
 
   EngineVector<TextCells> insets;  // the columns go on below them
-  RectList holes;                  // in the columns, that boxes leave
   EngineVector<TextCells> across;  // all columns above end there; from top to bottom
 };
 

@@ -688,7 +688,7 @@ TextColumn::TextColumn(TextCells all)
   holds_labels = 2 * colons > size();
   holds_references = 5 * references > size();  // worn digits aren't known as such
   holds_blanks = 2 * blanks > size();
-  const bool is_of_cells = IsOfCells();
+  is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
   // Other short lines may be full by chance, but have no stops at their ends. A paragraph may be
   // longer than its column.
