@@ -148,7 +148,7 @@ class InsetFinder {
     const Rect box = BoundsOf(inset);
     return std::ranges::any_of(place_.holes, [&](const Rect& hole) {
       const auto are_beside = [&hole](const Side& side) {
-        return !side.lines.empty() && BoundsOf(side.lines).top < hole.bottom &&
+        return (side.top || side.bottom) && BoundsOf(side.lines).top < hole.bottom &&
                BoundsOf(side.lines).bottom > hole.top;
       };
       return box.left < hole.right && box.right > hole.left &&

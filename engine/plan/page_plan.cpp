@@ -130,6 +130,8 @@ class Planner {
     if (!apart.IsNone()) {
       std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
       std::ranges::move(apart.insets, std::back_inserter(insets_));
+      std::ranges::stable_sort(insets_, {},
+                               [](const TextCells& text) { return BoundsOf(text).top; });
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
     EngineVector<size_t> articles = FindArticles(rows, size_, slope_);
