@@ -66,7 +66,7 @@ TEST(Insets, AreReadByThemselves) {
        {ProseLines(0, 0, 180, 3), Lower(ProseLines(0, 4, 130, 5), 3),
         Lower(ProseLines(0, 10, 180, 3), 6), ProseLines(200, 0, 180, 3),
         Lower(ProseLines(250, 4, 130, 5), 3), Lower(ProseLines(200, 10, 180, 3), 6),
-        Text("Nobody paid\nthe old man", 147, 61, 15)},
+        Text("Nobody paid\nthe old man", 160, 64)},
        true},
       {"a table whose prices stand beside its heading",
        {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 120, 6), ProseLines(0, 9, 180, 3),
