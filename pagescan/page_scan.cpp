@@ -155,7 +155,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     remove_rules();
   }
   const Pix* const with_panels = picture.get();
-  picture = WithoutPanels(std::move(picture));
+  picture = WithoutPanels(std::move(picture), PanelPrint::kAny, &scan->text_boxes);
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());

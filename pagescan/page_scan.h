@@ -41,7 +41,7 @@ struct PageScan {
   std::optional<bool> has_rows = {};  // or its lines run from top to bottom, where that is known
   bool has_lines = true;              // false for noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
-  std::vector<ShapeBox> text_boxes = {};   // tints, tables, frames: each text belongs together
+  std::vector<ShapeBox> text_boxes = {};   // each text belongs together
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 

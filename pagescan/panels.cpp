@@ -14,7 +14,6 @@
 
 #include "pagescan/light_print.h"
 #include "pagescan/print_size.h"
-#include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -306,7 +305,8 @@ bool MayHavePanels(Pix* grey) {
 
 }  // namespace
 
-PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
+                         std::vector<ShapeBox>* with_light_print) {
   if (!MayHavePanels(grey.get())) return grey;
   bool is_changed = false;
   const auto remove = [&](const PixPart& even) {
@@ -315,6 +315,10 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print) {
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
     LayOnPaper(*panel, grey.get());
+    if (with_light_print != nullptr && panel->print > panel->ground) {
+      const auto& [mask, left, top] = panel->area;
+      with_light_print->push_back({left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get())});
+    }
     return true;
   };
   for (const PixPart& even : EvenParts(grey.get())) {

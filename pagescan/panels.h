@@ -3,7 +3,9 @@
 #ifndef DORVANE_PAGESCAN_PANELS_H_
 #define DORVANE_PAGESCAN_PANELS_H_
 
-#include "pictures/pix_pointer.h"
+#include <vector>
+
+#include "pictures/pix_parts.h"
 
 #pragma GCC visibility push(default)
 
@@ -13,8 +15,10 @@ enum class PanelPrint { kAny, kLight };
 
 // `grey` has 8 bits a pixel. Where print stands on an even ground that is darker than what is
 // around it, the ground becomes as light as that, and the print dark. All else stays as it is;
-// without any such ground the result is the picture itself.
-PixPointer WithoutPanels(PixPointer grey, PanelPrint print = PanelPrint::kAny);
+// without any such ground the result is the picture itself. `with_light_print` takes the places of
+// those that had some.
+PixPointer WithoutPanels(PixPointer grey, PanelPrint print = PanelPrint::kAny,
+                         std::vector<ShapeBox>* with_light_print = nullptr);
 
 }  // namespace dorvane
 

@@ -59,7 +59,11 @@ TEST(Panels, PrintStandsOnPaper) {
   const PixPointer plain = Grey(page);
   ASSERT_GT(DifferentPixels(drawn.get(), plain.get()), 10'000);
   // A tail that reaches the edge of its band loses a row.
-  EXPECT_LT(DifferentPixels(WithoutPanels(Checked(pixClone(drawn.get()))).get(), plain.get()), 20);
+  std::vector<ShapeBox> with_light_print;
+  const PixPointer found =
+      WithoutPanels(Checked(pixClone(drawn.get())), PanelPrint::kAny, &with_light_print);
+  EXPECT_LT(DifferentPixels(found.get(), plain.get()), 20);
+  EXPECT_EQ(with_light_print.size(), 5u);
 }
 
 // Whose colour goes on around the rest of it, as a frame.

@@ -113,6 +113,7 @@ class BoxJudge {
   // Whether lines beside the box belong to a column that reaches over it.
   bool HasTextAround() const {
     constexpr ptrdiff_t kFewestLines = 3;
+    constexpr int32_t kLeastReach = 2, kFarthest = 4;  // in letter sizes
     for (const bool is_left : {true, false}) {
       TextCells beside;
       for (const TextCell& cell : others_) {
@@ -125,10 +126,13 @@ class BoxJudge {
       const TextColumn column(beside);
       if (column.size() < kFewestLines || !column.runs_on) continue;
       const auto is_over_both = [&](const TextCell& line) {
+        // One that begins or ends far from there goes through other columns, too.
+        const int32_t beyond =
+            is_left ? column.box.left - line.box.left : line.box.right - column.box.right;
         return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
-               line.box.right > column.box.left + 2 * size_ &&
+               line.box.right > column.box.left + 2 * size_ && beyond < kFarthest * size_ &&
                std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
-                   kNear * size_;
+                   kLeastReach * size_;
       };
       if (std::ranges::any_of(Near(true, kNear), is_over_both) ||
           std::ranges::any_of(Near(false, kNear), is_over_both)) {

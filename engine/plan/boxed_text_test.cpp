@@ -31,6 +31,13 @@ std::vector<testkit::TextBlock> Table(double names, double prices, int first_lin
   return {column("Tea\nCoffee\nSoup\nCake", names), column("£1.20\n£2.40\n£3.10\n£0.90", prices)};
 }
 
+std::vector<testkit::TextBlock> Ingredients(double amounts, double names, int first_line) {
+  std::vector<testkit::TextBlock> table = Table(amounts, names, first_line);
+  table[0].runs = {{"900 g\n2\n150 g\n6"}};
+  table[1].runs = {{"leeks\nsour apples\nsmoked bacon\neggs"}};
+  return table;
+}
+
 int32_t PixelsOf(double points) {
   return static_cast<int32_t>((kMargin + points) * kDpi / 72);
 }
@@ -86,6 +93,12 @@ TEST(BoxedText, IsReadTogether) {
        Table(140, 300, 4),
        {130, 44, 375, 102},
        kInset},
+      {"that takes little of the columns beside it, which end there",
+       {ProseLines(0, 0, 115, 3), ProseLines(0, 3, 80, 6), ProseLines(0, 9, 115, 1),
+        ProseLines(130, 0, 115, 3), ProseLines(260, 0, 115, 3), ProseLines(300, 3, 75, 6)},
+       Ingredients(95, 200, 4),
+       {88, 44, 292, 102},
+       kInset},
       {"over all columns",
        {ProseLines(0, 0, 180, 3), ProseLines(200, 0, 180, 3), ProseLines(0, 9, 180, 3),
         ProseLines(200, 9, 180, 3)},
@@ -97,6 +110,11 @@ TEST(BoxedText, IsReadTogether) {
        Table(10, 140, 8),
        {0, 92, 195, 150},
        kAcross},
+      {"beside columns, with a line below all",
+       {ProseLines(0, 4, 110, 4), ProseLines(130, 4, 110, 4), ProseLines(0, 10, 380, 1)},
+       Table(270, 340, 4),
+       {262, 44, 380, 102},
+       kOfItsColumn},
       {"in a column",
        {ProseLines(0, 0, 180, 12), ProseLines(200, 0, 180, 3), ProseLines(200, 9, 180, 3)},
        Table(210, 320, 4),

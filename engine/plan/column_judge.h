@@ -40,6 +40,9 @@ class ColumnJudge {
   ColumnVerdict Judge(const TextCells& left, const TextCells& right,
                       const GutterPlace& place) const;
 
+  // Whether the page is the slip of a till.
+  bool IsOfSlip() const { return is_slip_; }
+
   // Whether nearly all of the page stands beside the gutter, and more than dirt on either side.
   bool GoesThroughPage(const TextCells& left, const TextCells& right) const {
     return 5 * (left.size() + right.size()) > 4 * page_size_ &&

@@ -23,6 +23,11 @@ bool AreOfOneSize(const TextCell& a, const TextCell& b) {
   return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
 }
 
+// Raised marks of quotation may have become a line of their own, as may the ends of a rule.
+bool IsMark(const TextCell& cell, int32_t size) {
+  return cell.words == 1 && 5 * cell.box.Height() <= 2 * size;
+}
+
 bool Holds(const TextCells& cells, const TextCell& cell) {
   return std::ranges::find(cells, cell.first_letter, &TextCell::first_letter) != cells.end();
 }
@@ -94,8 +99,8 @@ struct Side {
 
 class InsetFinder {
  public:
-  InsetFinder(const EngineVector<TextCells>& rows, std::span<const Rect> pictures, int32_t size)
-      : rows_(rows), pictures_(pictures), size_(size) {}
+  InsetFinder(const EngineVector<TextCells>& rows, const InsetPlace& place, int32_t size)
+      : rows_(rows), place_(place), size_(size) {}
 
   EngineVector<TextCells> Find() const {
     constexpr int32_t kClose = 3;  // in letter sizes
@@ -106,7 +111,7 @@ class InsetFinder {
           return std::ranges::any_of(
               insets, [&some](const TextCells& inset) { return Holds(inset, some); });
         };
-        if (is_known(cell)) continue;
+        if (is_known(cell) || IsMark(cell, size_)) continue;
         TextCells inset = InsetAt(row, cell);
         std::erase_if(inset, is_known);
         if (inset.empty()) continue;
@@ -130,10 +135,25 @@ class InsetFinder {
   // Empty if no column makes way for the cell.
   TextCells InsetAt(size_t row, const TextCell& cell) const {
     const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
-    if (!MakesWay(left) && !MakesWay(right)) return {};
+    if (!MakesWay(left) && !MakesWay(right) && !MakeWayAlike(left, right)) return {};
     TextCells inset = BlockAt(row, cell, left, right);
     if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
-    return IsApart(inset, left) && IsApart(inset, right) ? inset : TextCells();
+    const bool is_apart =
+        IsApart(inset, left) && IsApart(inset, right) && !MakeWayForOther(inset, left, right);
+    return is_apart ? inset : TextCells();
+  }
+
+  // Whether the lines beside it are short because of another inset, above or below which it stands.
+  bool MakeWayForOther(const TextCells& inset, const Side& left, const Side& right) const {
+    const Rect box = BoundsOf(inset);
+    return std::ranges::any_of(place_.holes, [&](const Rect& hole) {
+      const auto are_beside = [&hole](const Side& side) {
+        return (side.top || side.bottom) && BoundsOf(side.lines).top < hole.bottom &&
+               BoundsOf(side.lines).bottom > hole.top;
+      };
+      return box.left < hole.right && box.right > hole.left &&
+             (are_beside(left) || are_beside(right));
+    });
   }
 
   // In a narrow space lines hold too few words to tell whether the next one fits, unless there are
@@ -141,13 +161,30 @@ class InsetFinder {
   static bool MakesWay(const Side& side) {
     constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
+    constexpr double kWidestPitch = 1.8;  // the rows of a table may be further apart
     if (!side.top && !side.bottom) return false;
     // Two columns stand below a wide one, or above it.
     if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
-    if (column.holds_blanks || column.length < kShortestNarrow) return false;
+    if (column.holds_blanks || column.length < kShortestNarrow || column.pitch > kWidestPitch) {
+      return false;
+    }
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
-           (column.size() >= kFewestNarrow && 5 * column.CountLinesOfProse() >= 4 * column.size());
+           (column.size() >= kFewestNarrow && !column.is_of_cells &&
+            5 * column.CountLinesOfProse() >= 4 * column.size());
+  }
+
+  // Whether two columns of few words make way from the same line on down to the same one.
+  bool MakeWayAlike(const Side& left, const Side& right) const {
+    constexpr ptrdiff_t kFewestLines = 3;
+    if (!left.top || !left.bottom || !right.top || !right.bottom || left.is_covered ||
+        right.is_covered || std::abs(*left.top - *right.top) > size_ ||
+        std::abs(*left.bottom - *right.bottom) > size_) {
+      return false;
+    }
+    const TextColumn a(left.lines), b(right.lines);
+    return std::min(a.size(), b.size()) >= kFewestLines && !a.is_of_cells && !b.is_of_cells &&
+           3 * (a.CountLinesOfProse() + b.CountLinesOfProse()) >= 2 * (a.size() + b.size());
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes
@@ -204,7 +241,9 @@ class InsetFinder {
     for (size_t i = row - std::min(row, kNear); i < std::min(row + kNear + 1, rows_.size()); ++i) {
       for (const TextCell& other : rows_[i]) {
         const Rect& box = other.box;
-        if (box.top >= cell.box.bottom || box.bottom <= cell.box.top) continue;
+        if (box.top >= cell.box.bottom || box.bottom <= cell.box.top || IsMark(other, size_)) {
+          continue;
+        }
         if (is_left ? box.right >= cell.box.left : box.left <= cell.box.right) continue;
         const bool is_nearer = nearest == nullptr || (is_left ? box.right > nearest->box.right
                                                               : box.left < nearest->box.left);
@@ -242,9 +281,9 @@ class InsetFinder {
         const bool is_within = 4 * common >= 3 * box.Width() || is_up_to_caption(other);
         if (!is_beyond || (!is_across && !is_within)) continue;
         const int32_t gap = direction < 0 ? last.top - box.bottom : box.top - last.bottom;
-        if (2 * gap > 3 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
-        const bool is_over =
-            is_left ? box.right > cell.box.left + size_ : box.left < cell.box.right - size_;
+        if (gap > 2 * first.size || !AreOfOneSize(first, other)) return std::nullopt;
+        const bool is_over = is_left ? 2 * (box.right - cell.box.left) > size_
+                                     : 2 * (cell.box.right - box.left) > size_;
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
           side.is_covered |=
@@ -266,7 +305,7 @@ class InsetFinder {
     const auto is_next = [&](const TextCell& other) {
       const int32_t gap =
           direction < 0 ? line.box.top - other.box.bottom : other.box.top - line.box.bottom;
-      return 2 * gap > -line.size && 2 * gap <= 3 * line.size && other.box.left < line.box.right &&
+      return 2 * gap > -line.size && gap <= 2 * line.size && other.box.left < line.box.right &&
              other.box.right > line.box.left && AreOfOneSize(line, other);
     };
     return std::ranges::any_of(
@@ -280,12 +319,17 @@ class InsetFinder {
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
     TextCells block;
     Rect box = cell.box;
+    const auto is_next = [&](const TextCell& other) {
+      if (IsMark(other, size_)) return RectsOverlap(RectGrown(box, size_, 0), other.box);
+      return RectsOverlap(RectGrown(box, 0, cell.size), other.box) &&
+             (AreOfOneSize(cell, other) || IsSignature(other, cell, box));
+    };
     const auto add = [&](const TextCells& cells) {
       Rect next = box;
       for (const TextCell& other : cells) {
         const bool is_between = other.box.MiddleY() > top && other.box.MiddleY() < bottom;
-        if (!is_between || !AreOfOneSize(cell, other) || Holds(left.lines, other) ||
-            Holds(right.lines, other) || !RectsOverlap(RectGrown(box, 0, cell.size), other.box)) {
+        if (!is_between || Holds(left.lines, other) || Holds(right.lines, other) ||
+            !is_next(other)) {
           continue;
         }
         BoxUnion(next, other.box);
@@ -295,12 +339,60 @@ class InsetFinder {
     };
     for (size_t i = row + 1; i > 0; --i) add(rows_[i - 1]);
     for (size_t i = row + 1; i < rows_.size(); ++i) add(rows_[i]);
+    while (AddColumn(block, true) || AddColumn(block, false)) {
+    }
     return block;
+  }
+
+  // Adds the next column of a table at one side, all of whose cells stand in its rows. A column of
+  // the page goes on above or below them.
+  bool AddColumn(TextCells& table, bool is_left) const {
+    const Rect box = BoundsOf(table);
+    const TextCell* const nearest = CellBeside(box, is_left);
+    if (nearest == nullptr) return false;
+    Rect column = RectGrown(box, 0, size_);
+    column.left = nearest->box.left;
+    column.right = nearest->box.right;
+    const TextColumn rows(table);
+    TextCells cells;
+    for (const TextCells& row : rows_) {
+      for (const TextCell& cell : row) {
+        if (!RectsOverlap(cell.box, column) || Holds(table, cell)) continue;
+        if (!rows.HasRowWith(cell)) return false;
+        cells.push_back(cell);
+      }
+    }
+    table.insert(table.end(), cells.begin(), cells.end());
+    return !cells.empty();
+  }
+
+  const TextCell* CellBeside(const Rect& box, bool is_left) const {
+    const TextCell* nearest = nullptr;
+    int32_t least = kMaxPageSide;
+    for (const TextCells& row : rows_) {
+      for (const TextCell& cell : row) {
+        const int32_t gap = is_left ? box.left - cell.box.right : cell.box.left - box.right;
+        const bool is_beside = cell.box.MiddleY() > box.top && cell.box.MiddleY() < box.bottom;
+        if (!is_beside || gap <= 0 || gap >= least) continue;
+        nearest = &cell;
+        least = gap;
+      }
+    }
+    return nearest;
+  }
+
+  // Whether it's set below a quotation in larger type, in line with that.
+  bool IsSignature(const TextCell& cell, const TextCell& quotation, const Rect& box) const {
+    const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= size_; };
+    return cell.size < quotation.size && cell.box.MiddleY() > box.bottom &&
+           cell.box.Width() < box.Width() &&
+           (is_near(cell.box.left, box.left) || is_near(cell.box.right, box.right) ||
+            is_near(cell.box.MiddleX(), box.MiddleX()));
   }
 
   // Just above or below a picture, and no wider.
   bool IsCaption(const TextCell& cell) const {
-    return std::ranges::any_of(pictures_, [&](const Rect& picture) {
+    return std::ranges::any_of(place_.pictures, [&](const Rect& picture) {
       const Rect near = RectGrown(picture, size_ / 4, size_);
       return near.left <= cell.box.left && near.right >= cell.box.right &&
              RectsOverlap(near, cell.box);
@@ -308,7 +400,7 @@ class InsetFinder {
   }
 
   const EngineVector<TextCells>& rows_;
-  const std::span<const Rect> pictures_;
+  const InsetPlace& place_;
   const int32_t size_;
 };
 
@@ -374,12 +466,12 @@ TextApart QuotationsAcross(const TextCells& cells, int32_t size) {
 
 }  // namespace
 
-TextApart TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
                      EngineVector<const Fragment*>& starts) {
   const int32_t size = LetterSize(cells);
-  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), pictures, size);
+  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), place.pictures, size);
   const TextCells parted = PartedCells(cells, beside);
-  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), pictures, size).Find();
+  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), place, size).Find();
   const auto is_inset = [&insets](const TextCell& cell) {
     return std::ranges::any_of(insets,
                                [&cell](const TextCells& inset) { return Holds(inset, cell); });

@@ -11,9 +11,15 @@
 
 namespace dorvane {
 
+// What else columns run around.
+struct InsetPlace {
+  std::span<const Rect> pictures;
+  std::span<const Rect> holes;  // whose insets were taken out of the cells before
+};
+
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds
 // the letters with which they go on.
-TextApart TakeInsets(TextCells& cells, std::span<const Rect> pictures,
+TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
                      EngineVector<const Fragment*>& starts);
 
 }  // namespace dorvane

@@ -21,6 +21,17 @@ testkit::TextBlock Text(const char* text, double left, double top, double points
   return {.runs = {{text, {.points = points}}}, .left = left, .top = top};
 }
 
+testkit::TextBlock Signed(testkit::TextBlock quotation) {
+  quotation.runs.push_back({"\nAnna Berg", {.points = 8}});
+  return quotation;
+}
+
+// As paragraphs with white between them are.
+testkit::TextBlock Lower(testkit::TextBlock text, double points) {
+  text.top += points;
+  return text;
+}
+
 constexpr char kVerse[] =
     "and he never told anyone\nhow many people he had seen\nthere until the water came\n"
     "back and the ferry floated\nand people came to the bank\nto see how the old man stood\n"
@@ -45,6 +56,24 @@ TEST(Insets, AreReadByThemselves) {
        {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 130, 5), ProseLines(0, 8, 180, 3),
         ProseLines(200, 0, 180, 3), ProseLines(250, 3, 130, 5), ProseLines(200, 8, 180, 3),
         Text("Nobody paid\n     once*", 147, 46, 15)},
+       true},
+      {"a quotation with a name below it",
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 130, 5), ProseLines(0, 8, 180, 3),
+        ProseLines(200, 0, 180, 3), ProseLines(250, 3, 130, 5), ProseLines(200, 8, 180, 3),
+        Signed(Text("Nobody paid\nthe old man", 147, 42, 15))},
+       true},
+      {"a quotation between paragraphs that are apart",
+       {ProseLines(0, 0, 180, 3), Lower(ProseLines(0, 4, 130, 5), 3),
+        Lower(ProseLines(0, 10, 180, 3), 6), ProseLines(200, 0, 180, 3),
+        Lower(ProseLines(250, 4, 130, 5), 3), Lower(ProseLines(200, 10, 180, 3), 6),
+        Text("Nobody paid\nthe old man", 160, 64)},
+       true},
+      {"a table whose prices stand beside its heading",
+       {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 120, 6), ProseLines(0, 9, 180, 3),
+        ProseLines(200, 0, 180, 3), ProseLines(260, 3, 120, 6), ProseLines(200, 9, 180, 3),
+        Text("Ferry\nA goat                      £2.40\nA cow                      £3.10\n"
+             "A cart                      £4.60",
+             135, 48)},
        true},
       {"a caption at the side of a column",
        {ProseLines(0, 0, 220, 3), ProseLines(0, 3, 130, 6), ProseLines(0, 9, 220, 3),
@@ -83,7 +112,7 @@ TEST(Insets, AreReadByThemselves) {
        {156, 37, 220, 73}},
       {"the caption of a picture beside words that came apart",
        {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 62, 10), ProseLines(0, 13, 180, 3),
-        Text("The landing in August", 75, 10 * kProseLine + 1, 8)},
+        ProseLines(200, 0, 180, 16), Text("The landing in August", 75, 10 * kProseLine + 1, 8)},
        true,
        false,
        {75, 38, 180, 118}},
@@ -122,7 +151,7 @@ TEST(Insets, AreReadByThemselves) {
     }
     TextCells cells = FindTextCells();
     EngineVector<const Fragment*> starts;
-    const EngineVector<TextCells> insets = TakeInsets(cells, pictures, starts).insets;
+    const EngineVector<TextCells> insets = TakeInsets(cells, {pictures, {}}, starts).insets;
     ASSERT_EQ(insets.size(), is_inset ? 1u : 0u);
     if (!is_inset) continue;
     const Rect block = text.Boxes(&testkit::TrueChar::block).back();

@@ -92,6 +92,7 @@ class Planner {
     bool is_column = false;
     bool is_of_lists = false;     // whose entries stand beside what they mean
     bool is_of_articles = false;  // of which several begin side by side
+    bool is_inset = false;        // too small for columns but those of prose
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
@@ -110,7 +111,7 @@ class Planner {
          next = std::ranges::find_if(insets_, is_within)) {
       const TextCells inset = std::move(*next);
       insets_.erase(next);
-      Part(inset, {});
+      Part(inset, {.is_inset = true});
     }
   }
 
@@ -123,9 +124,14 @@ class Planner {
     }
     while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
-    if (apart.IsNone() && !place.is_in_group) apart = TakeInsets(cells, pictures_, starts_);
+    if (apart.IsNone() && !place.is_in_group && !judge_.IsOfSlip()) {
+      apart = TakeInsets(cells, {pictures_, holes_}, starts_);
+    }
     if (!apart.IsNone()) {
+      std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
       std::ranges::move(apart.insets, std::back_inserter(insets_));
+      std::ranges::stable_sort(insets_, {},
+                               [](const TextCells& text) { return BoundsOf(text).top; });
       return PartBetween(std::move(apart.across), std::move(cells), place);
     }
     EngineVector<size_t> articles = ArticlesIn(rows);
@@ -249,12 +255,18 @@ class Planner {
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
         if (best && (found.gutter.box == best->gutter.box || !IsBefore(found, *best))) continue;
         ColumnVerdict verdict = JudgeShared(found, place);
+        if (!verdict.are_columns && RunsAroundInset(found.gutter.box)) {
+          verdict = {true, "text around an inset", {}};
+        }
         if (!verdict.are_columns) {
           if (std::optional<ColumnPair> tables = FindTablesWithin(rows, found)) {
             refused.push_back(std::exchange(found, std::move(*tables)).gutter);
             if (best && !IsBefore(found, *best)) continue;
             verdict = {true, "a table beside itself", {}};
           }
+        }
+        if (verdict.are_columns && place.is_inset && !AreOfProse(found)) {
+          verdict = {false, "rows of an inset", {}};
         }
         if (verdict.are_columns && IsTypedBlank(found)) {
           blanks.push_back(found.gutter);
@@ -271,6 +283,21 @@ class Planner {
       }
     }
     return best;
+  }
+
+  // What stands across a gutter leaves short lines at its sides, which look like the rows of a
+  // table.
+  bool RunsAroundInset(const Rect& gutter) const {
+    return std::ranges::any_of(insets_, [&gutter](const TextCells& inset) {
+      const Rect box = BoundsOf(inset);
+      return box.top > gutter.top && box.bottom < gutter.bottom && box.left < gutter.left &&
+             box.right > gutter.right;
+    });
+  }
+
+  static bool AreOfProse(const ColumnPair& pair) {
+    return std::ranges::all_of(std::array{&pair.left, &pair.right},
+                               [](const auto* side) { return TextColumn(*side).is_running; });
   }
 
   // Two tables may stand side by side below or above other rows, as the calls of two telephones do
@@ -627,6 +654,7 @@ class Planner {
   EngineVector<const Fragment*> starts_;  // at which lines were parted
   EngineVector<Rect> edged_gutters_;      // see HasEdges
   EngineVector<TextCells> insets_;        // that are still to be read
+  RectList holes_;                        // where insets stood
   int32_t group_ = -1, column_ = -1;      // of the part that is added next
 };
 

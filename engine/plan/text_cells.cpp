@@ -552,12 +552,21 @@ bool IsDot(const Rect& letter, const TextCell& cell) {
   return 3 * std::max(letter.Width(), letter.Height()) < cell.size;
 }
 
+// Short ones are no larger than dots, but stand higher.
+bool IsHyphen(FragmentList::const_iterator letter, const TextCell& cell) {
+  if (letter == cell.source->main.begin()) return false;
+  const Rect &box = (*letter)->box, &before = (*std::prev(letter))->box;
+  const int32_t gap = box.left - before.right;
+  return 2 * box.Width() >= 3 * box.Height() && 6 * gap <= cell.size && gap >= 0 &&
+         box.top > before.top && box.bottom < before.bottom;
+}
+
 // Dirt, unlike the marks that stand on the baseline. Those keep close to a letter, or are many.
 bool IsSpeck(FragmentList::const_iterator letter, const TextCell& cell) {
   const Rect& box = (*letter)->box;
   // Letters that are as high as the rule between two columns are wider.
   if (10 * box.Width() < cell.size && 10 * box.Height() > 9 * cell.size) return true;
-  if (!IsDot(box, cell)) return false;
+  if (!IsDot(box, cell) || IsHyphen(letter, cell)) return false;
   const int32_t baseline = static_cast<int32_t>(std::lround(cell.BaselineAt(box.MiddleX())));
   if (box.top > baseline || 8 * (baseline - box.bottom) > cell.size) return true;
   const FragmentList& letters = cell.source->main;
@@ -685,7 +694,7 @@ TextColumn::TextColumn(TextCells all)
   holds_labels = 2 * colons > size();
   holds_references = 5 * references > size();  // worn digits aren't known as such
   holds_blanks = 2 * blanks > size();
-  const bool is_of_cells = IsOfCells();
+  is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();
   // Other short lines may be full by chance, but have no stops at their ends. A paragraph may be
   // longer than its column.

@@ -102,6 +102,7 @@ struct TextColumn {
   bool holds_labels = false;
   bool holds_references = false;
   bool holds_blanks = false;
+  bool is_of_cells = false;     // as the rows of a table are
   bool runs_on = false;         // many of its lines are full
   bool is_running = false;      // long lines, as those of prose
   bool holds_entries = false;   // short ones, unlike the lines of prose and verse

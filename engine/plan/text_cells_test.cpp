@@ -90,6 +90,20 @@ TEST(TextCells, ADotByItselfIsNoMark) {
   EXPECT_EQ(dots, (std::vector<bool>{true, false}));
 }
 
+// However short it is.
+TEST(TextCells, AHyphenEndsItsWord) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 120, .height = 40, .margin = 10},
+                        {{.runs = {{"newspa-"}}}, {.runs = {{"wind"}}, .left = 42}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 1u);
+  const EngineVector<WordSpace> spaces = SpacesIn(cells[0]);
+  ASSERT_EQ(spaces.size(), 1u);
+  EXPECT_EQ(spaces[0].gap.left, text.Boxes(&testkit::TrueChar::block)[0].right);
+}
+
 // In small print only the white between columns may look like a space.
 TEST(TextCells, LinesThroughSeveralColumnsHaveAllTheirWords) {
   constexpr double kColumn = 130;
