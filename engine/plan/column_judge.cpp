@@ -254,9 +254,10 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   };
   const auto& [text, names, values] = middle == 1 ? std::tie(columns[0], columns[1], columns[2])
                                                   : std::tie(columns[2], columns[0], columns[1]);
+  const bool has_leaders = std::ranges::any_of(text.lines, &TextCell::holds_leader);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
-         std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
-         !names.holds_figures &&
+         !has_leaders && std::ssize(text.cells) == text.size() && !text.holds_figures &&
+         !text.is_flush_right && !names.holds_figures &&
          3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 

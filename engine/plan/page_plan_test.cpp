@@ -177,6 +177,17 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
   }
 }
 
+TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 450, .height = 100, .margin = 10, .dpi = 200},
+      {{.runs =
+            {{"A red wine . . . . . . . .\nAn old white wine . . . .\nCider . . . . . . . . . . .\n"
+              "Water of the house . . ."}}},
+       {.runs = {{"half\nlarge\nsmall\nhalf"}}, .left = 340},
+       {.runs = {{"4.50\n11\n9.25\n17"}}, .left = 375}});
+  EXPECT_EQ(ColumnsApart(text), 0);
+}
+
 // Of three columns two may stand closer to each other than to the last one.
 TEST(PagePlan, AChecklistIsNoAddressBesideData) {
   const struct {
