@@ -598,6 +598,28 @@ TEST(PagePlan, ShortItemsAreColumns) {
   }
 }
 
+// Their lines may be level with each other, as the rows of a table are, but some have none beside.
+TEST(PagePlan, PanelsBelowHeadingsAreColumns) {
+  const std::string left =
+      "Go by the bus from the station\nSit in the sun with a cup of tea\nDo not be late";
+  const std::string right =
+      "Hot soup is served until three\nBring stout shoes and a coat\nThe tower has no lift";
+  const struct {
+    const char* what;
+    std::string right;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"panels", right + "\nTickets are sold at the gate", 1}, {"rows", right, 0}};
+  for (const auto& [what, lines, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 180, .margin = 10, .dpi = 200},
+                          {{.runs = {{"Tours", {.points = 14}}}},
+                           {.runs = {{"Advice", {.points = 14}}}, .left = 200},
+                           {.runs = {{left}}, .top = 25, .line_spacing = 2.2},
+                           {.runs = {{lines}}, .left = 200, .top = 25, .line_spacing = 2.2}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
+}
+
 // The gutter beside the first column would go on straight down between two of them.
 TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   constexpr char kProse[] =
