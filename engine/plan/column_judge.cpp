@@ -302,9 +302,9 @@ struct Item {
     });
     ptrdiff_t words = 0;
     for (const TextCell& line : text.lines) words += line.words;
-    const ptrdiff_t figures = std::ranges::count_if(text.cells, &TextCell::is_figure);
-    is_of_words = text.size() >= kFewestLines && 4 * figures < std::ssize(text.cells) &&
-                  words >= kFewestWords * text.size();
+    is_of_words =
+        text.size() >= kFewestLines && !text.holds_figures && words >= kFewestWords * text.size();
+    figures = std::ranges::count_if(text.cells, &TextCell::is_figure);
     // A heading may be as small as the text.
     const ptrdiff_t of_prose = text.CountLinesOfProse();
     is_prose = is_of_words && of_prose >= kFewestLines &&
@@ -330,13 +330,17 @@ struct Item {
   }
 
   TextColumn column;
+  ptrdiff_t figures = 0;
   bool has_heading, has_further_headings = false, is_of_words = false, is_prose = false;
 };
 
 // Whether items below headings are panels. The rows of a table have a cell of each, and no headings
 // among them.
 bool ArePanels(const Item& a, const Item& b) {
-  return a.is_of_words && b.is_of_words &&
+  const auto are_words = [](const Item& item) {
+    return item.is_of_words && 4 * item.figures < std::ssize(item.column.cells);
+  };
+  return are_words(a) && are_words(b) &&
          ((a.has_further_headings && b.has_further_headings) || a.HasMoreThan(b) ||
           b.HasMoreThan(a));
 }
