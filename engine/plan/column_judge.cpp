@@ -524,7 +524,6 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   if (bond == RowBond::kEachLine) return Table("rows that keep step");
   if (columns.size() == 2) {
     if (AreListMarks(columns[0], columns[1])) return Table("marks of a list");
-    if (AreHeadsOfBlocks(columns[0], columns[1])) return Table("heads of their blocks");
     NotedEntries entries =
         bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
     if (!entries.starts.empty()) {
