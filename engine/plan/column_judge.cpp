@@ -247,9 +247,10 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   };
   const auto& [text, names, values] = middle == 1 ? std::tie(columns[0], columns[1], columns[2])
                                                   : std::tie(columns[2], columns[0], columns[1]);
+  const bool has_leaders = std::ranges::any_of(text.lines, &TextCell::holds_leader);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
-         std::ssize(text.cells) == text.size() && !text.holds_figures && !text.is_flush_right &&
-         !names.holds_figures &&
+         !has_leaders && std::ssize(text.cells) == text.size() && !text.holds_figures &&
+         !text.is_flush_right && !names.holds_figures &&
          3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 
@@ -279,30 +280,63 @@ bool IsSlip(TextCells page) {
 }
 
 // The short items of a newspaper are a few lines of prose, most below a heading of their own. So
-// few lines agree with those beside them by chance.
+// few lines agree with those beside them by chance. The panels of a leaflet hold anything but
+// figures below their headings.
 struct Item {
-  explicit Item(const TextCells& cells) {
+  explicit Item(const TextCells& cells) : column(cells) {
     constexpr ptrdiff_t kFewestLines = 2, kFewestWords = 3;  // in a line
-    const auto is_heading = [size = LetterSize(cells)](const TextCell& cell) {
-      return 5 * cell.size >= 6 * size;
-    };
-    has_heading = is_heading(
-        *std::ranges::min_element(cells, {}, [](const TextCell& cell) { return cell.box.top; }));
-    TextCells text = cells;
-    std::erase_if(text, is_heading);
-    if (text.empty()) return;
-    const TextColumn column(std::move(text));
+    has_heading = IsHeading(column.lines.front());
+    TextCells others = cells;
+    std::erase_if(others, [this](const TextCell& cell) { return IsHeading(cell); });
+    if (others.empty()) return;
+    const TextColumn text(std::move(others));
+    has_further_headings = std::ranges::any_of(column.lines, [&](const TextCell& line) {
+      return IsHeading(line) && line.box.top > text.lines.front().box.bottom;
+    });
     ptrdiff_t words = 0;
-    for (const TextCell& line : column.lines) words += line.words;
+    for (const TextCell& line : text.lines) words += line.words;
+    is_of_words =
+        text.size() >= kFewestLines && !text.holds_figures && words >= kFewestWords * text.size();
+    figures = std::ranges::count_if(text.cells, &TextCell::is_figure);
     // A heading may be as small as the text.
-    const ptrdiff_t of_prose = column.CountLinesOfProse();
-    is_prose = of_prose >= kFewestLines && !column.holds_figures &&
-               words >= kFewestWords * column.size() &&
-               (AreMost(of_prose, column.size()) || of_prose + 1 == column.size());
+    const ptrdiff_t of_prose = text.CountLinesOfProse();
+    is_prose = is_of_words && of_prose >= kFewestLines &&
+               (AreMost(of_prose, text.size()) || of_prose + 1 == text.size());
   }
 
-  bool has_heading, is_prose = false;
+  bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * column.letter_size; }
+
+  // Whether an entry has nothing beside it: further lines of one follow more closely than the next.
+  bool HasMoreThan(const Item& other) const {
+    EngineVector<int32_t> distances = {0};  // between lines of text
+    for (ptrdiff_t i = 1; i < column.size(); ++i) {
+      const TextCell &above = column.lines[i - 1], &line = column.lines[i];
+      const bool is_text = !IsHeading(above) && !IsHeading(line);
+      distances.push_back(is_text ? line.baseline - above.baseline : 0);
+    }
+    const int32_t widest = std::ranges::max(distances);
+    for (ptrdiff_t i = 1; i < column.size(); ++i) {
+      const bool is_entry = distances[i] > 0 && 5 * distances[i] >= 4 * widest;
+      if (is_entry && !other.column.HasRowWith(column.lines[i])) return true;
+    }
+    return false;
+  }
+
+  TextColumn column;
+  ptrdiff_t figures = 0;
+  bool has_heading, has_further_headings = false, is_of_words = false, is_prose = false;
 };
+
+// Whether items below headings are panels. The rows of a table have a cell of each, and no headings
+// among them.
+bool ArePanels(const Item& a, const Item& b) {
+  const auto are_words = [](const Item& item) {
+    return item.is_of_words && 4 * item.figures < std::ssize(item.column.cells);
+  };
+  return are_words(a) && are_words(b) &&
+         ((a.has_further_headings && b.has_further_headings) || a.HasMoreThan(b) ||
+          b.HasMoreThan(a));
+}
 
 // Whether such items stand on both sides of a gutter. One of them may be a list below its heading,
 // where the gutter is one of the page.
@@ -314,7 +348,7 @@ bool AreItems(const TextCells& left, const TextCells& right, bool is_in_grid) {
   const Item a(last), b(next);
   const bool have_headings = a.has_heading && b.has_heading;
   if (a.is_prose && b.is_prose) return is_in_grid || have_headings;
-  return (a.is_prose || b.is_prose) && is_in_grid && have_headings;
+  return have_headings && (ArePanels(a, b) || (is_in_grid && (a.is_prose || b.is_prose)));
 }
 
 // Whether the columns from the middle on are those before it once more.
@@ -483,7 +517,6 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   if (bond == RowBond::kEachLine) return Table("rows that keep step");
   if (columns.size() == 2) {
     if (AreListMarks(columns[0], columns[1])) return Table("marks of a list");
-    if (AreHeadsOfBlocks(columns[0], columns[1])) return Table("heads of their blocks");
     NotedEntries entries =
         bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
     if (!entries.starts.empty()) {

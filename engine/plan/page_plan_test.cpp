@@ -177,6 +177,17 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
   }
 }
 
+TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 450, .height = 100, .margin = 10, .dpi = 200},
+      {{.runs =
+            {{"A red wine . . . . . . . .\nAn old white wine . . . .\nCider . . . . . . . . . . .\n"
+              "Water of the house . . ."}}},
+       {.runs = {{"half\nlarge\nsmall\nhalf"}}, .left = 340},
+       {.runs = {{"4.50\n11\n9.25\n17"}}, .left = 375}});
+  EXPECT_EQ(ColumnsApart(text), 0);
+}
+
 // Of three columns two may stand closer to each other than to the last one.
 TEST(PagePlan, AChecklistIsNoAddressBesideData) {
   const struct {
@@ -584,6 +595,28 @@ TEST(PagePlan, ShortItemsAreColumns) {
                   {.width = 340, .height = 240, .margin = 10, .dpi = 300}, blocks)),
               columns_apart)
         << name;
+  }
+}
+
+// Their lines may be level with each other, as the rows of a table are, but some have none beside.
+TEST(PagePlan, PanelsBelowHeadingsAreColumns) {
+  const std::string left =
+      "Go by the bus from the station\nSit in the sun with a cup of tea\nDo not be late";
+  const std::string right =
+      "Hot soup is served until three\nBring stout shoes and a coat\nThe tower has no lift";
+  const struct {
+    const char* what;
+    std::string right;
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"panels", right + "\nTickets are sold at the gate", 1}, {"rows", right, 0}};
+  for (const auto& [what, lines, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 180, .margin = 10, .dpi = 200},
+                          {{.runs = {{"Tours", {.points = 14}}}},
+                           {.runs = {{"Advice", {.points = 14}}}, .left = 200},
+                           {.runs = {{left}}, .top = 25, .line_spacing = 2.2},
+                           {.runs = {{lines}}, .left = 200, .top = 25, .line_spacing = 2.2}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
   }
 }
 

@@ -146,10 +146,27 @@ EngineVector<Cell> CellsIn(const TextColumn& column, int32_t pitch) {
   return cells;
 }
 
-// The lines of two columns between white that goes across both.
+// The lines of two columns between white that goes across both, as a note and its entry.
 struct RowBand {
   TextCells heads, text;
 };
+
+// Where a date of several lines ends with its last year, the next one begins, with or without
+// white.
+EngineVector<double> BeginningsAfterYears(const TextColumn& dates, int32_t column) {
+  // Words may have letters of one height, too, but these are low, or few.
+  const auto is_year = [&dates](const TextCell& line) {
+    return line.is_figure && !line.ends_in_colon && 5 * line.size >= 4 * dates.letter_size &&
+           2 * line.box.Width() >= 3 * dates.letter_size;
+  };
+  EngineVector<double> beginnings;
+  for (ptrdiff_t i = 1; i < dates.size(); ++i) {
+    const TextCell& line = dates.lines[i];
+    if (line.is_figure || !is_year(dates.lines[i - 1])) continue;
+    beginnings.push_back(line.BaselineAt(column) - dates.letter_size / 2.0);
+  }
+  return beginnings;
+}
 
 // White is what is wider than the distances between lines, which differ little among themselves.
 EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
@@ -170,54 +187,71 @@ EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
       if (2 * distance > text.letter_size) distances.push_back(distance);
     }
   }
+  if (distances.empty()) return {};
   std::ranges::sort(distances);
   const auto white = std::ranges::adjacent_find(
       distances, [](int32_t narrow, int32_t wide) { return 5 * wide > 6 * narrow; });
-  if (white == distances.end()) return {};
+  const int32_t widest = white != distances.end() ? *white : distances.back();
+  const EngineVector<double> beginnings = BeginningsAfterYears(heads, column);
   EngineVector<RowBand> bands(1);
   for (size_t i = 0; i < lines.size(); ++i) {
-    if (i > 0 && lines[i].baseline - lines[i - 1].baseline > *white) bands.emplace_back();
+    const auto begins = [&](double row) {
+      return row > lines[i - 1].baseline && row <= lines[i].baseline;
+    };
+    if (i > 0 && (lines[i].baseline - lines[i - 1].baseline > widest ||
+                  std::ranges::any_of(beginnings, begins))) {
+      bands.emplace_back();
+    }
     (lines[i].is_head ? bands.back().heads : bands.back().text).push_back(*lines[i].cell);
   }
   return bands;
 }
 
+double WeighDistance(double distance, int32_t letter_size) {
+  constexpr double kLevelTo = 0.125;  // in letter sizes
+  return std::abs(distance) <= kLevelTo * letter_size ? kLevel : -kUneven;
+}
+
 }  // namespace
 
-bool AreHeadsOfBlocks(const TextColumn& heads, const TextColumn& text) {
-  constexpr double kLevelTo = 0.125;  // in letter sizes
-  if (heads.is_running || 3 * heads.box.Width() > 2 * text.box.Width()) return false;
+NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
+  constexpr size_t kLongestNote = 4;
+  if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
+  NotedEntries found = {.starts = {}, .are_rows = true};
   EngineVector<double> offsets;
-  ptrdiff_t tall = 0, others = 0;
-  for (const RowBand& band : BandsOf(heads, text)) {
+  ptrdiff_t rows = 0, others = 0;
+  for (const RowBand& band : BandsOf(notes, text)) {
     if (band.heads.empty() || band.text.empty()) {
       others += band.heads.size() != 1;  // which may be a heading
       continue;
     }
-    const bool is_block = band.heads.size() > 1;  // which is read as a whole, beside another
-    if (is_block && (!heads.holds_figures || band.text.size() > 1)) return false;
-    tall += band.heads.size() != band.text.size();
-    const TextCell& head = band.heads.front();
-    offsets.push_back(head.baseline - band.text.front().BaselineAt(head.box.MiddleX()));
+    if (band.heads.size() > kLongestNote) return {};
+    const TextCell &first = band.heads.front(), &last = band.heads.back();
+    if (!offsets.empty()) found.starts.push_back(first);
+    // Each line of a date tells something by itself, unlike those of a longer note.
+    found.are_rows &= band.heads.size() == 1 || notes.holds_figures;
+    const bool are_alike = first.is_figure == last.is_figure ||
+                           2 * std::abs(first.box.Width() - last.box.Width()) < notes.letter_size;
+    rows += band.heads.size() == band.text.size() && are_alike;
+    const auto offset = [&text = band.text.front()](const TextCell& head) {
+      return head.baseline - text.BaselineAt(head.box.MiddleX());
+    };
+    // A heading may stand above the note.
+    const auto head = std::ranges::find_if(
+        band.heads, [&](const TextCell& line) { return 2 * offset(line) > -text.letter_size; });
+    offsets.push_back(offset(head != band.heads.end() ? *head : first));
   }
-  if (2 * tall < std::ssize(offsets) || offsets.empty()) return false;
+  if (offsets.size() < 2 || 2 * rows > std::ssize(offsets)) return {};
   const double usual = Median(EngineVector<double>(offsets));
-  if (std::abs(usual) > text.letter_size) return false;
+  if (std::abs(usual) > text.letter_size) return {};
   double weight = -kLevel - kUneven * static_cast<double>(others);  // one of them is level anyway
-  for (const double offset : offsets) {
-    const bool is_level = std::abs(offset - usual) <= kLevelTo * text.letter_size;
-    weight += is_level ? kLevel : -kUneven;
-  }
-  return weight > kEnough;
+  for (const double offset : offsets) weight += WeighDistance(offset - usual, text.letter_size);
+  return weight > kEnough ? found : NotedEntries();
 }
 
 bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
-  constexpr double kLevelTo = 0.125;  // in letter sizes
   const int32_t pitch = std::min(ClosestPitch(a), ClosestPitch(b));
-  const double size = a.letter_size;
-  const auto weigh = [size](double distance) {
-    return std::abs(distance) <= kLevelTo * size ? kLevel : -kUneven;
-  };
+  const int32_t size = a.letter_size;
   double in_middle = 0, at_foot = 0;
   const EngineVector<Cell> others = CellsIn(b, pitch);
   for (const Cell& cell : CellsIn(a, pitch)) {
@@ -228,8 +262,8 @@ bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
       const double height = other.last->baseline - other.first->baseline;
       const bool are_beside = top < height + size && foot > -height - size;
       if (!are_beside || cell.lines == other.lines) continue;
-      in_middle += weigh((top + foot) / 2);
-      at_foot += weigh(foot);
+      in_middle += WeighDistance((top + foot) / 2, size);
+      at_foot += WeighDistance(foot, size);
     }
   }
   return std::max(in_middle, at_foot) > kEnough;

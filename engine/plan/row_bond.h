@@ -21,10 +21,14 @@ RowBond RowBondOf(const TextColumn& a, const TextColumn& b);
 // the foot. Few of their lines are level then.
 bool AreCellsOfRows(const TextColumn& a, const TextColumn& b);
 
-// Whether each head stands beside a block of its own: the next one waits until the block has ended.
-// Heads are single lines, or a day above its month beside a single line. They may be in larger type
-// and stand a little lower than its first line, but all of them as much.
-bool AreHeadsOfBlocks(const TextColumn& heads, const TextColumn& text);
+// Dates, times or places at the left of the entries of a CV or a programme, each level with the
+// first line of its entry. Larger ones may all stand a little lower. More white stands above an
+// entry than between its lines.
+struct NotedEntries {
+  TextCells starts;       // but for the first one; none if these are no entries
+  bool are_rows = false;  // notes are single lines or figures: rows are read as well
+};
+NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text);
 
 }  // namespace dorvane
 

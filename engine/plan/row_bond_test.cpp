@@ -86,29 +86,36 @@ TEST(RowBond, CellsOfSeveralLinesStandInTheMiddleOfTheirRows) {
   }
 }
 
-TEST(RowBond, HeadsWaitUntilTheBlocksBesideThemEnd) {
+TEST(RowBond, NotesWaitUntilTheEntriesBesideThemEnd) {
   const struct {
     const char* what;
-    Lines heads, text;
-    bool are_heads;
+    Lines notes, text;
+    ptrdiff_t starts;
+    bool are_rows;
   } kCases[] = {{"at one distance, with a heading below",
                  {0, 5, {100, 320, 540, 760, 940}},
                  {300, 20, {100, 169, 228, 320, 389, 448, 540, 609, 668, 760, 829}},
+                 3,
                  true},
                 {"larger ones, a little lower than the first lines",
                  {0, 5, {125, 275, 475, 625}},
                  {300, 20, {100, 150, 250, 300, 350, 450, 500, 600, 650}},
+                 3,
                  true},
-                {"a list beside paragraphs",
-                 {0, 5, {100, 200, 300, 400, 500, 600}},
-                 {300, 20, {100, 150, 250, 300, 350, 450, 500, 600, 650}},
-                 false},
-                {"panels",
+                {"of two lines",
                  {0, 5, {100, 150, 300, 350, 500, 550}},
                  {300, 20, {100, 150, 200, 300, 350, 400, 500, 550, 600}},
+                 2,
+                 false},
+                {"a list beside paragraphs",
+                 {0, 5, {100, 200, 300, 400, 500, 600}},
+                 {300, 20, {100, 150, 250, 300, 350, 450, 500, 550, 600, 650}},
+                 0,
                  false}};
-  for (const auto& [what, heads, text, are_heads] : kCases) {
-    EXPECT_EQ(AreHeadsOfBlocks(ColumnOf(heads), ColumnOf(text)), are_heads) << what;
+  for (const auto& [what, notes, text, starts, are_rows] : kCases) {
+    const NotedEntries entries = FindNotedEntries(ColumnOf(notes), ColumnOf(text));
+    EXPECT_EQ(std::ssize(entries.starts), starts) << what;
+    EXPECT_EQ(entries.are_rows, are_rows) << what;
   }
 }
 

@@ -11,14 +11,6 @@ namespace dorvane {
 // neither side holds notes, or if these are read as well row by row.
 TextCells FindNotedLines(const TextColumn& left, const TextColumn& right);
 
-// Dates, times or places at the left of the entries of a CV or a programme, each level with the
-// first line of its entry. More white stands above an entry than between its lines.
-struct NotedEntries {
-  TextCells starts;       // but for the first one; none if these are no entries
-  bool are_rows = false;  // notes are single lines or figures: rows are read as well
-};
-NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PLAN_SIDE_NOTES_H_
