@@ -73,8 +73,10 @@ std::vector<Course> GreyRule::Stretches() const {
 }
 
 bool GreyRule::IsOfLetters() const {
+  constexpr int32_t kThinnest = 32;  // for one of its reach
   return !ways_.are_rows() &&
-         2 * std::ssize(course_) < course_.back().strip - course_.front().strip;
+         (2 * std::ssize(course_) < course_.back().strip - course_.front().strip ||
+          (!IsPale() && EndPixel() - FirstPixel() < kThinnest * Reach()));
 }
 
 bool GreyRule::IsBehindWord() const {

@@ -41,7 +41,7 @@ class GreyRule {
   bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
 
   // Letters that stand below one another have paper between them, unlike a rule between columns,
-  // which no letters hide.
+  // which no letters hide. The strokes of tall letters are as long as a short rule, but thicker.
   bool IsOfLetters() const;
 
   // The blanks of a form begin behind a word, at its foot, and the last rule of a table at an

@@ -336,9 +336,16 @@ class ScanMaker {
   }
 
   PrintSizes MeasureGreyPrint() {
-    const PrintSizes print = MeasurePrint(shapes_, ink_.get());
-    if (!HasBrokenLetters(shapes_, print)) return print;
-    ink_limits_ = LimitsOfWholeLetters(picture_.get());
+    PrintSizes print = MeasurePrint(shapes_, ink_.get());
+    if (HasBrokenLetters(shapes_, print)) {
+      ink_limits_ = LimitsOfWholeLetters(picture_.get());
+      FindInkAndShapes();
+      print = MeasurePrint(shapes_, ink_.get());
+    }
+    PixPointer joined = WithJoinedDots(picture_.get(), shapes_, print);
+    if (!joined) return print;
+    picture_ = std::move(joined);
+    ink_limits_ = {};
     FindInkAndShapes();
     return MeasurePrint(shapes_, ink_.get());
   }

@@ -287,6 +287,25 @@ TEST(TableRules, SidesOfCellsGoWithTheRows) {
   EXPECT_LE(DifferentPixels(page.get(), without.get()), drawn / 100);
 }
 
+// In large pictures they are as long as the sides of a table's rows, and end alike.
+TEST(TableRules, StrokesOfTallLettersStay) {
+  constexpr int32_t kHeight = 150, kStroke = 8, kWidth = 50, kStep = 70;
+  const PixPointer page = Checked(pixCreate(600, 400, 8));
+  pixSetAllArbitrary(page.get(), kPaper);
+  const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
+    Box* box = boxCreate(left, top, width, height);
+    pixSetInRectArbitrary(page.get(), box, 50);
+    boxDestroy(&box);
+  };
+  for (int32_t left = 100; left < 400; left += kStep) {  // each a T
+    fill(left, 100, kWidth, kStroke);
+    fill(left + (kWidth - kStroke) / 2, 100, kStroke, kHeight);
+  }
+  const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+}
+
 TEST(TableRules, DecimalPointsStayOnAPageOnItsSide) {
   std::string amounts;
   for (int line = 0; line < 20; ++line) amounts += "17.65\n";

@@ -198,7 +198,28 @@ EngineVector<MarkRow> FindRows(LineBuilder& builder) {
   return rows;
 }
 
+// It stands at the letter's foot, or hangs down from there.
+bool IsStopBehind(const Rect& letter, const Rect& mark) {
+  const int32_t height = letter.Height(), gap = mark.left - letter.right;
+  return 5 * mark.Height() <= 3 * height && mark.Width() <= 2 * mark.Height() && gap > 0 &&
+         2 * gap <= height && 2 * (letter.bottom - mark.top) < height + 2 &&
+         mark.top <= letter.bottom && 8 * (letter.bottom - mark.bottom) <= height;
+}
+
 }  // namespace
+
+bool ZoneIsStopOf(int text, int zone) {
+  const FragmentVector marks = RegionQueryExtract(ZoneRegionQuery(zone));
+  if (marks.size() != 1) return false;
+  const Rect& mark = marks.front()->box;
+  const int64_t area = int64_t{mark.Width()} * mark.Height();
+  if (2 * int64_t{marks.front()->pixel_count} < area) return false;
+  return std::ranges::any_of(BuildZoneLines(text), [&mark](const LineRecord& line) {
+    return std::ranges::any_of(line.main, [&mark](const SmartFragmentPointer& letter) {
+      return IsStopBehind(letter->box, mark);
+    });
+  });
+}
 
 MarkLine ZoneFindMarkLine(int zone, const ZoneLineList& text) {
   const Rect box = ZoneGetBox(zone);

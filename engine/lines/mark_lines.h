@@ -16,6 +16,10 @@ struct MarkLine {
 // empty. The marks are measured by the letters of the text around them.
 MarkLine ZoneFindMarkLine(int zone, const ZoneLineList& text);
 
+// Whether the zone holds nothing but a full stop or a comma behind a letter of the text, which is
+// another zone.
+bool ZoneIsStopOf(int text, int zone);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_LINES_MARK_LINES_H_

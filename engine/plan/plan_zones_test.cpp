@@ -558,6 +558,28 @@ TEST_F(PlanZones, TheRowsOfAFormHaveBoxesOfTheirOwn) {
   EXPECT_EQ(ZonesOfRuledRows(kRows, 34), 7);
 }
 
+// Their figures begin elsewhere, but all end at the right.
+TEST_F(PlanZones, ABillStaysWholeBetweenItsRules) {
+  const CellRows kRows = {{{"The Heron\nScreen 2\nSaturday", 0}, {"\nRow F 11, 12\n19:45", 0}},
+                          {{"Adult\nConcession\nBooking fee", 0}, {"9.80\n7.40\n1.30", 0}},
+                          {{"Paid\nReceipt LX7-28459", 0}, {"1,018.50", 0}}};
+  constexpr double kHeight = 42;
+  std::vector<testkit::TextBlock> blocks;
+  for (size_t row = 0; row < kRows.size(); ++row) {
+    const double top = static_cast<double>(row) * kHeight;
+    blocks.push_back({.runs = {{kRows[row][0].first}}, .top = top});
+    blocks.push_back({.runs = {{kRows[row][1].first}}, .top = top, .alignment = Alignment::kRight});
+  }
+  const TextPage text = testkit::DrawPage(
+      {.width = kRowsWidth, .height = 20 + 3 * kHeight, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  AddRulesBetween(kRows, kHeight);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  RuleLinesFree();
+}
+
 // Unlike those of a form, most of its rows have one line, whatever cells are empty.
 TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
   const CellRows kRows = {

@@ -163,8 +163,8 @@ bool MayBeBoxes(const Band& band) {
   return band.is_ruled && band.rows > 1 && band.rows <= kMostLines && band.blocks.size() > 1;
 }
 
-// The boxes of a form begin elsewhere in each row, unlike the cells of a table, and most hold what
-// they ask for above the answer.
+// The boxes of a form begin and end elsewhere in each row, unlike the cells of a table and the
+// amounts of a bill, and most hold what they ask for above the answer.
 bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
   const Band* previous = nullptr;
   ptrdiff_t alike = 0, others = 0;
@@ -176,7 +176,9 @@ bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
     if (const Band* const above = std::exchange(previous, &band)) {
       const bool are_alike = std::ranges::equal(
           above->blocks, band.blocks, [letter_size](const TextCells& a, const TextCells& b) {
-            return std::abs(BoundsOf(a).left - BoundsOf(b).left) < letter_size;
+            const Rect above_it = BoundsOf(a), box = BoundsOf(b);
+            return std::min(std::abs(above_it.left - box.left),
+                            std::abs(above_it.right - box.right)) < letter_size;
           });
       ++(are_alike ? alike : others);
     }

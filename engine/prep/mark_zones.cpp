@@ -91,6 +91,11 @@ void JoinText(const TextZone& marks, TextZones& zones) {
   }
 }
 
+// Whether it's part of a row of the text: its comma, or the point of its amount.
+bool IsStopIn(const TextZone& text, const TextZone& mark) {
+  return text.zone != mark.zone && ZoneIsStopOf(text.zone, mark.zone);
+}
+
 }  // namespace
 
 // A column of a table may have several dashes between its figures. The next one only has text near
@@ -108,6 +113,19 @@ void MarkZonesJoinText() {
   };
   std::ranges::for_each(marks, join);
   std::ranges::for_each(marks | std::views::reverse, join);
+}
+
+void StopZonesJoinText() {
+  const int32_t largest = CurrentPage().y_resolution / 3;  // of print as high as a headline
+  TextZones zones = FindTextZones();
+  for (const TextZone& mark : TextZones(zones)) {
+    if (std::max(mark.box.Width(), mark.box.Height()) > largest) continue;
+    for (const TextZone* const text : FindTextAround(mark.box, zones)) {
+      if (!IsStopIn(*text, mark)) continue;
+      ZonesMerge(std::array{text->zone, mark.zone}, {.must_be_connected = true});
+      break;
+    }
+  }
 }
 
 }  // namespace dorvane

@@ -375,6 +375,7 @@ class Pass {
     const EngineVector<Rect> rules = HorizontalRuleBoxes();
     ZonesTypeCleanup();
     MarkZonesJoinText();
+    StopZonesJoinText();
     Layout().drop_border_noise();
     ZoningMaskFree();
     ZoningLabelsMarkValid();
@@ -388,6 +389,7 @@ class Pass {
     ZonesResolveOverlaps();
     ZonesPartLargeType(bitmaps_.page_level1, {level2_.x - 1, level2_.y - 1});
     ZonesSplitDisconnected();
+    StopZonesJoinText();  // those that have just come apart
     ErasePageFrames(frames_);
     MeasureZones();
     PrepCheckAbort();
