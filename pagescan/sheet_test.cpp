@@ -289,6 +289,17 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
   EXPECT_FALSE(MakePageScan(std::move(window)).place);
 }
 
+// Both take little of the page.
+TEST(Sheet, IsNoCopiedCardBelowALine) {
+  constexpr float kGrain = 2;
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{400, 500}, {760, 500}, {760, 740}, {400, 740}}};
+  PixPointer page = Checked(pixAddGaussianNoise(OnTable(sheet.get(), corners).get(), kGrain));
+  EXPECT_TRUE(FindSheet(page.get()));
+  pixRasterop(page.get(), 400, 340, 200, 80, PIX_SRC & PIX_DST, sheet.get(), 0, 0);
+  EXPECT_FALSE(FindSheet(page.get()));
+}
+
 // The ground of a screen is perfectly even. A window that lies there may leave a single word of the
 // menu in view.
 TEST(Sheet, IsNoWindowOnAScreen) {
