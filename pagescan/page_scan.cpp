@@ -272,7 +272,10 @@ class ScanMaker {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
-    if (colours && sheet_) colours = ColoursFromAbove(colours.get(), *sheet_);
+    if (colours && sheet_) {
+      colours = pixGetDepth(colours.get()) == 8 ? SeenFromAbove(colours.get(), *sheet_).picture
+                                                : ColoursFromAbove(colours.get(), *sheet_);
+    }
     // Those of a fax have other pixels.
     if (!colours || pixGetWidth(colours.get()) != pixGetWidth(picture_.get()) ||
         pixGetHeight(colours.get()) != pixGetHeight(picture_.get())) {

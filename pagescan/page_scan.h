@@ -45,7 +45,8 @@ struct PageScan {
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 
-// The same picture with its colours, which few pages need. Null where there are none to be had.
+// The same picture with its colours, or as grey as it came, which few pages need. Null where it's
+// not to be had.
 using ReadColours = std::function<PixPointer()>;
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
