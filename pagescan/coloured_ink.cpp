@@ -104,7 +104,7 @@ struct ColouredStroke {
   size_t Darkest() const {
     return static_cast<size_t>(std::ranges::min_element(ink) - ink.begin());
   }
-  // None where it's a grey that is paler than print.
+  // 0 for a grey that is paler than print.
   float Colour() const {
     const auto [darkest, lightest] = std::ranges::minmax(ink);
     return lightest - darkest;
@@ -361,11 +361,10 @@ class ColouredArea {
 
   // Words in grey, as links are on a page that had colours, stand in level lines.
   static void RemoveLines(Pix* pale) {
-    constexpr int32_t kHighest = 40;  // pixels
     constexpr int64_t kFewest = 5;
     for (const std::vector<ShapeBox>& row : RowsOfLetters(LetterBoxes(ShapeBoxes(pale)))) {
       const int32_t highest = std::ranges::max(row, {}, &ShapeBox::height).height;
-      if (std::ssize(row) < kFewest || highest > kHighest) continue;
+      if (std::ssize(row) < kFewest || highest > kLargeGrey) continue;
       std::vector<int32_t> feet;
       for (const ShapeBox& letter : row) feet.push_back(letter.Bottom());
       const int32_t foot = Median(feet), little = 1 + highest / 8;
@@ -402,12 +401,14 @@ class ColouredArea {
   PixPointer black_, neutral_, white_;
 };
 
-// Black print that has faded, or was photographed, may look a little blue.
+// Black print that has faded, or was photographed, may look a little blue. Greys with much black
+// all over are a pattern.
 bool CrossesPrint(const ColouredStroke& stroke, int64_t fewest) {
   constexpr float kLeastColour = 50;
   const int32_t side =
       std::min(pixGetWidth(stroke.part.mask.get()), pixGetHeight(stroke.part.mask.get()));
-  const bool is_grey = stroke.Colour() <= 0 && side >= kLargeGrey;
+  const bool is_grey =
+      stroke.Colour() <= 0 && side >= kLargeGrey && 4 * stroke.crossed < stroke.area;
   return stroke.crossed >= fewest && (is_grey || stroke.Colour() >= kLeastColour);
 }
 
@@ -537,9 +538,15 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
   return places;
 }
 
-PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places) {
+PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
   const bool has_colours = HasColours(colours);
+  // The shade along the edges of a sheet is a pale stroke, too.
+  std::erase_if(places, [=](const ShapeBox& place) {
+    return !has_colours &&
+           (place.left == 0 || place.top == 0 || place.Right() == pixGetWidth(colours) ||
+            place.Bottom() == pixGetHeight(colours));
+  });
   const auto has_stroke = [=](const ColouredArea& area) {
     return std::ranges::any_of(
         area.Strokes(has_colours ? 1 : kLargeGrey),
@@ -553,7 +560,8 @@ PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& pla
     return area.IsMostlyWhite({0, 0, place.width, place.height}) && has_stroke(area);
   };
   if (std::ranges::none_of(places, may_have_stroke)) return nullptr;
-  PixPointer grey = Grey(Checked(pixCopy(nullptr, colours)));
+  const bool is_grey = pixGetDepth(colours) == 8;
+  PixPointer grey = Grey(Checked(is_grey ? pixCopy(nullptr, colours) : pixClone(colours)));
   Planes lit = InEvenLight(PlanesOf(colours), LightOf(grey.get()));
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {

@@ -19,7 +19,7 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 // The picture in grey without the coloured strokes that cross print at these places: paper and
 // print are as they'd be if nothing lay over them. Null where there are no such strokes. `colours`
 // has 32 bits a pixel, or 8 without any.
-PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places);
+PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places);
 
 }  // namespace dorvane
 

@@ -217,7 +217,7 @@ class ScanMaker {
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
-      RemoveUprightLines(shapes_, ink_.get(), even);
+      scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
