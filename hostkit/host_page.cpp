@@ -208,6 +208,7 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
       is_level_(scan.is_level),
       has_rows_(scan.has_rows),
       has_lines_(scan.has_lines),
+      had_upright_lines_(scan.had_upright_lines),
       is_cut_off_(scan.is_cut_off),
       path_(std::move(path)),
       number_(number) {

@@ -61,6 +61,7 @@ class HostPage final : public CPage {
   bool IsLevel() const { return is_level_; }
   std::optional<bool> HasRows() const { return has_rows_; }
   bool HasLines() const { return has_lines_; }
+  bool HadUprightLines() const { return had_upright_lines_; }  // these were left out
   bool IsCutOff() const { return is_cut_off_; }  // its file ends too early: the rest is white
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
@@ -87,7 +88,7 @@ class HostPage final : public CPage {
   bool is_level_;
   std::optional<bool> has_rows_;
   bool has_lines_;
-  bool is_cut_off_;
+  bool had_upright_lines_, is_cut_off_;
   std::vector<HostRect> photographs_, text_boxes_;
   std::string path_;
   int32_t number_;

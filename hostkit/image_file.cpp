@@ -212,7 +212,8 @@ PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_
   PixPointer colours = OnWhitePaper(Decode(source, Colours::kKeep).pixels);
   if (pixGetColormap(colours.get()) != nullptr) colours = Checked(pixConvertTo32(colours.get()));
   const bool is_same = pixGetWidth(colours.get()) == width && pixGetHeight(colours.get()) == height;
-  return is_same && pixGetDepth(colours.get()) == 32 ? std::move(colours) : nullptr;
+  const bool is_plain = pixGetDepth(colours.get()) == 8 || pixGetDepth(colours.get()) == 32;
+  return is_same && is_plain ? std::move(colours) : nullptr;
 } catch (const std::exception&) {
   return nullptr;
 }

@@ -13,6 +13,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/runtime/median.h"
 #include "pagescan/even_light.h"
 #include "pagescan/photographs.h"
 #include "pagescan/print_size.h"
@@ -22,10 +23,15 @@ namespace {
 
 constexpr size_t kPlanes = 3;
 constexpr float kWhite = 255;
+constexpr int32_t kLargeGrey = 40;  // pixels a side; smaller ones may be letters that have faded
 
-// The red, green and blue of a picture as greys each.
+// The red, green and blue of a picture as greys each. They're all the same where it is in greys.
 using Planes = std::array<PixPointer, kPlanes>;
 Planes PlanesOf(Pix* colours) {
+  if (pixGetDepth(colours) == 8) {
+    return {Checked(pixCopy(nullptr, colours)), Checked(pixCopy(nullptr, colours)),
+            Checked(pixCopy(nullptr, colours))};
+  }
   const int32_t width = pixGetWidth(colours), height = pixGetHeight(colours);
   const PixRows from(colours);
   Planes planes;
@@ -60,6 +66,18 @@ int64_t CountBesideRules(Pix* shape, int32_t shortest) {
   return CountPixels(Checked(pixSubtract(nullptr, shape, rules.get())).get());
 }
 
+// Many programs write greys as colours.
+bool HasColours(Pix* colours) {
+  if (pixGetDepth(colours) == 8) return false;
+  const PixRows rows(colours);
+  for (int32_t y = 0; y < pixGetHeight(colours); ++y) {
+    uint32_t others = 0;  // greens and blues that aren't as light as the red and green beside them
+    for (int32_t x = 0; x < pixGetWidth(colours); ++x) others |= rows[y][x] ^ rows[y][x] >> 8;
+    if ((others & 0x00FFFF00) != 0) return true;
+  }
+  return false;
+}
+
 // Panels and pictures are thicker than any stroke, even of a stamp with heavy letters.
 bool IsGround(Pix* part) {
   constexpr int32_t kThickest = 30, kThickestOfLetter = 70;  // pixels
@@ -86,6 +104,7 @@ struct ColouredStroke {
   size_t Darkest() const {
     return static_cast<size_t>(std::ranges::min_element(ink) - ink.begin());
   }
+  // 0 for a grey that is paler than print.
   float Colour() const {
     const auto [darkest, lightest] = std::ranges::minmax(ink);
     return lightest - darkest;
@@ -106,7 +125,9 @@ ShapeBox BoxOf(const PixPart& part) {
 // An area of the page in shares of its paper's red, green and blue.
 class ColouredArea {
  public:
-  ColouredArea(Planes planes, const ShapeBox& box) : box_(box), planes_(std::move(planes)) {
+  // Without colours, ink that is paler than print is told from it.
+  ColouredArea(Planes planes, const ShapeBox& box, bool has_colours)
+      : box_(box), has_colours_(has_colours), planes_(std::move(planes)) {
     for (size_t i = 0; i < kPlanes; ++i) {
       paper_[i] = static_cast<uint32_t>(PaperOf(planes_[i].get()).grey);
       pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
@@ -115,6 +136,7 @@ class ColouredArea {
     black_ = Checked(pixCreate(box.width, box.height, 1));
     neutral_ = Checked(pixCreate(box.width, box.height, 1));
     white_ = Checked(pixCreate(box.width, box.height, 1));
+    if (!has_colours_) black_limit_ = LimitOfPrint();
     FindInks();
   }
 
@@ -138,14 +160,16 @@ class ColouredArea {
            int64_t{width} * height;
   }
 
-  // The coloured rims that scanners leave at black letters are no strokes.
-  std::vector<ColouredStroke> Strokes() const {
+  // The coloured rims that scanners leave at black letters are no strokes. Lower and narrower ones
+  // than `smallest` are left out.
+  std::vector<ColouredStroke> Strokes(int32_t smallest = 1) const {
     constexpr int32_t kThinnest = 2, kPrint = 9;  // pixels: that a stroke has, and that it crosses
     constexpr int32_t kLongLine = 40;             // pixels to each side; it may be thinner
     constexpr float kLeastColour = 35, kOfInk = 0.4f;
     std::vector<ColouredStroke> strokes;
-    for (size_t i = 0; i < kPlanes; ++i) {
-      Pix* const coloured = coloured_[i].get();
+    const PixPointer pale = has_colours_ ? nullptr : PaleStrokes();
+    for (size_t i = 0; i < (pale ? 1 : kPlanes); ++i) {
+      Pix* const coloured = pale ? pale.get() : coloured_[i].get();
       const PixPointer seeds = Checked(pixErodeBrick(nullptr, coloured, kThinnest, kThinnest));
       const PixPointer ink = InkAround(seeds.get(), coloured);
       for (const auto& [line, left, top] : ConnectedShapes(coloured, 8, kLongLine, kLongLine)) {
@@ -153,7 +177,7 @@ class ColouredArea {
                     PIX_SRC | PIX_DST, line.get(), 0, 0);
       }
       const PixPointer closed = Checked(pixCloseSafeBrick(nullptr, ink.get(), kPrint, kPrint));
-      for (PixPart& part : ConnectedShapes(closed.get(), 8)) {
+      for (PixPart& part : ConnectedShapes(closed.get(), 8, smallest, smallest)) {
         const int64_t area = CountPixels(part.mask.get());
         ColouredStroke stroke = {std::move(part), i, area, {}, 0, 0};
         PixPointer inner = Within(stroke.part, seeds.get());
@@ -162,11 +186,12 @@ class ColouredArea {
           stroke.ink[k] =
               GreyUnder(planes_[k].get(), inner.get(), stroke.part.left, stroke.part.top, kOfInk);
         }
-        if (stroke.ink[i] < kBlack || stroke.Colour() < kLeastColour || !LiesOnPaper(stroke.part) ||
-            IsGround(Within(stroke.part, ink.get()).get())) {
+        if (stroke.ink[i] < black_limit_ || (has_colours_ && stroke.Colour() < kLeastColour) ||
+            !LiesOnPaper(stroke.part) || IsGround(Within(stroke.part, ink.get()).get())) {
           continue;
         }
-        stroke.crossed = CountPixels(PrintUnder(stroke, neutral_.get()).get());
+        Pix* const print = has_colours_ ? neutral_.get() : black_.get();
+        stroke.crossed = CountPixels(PrintUnder(stroke, print).get());
         if (stroke.crossed > 0) stroke.print = GreyOfCovered(stroke);
         strokes.push_back(std::move(stroke));
       }
@@ -194,6 +219,7 @@ class ColouredArea {
     const auto plane = static_cast<int32_t>(stroke.plane);
     const float paper = static_cast<float>(Brightness(paper_[0], paper_[1], paper_[2])) /
                         static_cast<float>(paper_[stroke.plane]);
+    const int32_t bytes = pixGetDepth(colours) / 8, byte = bytes == 1 ? 0 : plane;
     const PixRows of_stroke(mask.get()), as_lit(colours), to(grey);
     const std::array<PixRows, kPlanes> from = {PixRows(planes_[0].get()), PixRows(planes_[1].get()),
                                                PixRows(planes_[2].get())};
@@ -204,7 +230,7 @@ class ColouredArea {
         std::array<uint32_t, kPlanes> light;
         for (size_t i = 0; i < kPlanes; ++i) light[i] = GET_DATA_BYTE(from[i][top + y], at);
         const auto even = static_cast<float>(std::max(light[stroke.plane], 1U));
-        const auto came = static_cast<float>(GET_DATA_BYTE(as_lit[top + y], 4 * at + plane));
+        const auto came = static_cast<float>(GET_DATA_BYTE(as_lit[top + y], bytes * at + byte));
         const float white = std::min(paper * kWhite * came / even, kWhite);
         SET_DATA_BYTE(to[top + y], at, static_cast<int32_t>(white * ShareOfPaper(stroke, light)));
       }
@@ -221,6 +247,7 @@ class ColouredArea {
     };
     const auto light = static_cast<float>(at[stroke.plane]);
     const float ink = stroke.ink[stroke.plane];
+    if (stroke.Colour() <= 0) return share(light, stroke.print, kDarkestInk * ink);
     // More ink has more colour.
     const float colour = (light - static_cast<float>(at[stroke.Darkest()])) / stroke.Colour();
     const float by_colour = share(
@@ -268,7 +295,7 @@ class ColouredArea {
         if (!GET_DATA_BIT(rows[y], x)) continue;
         const auto grey = static_cast<float>(GET_DATA_BYTE(light[top + y], left + x));
         const auto other = static_cast<float>(GET_DATA_BYTE(dark[top + y], left + x));
-        const float colour = (grey - other) / stroke.Colour();
+        const float colour = has_colours_ ? (grey - other) / stroke.Colour() : 1;
         const bool is_darker =
             grey < kWhite - colour * (kWhite - stroke.ink[stroke.plane]) - kDarker;
         if (colour >= kLeast && is_darker) greys.push_back(grey);
@@ -305,26 +332,84 @@ class ColouredArea {
         if (*most - *least >= kColourful) {
           SET_DATA_BIT(coloured[static_cast<size_t>(most - light.begin())][y], x);
         } else {
-          if (*most < kBlack) SET_DATA_BIT(black[y], x);
+          if (!has_colours_ && *most >= black_limit_ && *most <= kPaper) {
+            SET_DATA_BIT(coloured[0][y], x);
+          }
+          if (*most < black_limit_) SET_DATA_BIT(black[y], x);
           if (*most < kNeutral) SET_DATA_BIT(neutral[y], x);
         }
       }
     }
   }
 
+  // What is much paler than most print is other ink, however dark.
+  uint32_t LimitOfPrint() const {
+    constexpr uint32_t kPaler = 50;
+    std::array<int64_t, kBlack> counts = {};
+    const PixRows rows(planes_[0].get());
+    for (int32_t y = 0; y < box_.height; ++y) {
+      for (int32_t x = 0; x < box_.width; ++x) {
+        const uint32_t grey = GET_DATA_BYTE(rows[y], x);
+        if (grey < kBlack) ++counts[grey];
+      }
+    }
+    const int64_t most = std::accumulate(counts.begin(), counts.end(), int64_t{0}) / 4;
+    uint32_t print = 0;
+    for (int64_t darker = 0; print < kBlack && darker <= most; ++print) darker += counts[print];
+    return std::min(print + kPaler, kBlack);
+  }
+
+  // Words in grey, as links are on a page that had colours, stand in level lines.
+  static void RemoveLines(Pix* pale) {
+    constexpr int64_t kFewest = 5;
+    for (const std::vector<ShapeBox>& row : RowsOfLetters(LetterBoxes(ShapeBoxes(pale)))) {
+      const int32_t highest = std::ranges::max(row, {}, &ShapeBox::height).height;
+      if (std::ssize(row) < kFewest || highest > kLargeGrey) continue;
+      std::vector<int32_t> feet;
+      for (const ShapeBox& letter : row) feet.push_back(letter.Bottom());
+      const int32_t foot = Median(feet), little = 1 + highest / 8;
+      const auto in_common =
+          std::ranges::count_if(feet, [=](int32_t it) { return std::abs(it - foot) <= little; });
+      if (3 * in_common < 2 * std::ssize(row)) continue;
+      for (const auto& [left, top, width, height] : row) {
+        pixRasterop(pale, left, top, width, height, PIX_CLR, nullptr, 0, 0);
+      }
+    }
+  }
+
+  // The edges of print are as grey as a pale stroke, which they touch where that crosses it.
+  PixPointer PaleStrokes() const {
+    constexpr int32_t kEdge = 2;  // pixels
+    constexpr int32_t kAround = 2 * kEdge + 1;
+    Pix* const pale = coloured_[0].get();
+    const PixPointer print = Checked(pixDilateBrick(nullptr, black_.get(), kAround, kAround));
+    const PixPointer beside = Checked(pixSubtract(nullptr, pale, print.get()));
+    PixPointer strokes = Checked(pixDilateBrick(nullptr, beside.get(), kAround, kAround));
+    pixAnd(strokes.get(), strokes.get(), pale);
+    RemoveLines(strokes.get());
+    return strokes;
+  }
+
   static constexpr uint32_t kBlack = 110;
   static constexpr float kDarker = 30;  // than ink is print that it covers
 
   ShapeBox box_;
+  bool has_colours_;
+  uint32_t black_limit_ = kBlack;
   std::array<uint32_t, kPlanes> paper_ = {};  // its grey in each plane
   Planes planes_, coloured_;
   PixPointer black_, neutral_, white_;
 };
 
-// Black print that has faded, or was photographed, may look a little blue.
+// Black print that has faded, or was photographed, may look a little blue. Greys with much black
+// all over are a pattern.
 bool CrossesPrint(const ColouredStroke& stroke, int64_t fewest) {
   constexpr float kLeastColour = 50;
-  return stroke.crossed >= fewest && stroke.Colour() >= kLeastColour;
+  const int32_t side =
+      std::min(pixGetWidth(stroke.part.mask.get()), pixGetHeight(stroke.part.mask.get()));
+  const bool is_grey =
+      stroke.Colour() <= 0 && side >= kLargeGrey && 4 * stroke.crossed < stroke.area;
+  return stroke.crossed >= fewest && (is_grey || stroke.Colour() >= kLeastColour);
 }
 
 bool IsWithin(int32_t reach, const ShapeBox& a, const ShapeBox& b) {
@@ -453,23 +538,38 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
   return places;
 }
 
-PixPointer WithoutColouredStrokes(Pix* colours, const std::vector<ShapeBox>& places) {
+PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
-  const auto may_have_stroke = [colours](const ShapeBox& place) {
+  const bool has_colours = HasColours(colours);
+  // The shade along the edges of a sheet is a pale stroke, too.
+  std::erase_if(places, [=](const ShapeBox& place) {
+    return !has_colours &&
+           (place.left == 0 || place.top == 0 || place.Right() == pixGetWidth(colours) ||
+            place.Bottom() == pixGetHeight(colours));
+  });
+  const auto has_stroke = [=](const ColouredArea& area) {
+    return std::ranges::any_of(
+        area.Strokes(has_colours ? 1 : kLargeGrey),
+        [](const ColouredStroke& stroke) { return CrossesPrint(stroke, kFewest); });
+  };
+  // Any print has some grey, and a page isn't lit for that.
+  const auto may_have_stroke = [=](const ShapeBox& place) {
     const PixPointer part = Clipped(colours, place.left, place.top, place.width, place.height);
-    return ColouredArea(PlanesOf(part.get()), place).HasColours(kFewest);
+    const ColouredArea area(PlanesOf(part.get()), place, has_colours);
+    if (has_colours) return area.HasColours(kFewest);
+    return area.IsMostlyWhite({0, 0, place.width, place.height}) && has_stroke(area);
   };
   if (std::ranges::none_of(places, may_have_stroke)) return nullptr;
-  PixPointer grey = Grey(Checked(pixClone(colours)));
+  const bool is_grey = pixGetDepth(colours) == 8;
+  PixPointer grey = Grey(Checked(is_grey ? pixCopy(nullptr, colours) : pixClone(colours)));
   Planes lit = InEvenLight(PlanesOf(colours), LightOf(grey.get()));
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {
-    return std::ranges::any_of(
-        ColouredArea(PartOf(lit, place), place).Strokes(),
-        [](const ColouredStroke& stroke) { return CrossesPrint(stroke, kFewest); });
+    return has_stroke(ColouredArea(PartOf(lit, place), place, has_colours));
   });
   if (stamps.empty()) return nullptr;
-  const ColouredArea page(std::move(lit), {0, 0, pixGetWidth(colours), pixGetHeight(colours)});
+  const ColouredArea page(std::move(lit), {0, 0, pixGetWidth(colours), pixGetHeight(colours)},
+                          has_colours);
   std::erase_if(stamps, [&page](const ShapeBox& stamp) { return !page.IsMostlyWhite(stamp); });
   std::vector<ColouredStroke> strokes = page.Strokes(), others;
   if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return nullptr;

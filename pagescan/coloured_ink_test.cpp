@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t kWidth = 400, kHeight = 300;
 constexpr uint32_t kWhite = 0xFFFFFF00, kBlack = 0x18181800, kViolet = 0x5A3FB500,
-                   kRed = 0xC8232C00, kBlue = 0x2446A800, kGreen = 0x2E7D4F00;
+                   kRed = 0xC8232C00, kBlue = 0x2446A800, kGreen = 0x2E7D4F00, kGrey = 0x8C8C8C00;
 
 void Fill(Pix* picture, const ShapeBox& box, uint32_t colour) {
   Box* area = boxCreate(box.left, box.top, box.width, box.height);
@@ -65,7 +65,7 @@ TEST(ColouredInk, LeavesThePrintThatItCrosses) {
   Write(plain.get(), kBlack);
   const Result expected = Look(plain.get());
   EXPECT_FALSE(expected.has_place);
-  for (const uint32_t colour : {kViolet, kRed, kBlue, kGreen}) {
+  for (const uint32_t colour : {kViolet, kRed, kBlue, kGreen, kGrey}) {
     DrawStroke(stamped.get(), colour);
     Write(stamped.get(), kBlack);
     const Result found = Look(stamped.get());
@@ -111,6 +111,23 @@ TEST(ColouredInk, GoesWithItsWordsBesideThePrint) {
   EXPECT_EQ(count(with_heading.get(), kHeading), kHeading.width * kHeading.height);
 }
 
+// Those are as grey as the stroke, but level.
+TEST(ColouredInk, LeavesPaleWordsBesideAGreyStroke) {
+  constexpr int32_t kTop = 270, kWordHeight = 16;
+  const auto words_of = [](bool has_stroke) {
+    const PixPointer page = Page(kWhite);
+    if (has_stroke) DrawStroke(page.get(), kGrey);
+    Write(page.get(), kBlack);
+    for (int32_t left = 40; left < 200; left += 12) {
+      Fill(page.get(), {left, kTop, 5, kWordHeight}, kGrey);
+    }
+    const Result found = Look(Grey(Checked(pixClone(page.get()))).get());
+    EXPECT_EQ(found.has_changed, has_stroke);
+    return Clipped(found.ink.get(), 0, kTop, kWidth, kWordHeight);
+  };
+  EXPECT_EQ(Differences(words_of(true).get(), words_of(false).get()), 0);
+}
+
 TEST(ColouredInk, IsKnownInTheShade) {
   const auto print_of = [](bool is_stamped) {
     const PixPointer page = Page(kWhite);
@@ -126,12 +143,14 @@ TEST(ColouredInk, IsKnownInTheShade) {
 }
 
 TEST(ColouredInk, StaysWhereItIsThePrint) {
-  const PixPointer violet = Page(kWhite), black = Page(kWhite);
+  const PixPointer violet = Page(kWhite), black = Page(kWhite), grey = Page(kWhite);
   DrawStroke(violet.get(), kViolet);
   Write(violet.get(), kViolet);
   DrawStroke(black.get(), kBlack);
   Write(black.get(), kBlack);
-  for (Pix* const page : {violet.get(), black.get()}) {
+  DrawStroke(grey.get(), kGrey);
+  Write(grey.get(), kGrey);
+  for (Pix* const page : {violet.get(), black.get(), grey.get()}) {
     const Result found = Look(page);
     EXPECT_TRUE(found.has_place);
     EXPECT_FALSE(found.has_changed);

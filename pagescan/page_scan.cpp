@@ -217,7 +217,7 @@ class ScanMaker {
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
-      RemoveUprightLines(shapes_, ink_.get(), even);
+      scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
@@ -272,7 +272,10 @@ class ScanMaker {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
-    if (colours && sheet_) colours = ColoursFromAbove(colours.get(), *sheet_);
+    if (colours && sheet_) {
+      colours = pixGetDepth(colours.get()) == 8 ? SeenFromAbove(colours.get(), *sheet_).picture
+                                                : ColoursFromAbove(colours.get(), *sheet_);
+    }
     // Those of a fax have other pixels.
     if (!colours || pixGetWidth(colours.get()) != pixGetWidth(picture_.get()) ||
         pixGetHeight(colours.get()) != pixGetHeight(picture_.get())) {

@@ -42,10 +42,12 @@ struct PageScan {
   bool has_lines = true;              // false for noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
+  bool had_upright_lines = false;          // text that runs up or down the page was left out
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 
-// The same picture with its colours, which few pages need. Null where there are none to be had.
+// The same picture with its colours, or as grey as it came, which few pages need. Null where it's
+// not to be had.
 using ReadColours = std::function<PixPointer()>;
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.

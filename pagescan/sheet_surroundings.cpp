@@ -142,15 +142,18 @@ PixPointer WithoutJoints(Pix* contrast) {
   return print;
 }
 
-// On a screen, a window may have no more than a few words beside it.
+// On a screen, a window may have no more than a few words beside it. A card that was copied takes
+// little of its page, and so does a line above it.
 bool HasPrintOutside(const SheetSquares& small, int32_t grain, const PictureCorners& corners) {
-  constexpr int32_t kMost = 200;  // a part of what is outside
-  constexpr int32_t kWord = 6;    // squares
+  constexpr int32_t kMost = 200;   // a part of what is outside
+  constexpr double kMostRoom = 4;  // times the place itself; what is outside beyond that is blank
+  constexpr int32_t kWord = 6;     // squares
+  const auto room = static_cast<int32_t>(kMostRoom * AreaOf(corners));
   const auto has_print = [&](Pix* contrast) {
     int32_t print = 0;
     const int32_t outside =
         ForEachPrintOutside(contrast, grain, corners, [&](PicturePoint) { ++print; });
-    return kMost * print > outside || (print >= kWord && IsOfScreen(small));
+    return kMost * print > std::min(outside, room) || (print >= kWord && IsOfScreen(small));
   };
   Pix* const contrast = small.contrast.get();
   return has_print(contrast) && has_print(WithoutJoints(contrast).get());

@@ -289,6 +289,22 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
   EXPECT_FALSE(MakePageScan(std::move(window)).place);
 }
 
+// Both take little of the page.
+TEST(Sheet, IsNoCopiedCardBelowALine) {
+  constexpr float kGrain = 4;
+  const PixPointer sheet = SheetWithText();
+  const PictureCorners corners = {{{400, 500}, {760, 500}, {760, 740}, {400, 740}}};
+  PixPointer page = Checked(pixAddGaussianNoise(OnTable(sheet.get(), corners).get(), kGrain));
+  EXPECT_TRUE(FindSheet(page.get()));
+  constexpr ShapeBox kLine = {400, 300, 260, 140};
+  const auto& [left, top, width, height] = kLine;
+  const PixPointer words = Clipped(sheet.get(), 0, 0, width, height);
+  const PixPointer ground = Clipped(page.get(), left, top, width, height);
+  const PixPointer line = Checked(pixMinOrMax(nullptr, words.get(), ground.get(), L_CHOOSE_MIN));
+  pixRasterop(page.get(), left, top, width, height, PIX_SRC, line.get(), 0, 0);
+  EXPECT_FALSE(FindSheet(page.get()));
+}
+
 // The ground of a screen is perfectly even. A window that lies there may leave a single word of the
 // menu in view.
 TEST(Sheet, IsNoWindowOnAScreen) {

@@ -141,8 +141,8 @@ ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<ShapeBox>& shapes) {
 
 }  // namespace
 
-void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
-  if (shapes.size() > kMostLetters) return;
+bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
+  if (shapes.size() > kMostLetters) return false;
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   std::vector<ShapeBox> lines;  // with their accents and points
   std::vector<Row> rows = RowsOnSide(shapes);
@@ -162,7 +162,7 @@ void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     if (!HasItsMarksOnly(row, place, shapes)) continue;
     lines.push_back(is_strip ? WithWordsAtEnds(place, shapes) : place);
   }
-  if (lines.empty()) return;
+  if (lines.empty()) return false;
   constexpr int32_t kEdge = 2;  // pixels that ink has blurred
   for (const ShapeBox& shape : shapes) {
     const auto has_shape = [&](const ShapeBox& line) { return IsWithin(shape, line); };
@@ -170,6 +170,7 @@ void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     const auto& [left, top, width, height] = shape;
     MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
   }
+  return true;
 }
 
 }  // namespace dorvane

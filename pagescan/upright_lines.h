@@ -13,8 +13,8 @@
 namespace dorvane {
 
 // `shapes` are those of the ink of a page whose own lines run along its rows. What is found becomes
-// paper there, and in the evenly lit picture if there is one.
-void RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even);
+// paper there, and in the evenly lit picture if there is one. Answers whether there was any.
+bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

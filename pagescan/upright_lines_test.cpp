@@ -113,7 +113,7 @@ TEST(UprightLines, MayStandOnStripsToTearOff) {
     pixRasterop(ink.get(), i * kPitch, 0, kSide, kSide, PIX_PAINT, strip.get(), 0, 0);
   }
   ASSERT_GT(CountPixels(ink.get()), CountPixels(notice.get()));
-  RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr);
+  EXPECT_TRUE(RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr));
   l_int32 is_same = 0;
   pixEqual(ink.get(), notice.get(), &is_same);
   EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(notice.get());

@@ -370,6 +370,10 @@ void ReadPage(PageJob job, const std::string& path) {
   if (result != 0) throw std::runtime_error(Reason(result));
 }
 
+std::string NameOfPage(const ImageFile& file, int32_t number) {
+  return file.path() + (file.PageCount() > 1 ? ", page " + std::to_string(number + 1) : "");
+}
+
 // A page of a file for one reading, with its zones and pictures.
 class FilePage {
  public:
@@ -400,8 +404,13 @@ class FilePage {
     if (document != nullptr) CheckWhole();
   }
 
-  // Throws when only a part of the page could be read. That is written all the same.
+  // Tells what was left out. Throws when only a part of the page could be read; that is written all
+  // the same.
   void CheckWhole() const {
+    if (page_.HadUprightLines()) {
+      Complain(NameOfPage(file_, page_.GetPage()) +
+               ": lines that run up or down the page were left out");
+    }
     if (page_.IsCutOff()) throw std::runtime_error("the file is cut off; what is left was read");
   }
 
@@ -442,10 +451,6 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
     lines = TakenLines(surest, readings[best]);
   }
   FilePage(file, number, options, alphabets[best]).Read(nullptr, &document, &lines);
-}
-
-std::string NameOfPage(const ImageFile& file, int32_t number) {
-  return file.path() + (file.PageCount() > 1 ? ", page " + std::to_string(number + 1) : "");
 }
 
 // Whether most letters have too few pixels to be told apart.
