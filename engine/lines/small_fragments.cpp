@@ -296,6 +296,14 @@ void DemoteIsolated(LineRecord& line, uint32_t speck_pixels) {
 
 // --- After the line has its references ---
 
+// Whether the fragment is the point of a number, by what stands on both sides of it.
+bool IsPointWithin(const LineRecord& line, FragmentList::const_iterator place) {
+  const auto next = std::next(place);
+  return place != line.main.begin() && next != line.main.end() &&
+         PartsFigures((*place)->box, (*place)->pixel_count, (*std::prev(place))->box, (*next)->box,
+                      line.references);
+}
+
 struct SpeckSize {
   int32_t height;
   int32_t width;
@@ -341,7 +349,9 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
     const bool is_outside =
         fragment.box.bottom + shift < highest || fragment.box.top + shift > lowest;
     if (!tiny.Holds(fragment) && !(is_outside && small.Holds(fragment))) continue;
-    if (!IsDotOfAny(fragment, letters, references.x_height)) ClearSpeck(line, place);
+    if (!IsDotOfAny(fragment, letters, references.x_height) && !IsPointWithin(line, place)) {
+      ClearSpeck(line, place);
+    }
   }
 }
 
@@ -363,7 +373,8 @@ void ClearStraySpecks(LineRecord& line) {
     const bool parts_words =
         place != line.main.begin() && next != line.main.end() &&
         PartsWords(box, ink, (*std::prev(place))->box, (*next)->box, line.references);
-    if (is_apart && !is_full_stop && !parts_words && IsLessThanADot(box, ink, line.references)) {
+    if (is_apart && !is_full_stop && !parts_words && !IsPointWithin(line, place) &&
+        IsLessThanADot(box, ink, line.references)) {
       specks.push_back(place);
     }
     right = std::max(right, box.right);

@@ -104,6 +104,20 @@ bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
   return 2 * pixels >= line.dot_ink && StandsAsFullStop(box, letter, line.x_height);
 }
 
+bool PartsFigures(const Rect& point, int64_t pixels, const Rect& before, const Rect& behind,
+                  const LineReferences& line) {
+  constexpr int64_t kLeastInk = 4;  // dust on clean pages is smaller
+  const int32_t x_height = line.x_height;
+  const int32_t white = behind.left - before.right - 1;
+  const auto stands_at_foot = [&point](const Rect& figure) {
+    return std::abs(point.bottom - figure.bottom) <= 1;
+  };
+  return pixels >= kLeastInk && 4 * pixels >= line.dot_ink && 2 * point.Height() <= x_height &&
+         3 * std::min(before.Height(), behind.Height()) > 2 * x_height &&
+         point.left > before.right && point.right < behind.left && 3 * white > x_height &&
+         white < x_height && (stands_at_foot(before) || stands_at_foot(behind));
+}
+
 bool PartsWords(const Rect& dot, int64_t pixels, const Rect& before, const Rect& behind,
                 const LineReferences& line) {
   const int32_t x_height = LeastXHeight(line);

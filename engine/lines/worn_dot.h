@@ -34,6 +34,11 @@ bool IsLessThanADot(const Rect& box, int64_t pixels, const LineReferences& line)
 bool IsWornFullStop(const Rect& box, int64_t pixels, const Rect& letter,
                     const LineReferences& line);
 
+// Whether it's the point of "12.50": at the foot of its neighbours, which stand further apart than
+// others. In small and light print it's hardly more than a speck.
+bool PartsFigures(const Rect& point, int64_t pixels, const Rect& before, const Rect& behind,
+                  const LineReferences& line);
+
 // Whether it's the dot of "Home · About": halfway up, with as much white before it as behind. Often
 // it is smaller than full stops. A bullet is larger.
 bool PartsWords(const Rect& dot, int64_t pixels, const Rect& before, const Rect& behind,

@@ -29,5 +29,32 @@ TEST(WornDot, ADotHalfwayUpPartsWords) {
   }
 }
 
+// In small and light print, points are smaller than the dots of most letters.
+TEST(WornDot, APointPartsFigures) {
+  const Rect before = {0, 100, 11, 121};
+  const struct {
+    const char* what;
+    Rect point;
+    int64_t ink;
+    int32_t behind;  // where the next figure begins
+    int32_t dot_ink;
+    bool parts;
+  } kCases[] = {
+      {"a light point", {16, 120, 17, 121}, 4, 22, 14, true},
+      {"where few dots are known", {16, 120, 17, 121}, 4, 22, 0, true},
+      {"dust", {16, 120, 17, 121}, 4, 22, 30, false},
+      {"a single pixel", {16, 121, 16, 121}, 1, 22, 0, false},
+      {"between figures that stand as near as others", {13, 120, 14, 121}, 4, 16, 14, false},
+      {"in a blank", {16, 120, 17, 121}, 4, 35, 14, false},
+      {"above the foot", {16, 112, 17, 113}, 4, 22, 14, false},
+  };
+  for (const auto& [what, point, ink, behind, dot_ink, parts] : kCases) {
+    const LineReferences line = {
+        .is_known = true, .top = 100, .baseline = 121, .x_height = 16, .dot_ink = dot_ink};
+    const Rect next = {behind, 100, behind + 11, 121};
+    EXPECT_EQ(PartsFigures(point, ink, before, next, line), parts) << what;
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -22,14 +22,14 @@ constexpr char kFigure = '0', kOther = 'x', kStrange = '?';
 // and the like stand before its first figure and behind its last one.
 class NumberForm {
  public:
-  static constexpr size_t kForms = 17;
+  static constexpr size_t kForms = 22;
 
   // False when no number goes on like this.
   bool Add(char part, bool is_money) {
     if (part == kStrange) return false;
     const bool is_point = part == '.' || part == ',';
     if (part == kFigure) {
-      const bool is_group = mark_ == ',' || (mark_ == '.' && is_money);
+      const bool is_group = (mark_ == ',' && !may_be_decimals_) || (mark_ == '.' && is_money);
       if (place_ == Place::kTail || (is_group && figures_ == 3)) return false;
       place_ = Place::kFigures;
       figures_ = std::min(figures_ + 1, kMany);
@@ -42,6 +42,7 @@ class NumberForm {
       *this = {};
       place_ = Place::kTail;
     } else {
+      may_be_decimals_ = part == ',' && mark_ == 0 && figures_ == 1 && !is_money;
       mark_ = is_point ? part : char{};
       figures_ = 0;
     }
@@ -55,7 +56,7 @@ class NumberForm {
 
   size_t Index() const {
     if (place_ != Place::kFigures) return place_ == Place::kLead ? 0 : 1;
-    const int mark = mark_ == '.' ? 1 : mark_ == ',' ? 2 : 0;
+    const int mark = mark_ == '.' ? 1 : mark_ != ',' ? 0 : may_be_decimals_ ? 3 : 2;
     return static_cast<size_t>(2 + mark * (kMany + 1) + figures_);
   }
 
@@ -70,8 +71,9 @@ class NumberForm {
   }
 
   Place place_ = Place::kLead;
-  char mark_ = 0;    // the point or comma before the last figures
-  int figures_ = 0;  // behind the last mark
+  char mark_ = 0;                 // the point or comma before the last figures
+  int figures_ = 0;               // behind the last mark
+  bool may_be_decimals_ = false;  // "0,9285", but not "12,9285"
 };
 
 bool IsFigures(const Guess& reading) {

@@ -192,9 +192,13 @@ bool IsSpeckBeside(const TextLineRec& line, const Letter& mark, const Letter* be
   // Between letters no full stop is expected, but many a speck.
   const bool may_stand =
       behind == nullptr || (FirstReadingIs(before, kDigit) && FirstReadingIs(behind, kDigit));
-  if (before != nullptr && may_stand && mark.Text() == "." &&
-      IsWornFullStop(mark.box, LetterPixelCount(mark), before->box, line.references)) {
-    return false;
+  if (before != nullptr && may_stand && mark.Text() == ".") {
+    const int64_t ink = LetterPixelCount(mark);
+    if (IsWornFullStop(mark.box, ink, before->box, line.references) ||
+        (behind != nullptr &&
+         PartsFigures(mark.box, ink, before->box, behind->box, line.references))) {
+      return false;
+    }
   }
   return IsSpeckReadAsMark(mark, line.references) || IsFloatingFullStop(line, mark, before, behind);
 }

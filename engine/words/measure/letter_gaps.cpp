@@ -225,9 +225,22 @@ bool IsBareStroke(const Letter& letter) {
   return ReadsAsStroke(&letter) && 5 * letter.box.Width() < letter.box.Height();
 }
 
+// Whether the letter rises above the figures of the number, as an l does in many types.
+bool RisesAbove(const WordChunk& number, const Letter& letter) {
+  const Letter* highest = nullptr;
+  for (const Letter* figure = number.letters; figure != nullptr; figure = figure->next) {
+    const bool is_higher = highest == nullptr || figure->box.top < highest->box.top;
+    if (FirstReadingIs(figure, kDigit) && is_higher) highest = figure;
+  }
+  return highest != nullptr && 8 * (highest->box.top - letter.box.top) > FigureHeight(*highest);
+}
+
 // "0,7 l": in nearly all types, a 1 has a flag or a foot. Where none has, the number tells.
 bool MayBeUnit(const WordChunk& word, const WordChunk& number) {
-  if (word.letters->next != nullptr || !IsBareStroke(*word.letters)) return false;
+  const Letter& unit = *word.letters;
+  if (unit.next != nullptr || !ReadsAsStroke(&unit)) return false;
+  if (RisesAbove(number, unit)) return true;
+  if (!IsBareStroke(unit)) return false;
   const Letter* letter = number.letters;
   while (letter != nullptr && !IsBareStroke(*letter)) letter = letter->next;
   return letter == nullptr;
@@ -406,6 +419,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  constexpr int kLongestQuantity = 5;  // "12.50"
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
@@ -421,8 +435,12 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
+    // What seems to be a blank may be white beside a 1, unless that may be the l of "4.1 l".
+    const bool may_be_unit = behind == '1' && right_word.letters->next == nullptr &&
+                             WordLetterCount(left_word) <= kLongestQuantity;
+    const double white_of_blank = may_be_unit ? blank / 2 : 0;
     if (gap > height * kWidestGap[ones] ||
-        step > height * (FigureStep(before, behind) + kWidestStep)) {
+        step + white_of_blank > height * (FigureStep(before, behind) + kWidestStep)) {
       return false;
     }
     NumberWhite white;

@@ -272,7 +272,8 @@ bool IsInAmount(const PageMark& mark) {
 }
 
 // A page writes its numbers alike: its thousands end with a comma and the decimals begin with a
-// point, or the other way round.
+// point, or the other way round. But what looks like thousands may be a measure or a code, however
+// many amounts there are.
 class NumberHabit {
  public:
   explicit NumberHabit(std::span<const PageMark> marks) {
@@ -284,7 +285,7 @@ class NumberHabit {
       with_commas += commas;
       with_points += 1 - commas;
     }
-    odds_ = std::log(with_commas / with_points);
+    odds_ = std::clamp(std::log(with_commas / with_points), -kMost, kMost);
   }
 
   double Odds(const PageMark& mark) const {
@@ -292,6 +293,8 @@ class NumberHabit {
   }
 
  private:
+  static constexpr double kMost = 1.7;
+
   double odds_;
 };
 

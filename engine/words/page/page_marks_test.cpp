@@ -143,8 +143,7 @@ TEST_F(PageMarks, ATailMayBeBroken) {
 // Typists strike the bar twice behind a sentence.
 TEST_F(PageMarks, SentencesMayStandFurtherApartThanWords) {
   const std::string worn = "hail~, snow~, rain~, frost~, and mist fell on Leeds~,";
-  EXPECT_EQ(Read(worn + " Tom ran", 2),
-            "hail, snow, rain, frost, and mist fell on Leeds, Tom ran");
+  EXPECT_EQ(Read(worn + " Tom ran", 2), "hail, snow, rain, frost, and mist fell on Leeds, Tom ran");
   EXPECT_EQ(Read(worn + "  Tom ran", 2),
             "hail, snow, rain, frost, and mist fell on Leeds. Tom ran");
 }
@@ -168,6 +167,14 @@ TEST_F(PageMarks, APageWritesItsNumbersAlike) {
       {"On 24~.12.2020 at home", "On 24.12.2020 at home", 0},
       {"Rooms 12,14,18 and 20,22,24", "Rooms 12,14,18 and 20,22,24", 0}};
   for (const auto& [printed, read, rest] : kCases) EXPECT_EQ(Read(printed, rest), read);
+}
+
+// What looks like thousands may be a measure, however many amounts there are.
+TEST_F(PageMarks, AClearPointOutweighsOtherNumbers) {
+  std::string text = "Mr. Lee and I,";
+  for (int i = 0; i < 20; ++i) text += " 1,250";
+  text += " at 4.133";
+  EXPECT_EQ(Read(text, 0, 1, 0, 22), text);
 }
 
 TEST_F(PageMarks, TypedMarksStray) {

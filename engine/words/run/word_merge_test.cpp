@@ -91,6 +91,20 @@ TEST(WordMerge, BlanksBehindACommaAndBeforeAUnitStay) {
   }
 }
 
+// In many types, an l is higher than figures, and looks like a 1 otherwise.
+TEST(WordMerge, AStrokeThatRisesAboveTheNumberIsAUnit) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const int rise : {0, 6}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("4,7"), next = testkit::MadeWord::Of("1");
+    next.letter(0).box.top -= rise;
+    PutBehind(word, next, 3);
+    word->blank_behind = 1;
+    EXPECT_EQ(StandInOneNumber(*word, *next), rise == 0) << rise;
+  }
+}
+
 // Its letters may also be figures.
 TEST(WordMerge, AKnownWordIsNoPartOfANumber) {
   testkit::WordReader reader;
