@@ -38,7 +38,7 @@ class ArticleFinder {
 
   // In larger type than the text, or in bold and no smaller, as the captions of pictures are.
   bool IsHeading(const TextCell& cell) const {
-    return 5 * cell.size >= 6 * size_ || (IsBold(cell) && 8 * cell.size >= 7 * size_);
+    return dorvane::IsHeading(cell, size_) || (IsBold(cell) && 8 * cell.size >= 7 * size_);
   }
 
  private:

@@ -250,7 +250,7 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   const bool has_leaders = std::ranges::any_of(text.lines, &TextCell::holds_leader);
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
          !has_leaders && std::ssize(text.cells) == text.size() && !text.holds_figures &&
-         !text.is_flush_right && !names.holds_figures &&
+         !text.is_flush_right && !names.holds_figures && 2 * names.size() >= values.size() &&
          3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 
@@ -304,7 +304,9 @@ struct Item {
                (AreMost(of_prose, text.size()) || of_prose + 1 == text.size());
   }
 
-  bool IsHeading(const TextCell& cell) const { return 5 * cell.size >= 6 * column.letter_size; }
+  bool IsHeading(const TextCell& cell) const {
+    return dorvane::IsHeading(cell, column.letter_size);
+  }
 
   // Whether an entry has nothing beside it: further lines of one follow more closely than the next.
   bool HasMoreThan(const Item& other) const {

@@ -334,7 +334,7 @@ class ColumnFinder {
     if (IsFoot(rows, upper + 1, gap)) return "the foot of the page";
     // A heading that's too short to cross the gutter has nothing beside it, either.
     const TextCell& heading = rows[upper + 1][0];
-    if (rows[upper + 1].size() > 1 || 5 * heading.size < 6 * size_ || gap < size_) return {};
+    if (rows[upper + 1].size() > 1 || !IsHeading(heading, size_) || gap < size_) return {};
     if (upper + 2 == rows.size()) return {};
     const Rect below = BoundsOf(rows[upper + 2]);
     const bool is_closer_below = below.top - heading.box.bottom < gap;

@@ -286,6 +286,8 @@ class InsetFinder {
                                      : 2 * (cell.box.right - box.left) > size_;
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
+          // Another article begins there.
+          if (direction > 0 && IsHeading(lines.back(), LetterSize(lines))) return std::nullopt;
           side.is_covered |=
               box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -178,7 +179,7 @@ class Planner {
     const TextCell& heading = rows.back()[0];
     const int32_t gap = heading.box.top - BoundsOf(rows[rows.size() - 2]).bottom;
     const int32_t next = BoundsOf(text).top - heading.box.bottom;
-    if (5 * heading.size < 6 * size_ || gap < size_ || next >= gap) return {};
+    if (!IsHeading(heading, size_) || gap < size_ || next >= gap) return {};
     TextCells taken = std::move(rows.back());
     rows.pop_back();
     above = CellsOf(rows);
@@ -241,7 +242,7 @@ class Planner {
   std::optional<ColumnPair> FindColumns(const TextRows& rows, const Place& place,
                                         EngineVector<PlanGutter>& refused) const {
     std::optional<ColumnPair> best;
-    EngineVector<PlanGutter> blanks;  // of typed text, which part nothing
+    EngineVector<PlanGutter> blanks;  // between words, which part nothing
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestGap * size_) continue;  // between words
@@ -268,7 +269,7 @@ class Planner {
         if (verdict.are_columns && place.is_inset && !AreOfProse(found)) {
           verdict = {false, "rows of an inset", {}};
         }
-        if (verdict.are_columns && IsTypedBlank(found)) {
+        if (verdict.are_columns && IsBetweenWords(found)) {
           blanks.push_back(found.gutter);
           continue;
         }
@@ -349,6 +350,29 @@ class Planner {
       return 2 * typed > std::ssize(lines) && gutter.Width() < kWidestBlank * pitch;
     });
   }
+
+  // The spaces of a few justified lines may lie below one another by chance. But they leave less
+  // white in common than most of them have, unlike lines that end at a gutter.
+  static bool IsRiver(const ColumnPair& pair) {
+    constexpr size_t kMostLines = 6;
+    if (pair.height > kMostLines) return false;
+    EngineVector<int32_t> spaces = {0};
+    for (const TextCells* side : {&pair.left, &pair.right}) {
+      for (const TextCell& cell : *side) {
+        EngineVector<int32_t> widths;
+        for (const auto& [gap, next_letter] : SpacesIn(cell)) {
+          widths.push_back(gap.right - gap.left);
+        }
+        // The letters of a word may stand apart, too.
+        std::ranges::sort(widths, std::greater());
+        const auto count = std::min<size_t>(widths.size(), cell.words - 1);
+        spaces.insert(spaces.end(), widths.begin(), widths.begin() + count);
+      }
+    }
+    return pair.gutter.box.Width() < Median(spaces);
+  }
+
+  static bool IsBetweenWords(const ColumnPair& pair) { return IsTypedBlank(pair) || IsRiver(pair); }
 
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
     plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
@@ -560,7 +584,7 @@ class Planner {
     const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin &&
                            width >= kNarrowestColumn * size_ * (end + begin);
     return are_lines && std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
-           4 * (end + begin) >= 3 * std::ssize(lines) && !IsTypedBlank(pair);
+           4 * (end + begin) >= 3 * std::ssize(lines) && !IsBetweenWords(pair);
   }
 
   // False if there was nothing to part. Rows of dots that stand below one another would come apart

@@ -54,6 +54,11 @@ TextCells CellsOf(std::span<const TextCells> rows);
 int32_t LetterSize(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);
 
+// Whether it's in larger type than text of this size.
+inline bool IsHeading(const TextCell& cell, int32_t letter_size) {
+  return 5 * cell.size >= 6 * letter_size;
+}
+
 // Blank space that reaches past all cells, with some on both sides, and is wider than a letter, or
 // than `narrowest`.
 struct Gutter {
