@@ -209,6 +209,19 @@ TEST(PagePlan, AChecklistIsNoAddressBesideData) {
   }
 }
 
+// The number of a receipt may have its name beside it, unlike the amounts above.
+TEST(PagePlan, NamesAndAmountsAreNoAddressBesideData) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 300, .height = 100, .margin = 10},
+                        {{.runs = {{"Summe EUR\nBar\nGegeben\n14.09.2024"}}},
+                         {.runs = {{"\n\n\nBon"}}, .left = 180},
+                         {.runs = {{"19,05\n20,00\n0,95\n20517"}},
+                          .left = 215,
+                          .width = 35,
+                          .alignment = testkit::Alignment::kRight}});
+  EXPECT_EQ(ColumnsApart(text), 0);
+}
+
 // In a bill the calls of two telephones stand side by side, below what else is to be paid.
 TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
   std::vector<testkit::TextBlock> blocks = {
@@ -987,6 +1000,23 @@ TEST(PagePlan, BlanksOfAListingAreNoGutter) {
   page.AddPageZone();
   EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
   PagePlanFree();
+}
+
+// The wide spaces of justified lines may lie below one another in a few of them.
+TEST(PagePlan, RiversBetweenWordsAreNoGutters) {
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Courier Prime", "Light"),
+                                    .points = 11.4};
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 330, .margin = 10},
+      {{.runs = {{"In 1894 the works had 2164 hands, in 2002 only 1714. We have moved to 235 "
+                  "Station Road, Oldbury SW3 4QT, and our hours are now 9.15 to 16.30. In 1942 "
+                  "the works had 2094 hands, in 1960 only 481. See page 276 and tables 9.8 and "
+                  "5.11 of the report of 10 Oct 2016. Please quote reference 85.470.95 when you "
+                  "call 03746 946732 between 1334 and 1253. The price rises from 3,04 to 2,00.",
+                  style}},
+        .width = 380,
+        .alignment = testkit::Alignment::kJustified}});
+  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // Gaps between specks lead to thousands of gutters, each within what the last one left.
