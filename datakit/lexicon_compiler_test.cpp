@@ -52,7 +52,7 @@ TEST(LexiconCompiler, AcceptsWordsInTheirMarksAndNumbers) {
        {"Cats,", "(cats).", "\"the\"", "„cats“", "it's", "été.", "well-known.", "'it'", "it',",
         "CATS!?", "cats-ant", "ad-libbed", "ad-ant", "‘Œuvre’", "¿the?", "«it’s»"}},
       {kNumber,
-       {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "11\"", "\"20.\""}},
+       {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "5'11\"", "\"20.\""}},
       {kAbbreviated, {"n.", "n.pl.", "Adv.", "(n.)", "“adv.”"}},
       {0,
        {"n", "adv", "n.pl", "well-", "12a", "antt", "//", "", "ete", "an", "a12", "libbed", "-",
