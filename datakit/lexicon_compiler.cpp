@@ -215,22 +215,19 @@ constexpr ArcLists::Arc kClassAbbreviation{32, true, ArcLists::kNone};
 // Numbers, with their signs and marks. Signs alone are none.
 struct NumberLists {
   explicit NumberLists(ArcLists& lists) : number(lists.Declare()), signs(lists.Declare()) {
-    const int end = lists.Declare();  // of quotations and inches
-    const int feet = lists.Declare();
+    const int end = lists.Declare();  // of quotations, feet and inches
     const ArcLists::Arc is_number{0, false, lists.Add({{kClassNumber}})};
+    // Thousands may be parted by apostrophes: 12'500.
+    const int last_of_thousand = lists.Add({{{kDigit, true, number}}});
+    const int thousand = lists.Add({{{kDigit, false, last_of_thousand}}});
+    const int behind_apostrophe = lists.Add({{{kDigit, false, thousand}}, end});
     lists.Define(number, {{is_number,
                            {kSign, true, number},
                            {kDigit, true, number},
                            {kHyphen, false, number},
-                           {kApostrophe, true, feet},
+                           {kApostrophe, true, behind_apostrophe},
                            {kQuote, true, end},
                            {kClosing, true, number}}});
-    // Inches may follow, as in 5'11", and Swiss thousands: 12'500.
-    lists.Define(feet, {{is_number,
-                         {kDigit, true, number},
-                         {kApostrophe, true, end},
-                         {kQuote, true, end},
-                         {kClosing, true, end}}});
     lists.Define(
         end, {{is_number, {kApostrophe, true, end}, {kQuote, true, end}, {kClosing, true, end}}});
     lists.Define(signs,
