@@ -217,11 +217,15 @@ struct NumberLists {
   explicit NumberLists(ArcLists& lists) : number(lists.Declare()), signs(lists.Declare()) {
     const int end = lists.Declare();  // of quotations, feet and inches
     const ArcLists::Arc is_number{0, false, lists.Add({{kClassNumber}})};
+    // Thousands may be parted by apostrophes: 12'500.
+    const int last_of_thousand = lists.Add({{{kDigit, true, number}}});
+    const int thousand = lists.Add({{{kDigit, false, last_of_thousand}}});
+    const int behind_apostrophe = lists.Add({{{kDigit, false, thousand}}, end});
     lists.Define(number, {{is_number,
                            {kSign, true, number},
                            {kDigit, true, number},
                            {kHyphen, false, number},
-                           {kApostrophe, true, end},
+                           {kApostrophe, true, behind_apostrophe},
                            {kQuote, true, end},
                            {kClosing, true, number}}});
     lists.Define(

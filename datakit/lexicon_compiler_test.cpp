@@ -52,11 +52,12 @@ TEST(LexiconCompiler, AcceptsWordsInTheirMarksAndNumbers) {
        {"Cats,", "(cats).", "\"the\"", "„cats“", "it's", "été.", "well-known.", "'it'", "it',",
         "CATS!?", "cats-ant", "ad-libbed", "ad-ant", "‘Œuvre’", "¿the?", "«it’s»"}},
       {kNumber,
-       {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "11\"", "\"20.\""}},
+       {"12.50", "$12,000", "50%", "(3)", "10-12", "+49/30", "#1", "5'", "11\"", "\"20.\"",
+        "1'234'567.80"}},
       {kAbbreviated, {"n.", "n.pl.", "Adv.", "(n.)", "“adv.”"}},
       {0,
        {"n", "adv", "n.pl", "well-", "12a", "antt", "//", "", "ete", "an", "a12", "libbed", "-",
-        "(", "cats(", "$"}},
+        "(", "cats(", "$", "1'10"}},
   };
   for (const auto& [classes, texts] : kCases) {
     for (const std::string_view text : texts) {

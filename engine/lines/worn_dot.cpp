@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 #include "engine/lines/line_measures.h"
 #include "engine/runtime/median.h"
@@ -43,14 +44,27 @@ void AddFullStops(const LineRecord& line, EngineVector<int32_t>& inks) {
   }
 }
 
-// Unlike dirt, the points of a table of amounts are many and all as large.
-bool AreAlike(const EngineVector<int32_t>& inks) {
-  constexpr ptrdiff_t kFewest = 20;
-  if (std::ssize(inks) < kFewest) return false;
-  const int32_t usual = Median(EngineVector<int32_t>(inks));
-  const auto alike = std::ranges::count_if(
-      inks, [usual](int32_t ink) { return 3 * std::abs(ink - usual) <= usual; });
-  return 4 * alike >= 3 * std::ssize(inks);
+// Dirt at the foot of a figure is no point of an amount, as the figures aren't further apart there.
+void AddPoints(const LineRecord& line, EngineVector<int32_t>& inks) {
+  const Fragment *before = nullptr, *point = nullptr;
+  for (const SmartFragmentPointer& behind : line.main) {
+    if (before != nullptr &&
+        PartsFigures(point->box, point->pixel_count, before->box, behind->box, line.references)) {
+      inks.push_back(static_cast<int32_t>(point->pixel_count));
+    }
+    before = std::exchange(point, behind.get());
+  }
+}
+
+// Unlike dirt, the points of a table of amounts are many and all as large. Without those, or with
+// much dirt among them, none is left.
+void KeepAlike(EngineVector<int32_t>& inks, size_t fewest) {
+  const size_t all = inks.size();
+  if (all >= fewest) {
+    const int32_t usual = Median(EngineVector<int32_t>(inks));
+    std::erase_if(inks, [usual](int32_t ink) { return 3 * std::abs(ink - usual) > usual; });
+  }
+  if (all < fewest || 4 * inks.size() < 3 * all) inks.clear();
 }
 
 }  // namespace
@@ -71,14 +85,16 @@ bool IsDotOfAny(const Fragment& speck, const LettersByColumn& letters, int32_t x
 
 int32_t LeastInkOfDots(const ZoneLineList& lines) {
   constexpr size_t kFewestDots = 10, kFewestFullStops = 5;
+  constexpr size_t kFewestPoints = 10, kManyFullStops = 20;
   constexpr double kLighterDots = 0.1;  // nearly every dot has more
   constexpr double kOtherMarks = 0.75;  // of those at a letter's foot, as dirt is lighter
-  EngineVector<int32_t> dots, full_stops;
+  EngineVector<int32_t> dots, full_stops, points;
   for (const LineRecord& line : lines) {
     const LettersByColumn letters(line.main);
     AddDots(line.main, letters, line.references.x_height, dots);
     AddDots(line.secondary, letters, line.references.x_height, dots);
     AddFullStops(line, full_stops);
+    AddPoints(line, points);
   }
   const auto ink_above = [](EngineVector<int32_t>& inks, double share) {
     const auto place =
@@ -87,7 +103,11 @@ int32_t LeastInkOfDots(const ZoneLineList& lines) {
     return *place;
   };
   if (dots.size() < kFewestDots) {
-    return AreAlike(full_stops) ? ink_above(full_stops, kLighterDots) : 0;
+    KeepAlike(points, kFewestPoints);
+    KeepAlike(full_stops, kManyFullStops);
+    EngineVector<int32_t>& alike = points.empty() ? full_stops : points;
+    // Apostrophes, and the full stops of smaller print beside the amounts, have less.
+    return alike.empty() ? 0 : ink_above(alike, kLighterDots) / 2;
   }
   const int32_t least = ink_above(dots, kLighterDots);
   // Some types have smaller full stops.

@@ -22,8 +22,8 @@ bool IsDotOfStem(const Rect& speck, const LetterInk& letter, int32_t x_height);
 
 bool IsDotOfAny(const Fragment& speck, const LettersByColumn& letters, int32_t x_height);
 
-// The ink that nearly every dot of an i has in these lines, and the full stops with them. 0 when
-// they have few.
+// The ink that nearly every dot of an i has in these lines, and the full stops with them. Where few
+// have one, half of what the points of amounts have; 0 without many of those.
 int32_t LeastInkOfDots(const ZoneLineList& lines);
 
 // Whether ink is too little for a full stop of the line, or for any other mark but a thin hyphen.

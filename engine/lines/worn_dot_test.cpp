@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "testkit/solid_fragment.h"
+
 namespace dorvane {
 namespace {
 
@@ -53,6 +55,32 @@ TEST(WornDot, APointPartsFigures) {
         .is_known = true, .top = 100, .baseline = 121, .x_height = 16, .dot_ink = dot_ink};
     const Rect next = {behind, 100, behind + 11, 121};
     EXPECT_EQ(PartsFigures(point, ink, before, next, line), parts) << what;
+  }
+}
+
+// In a column of "12.50", whose points have 25 pixels.
+TEST(WornDot, DirtHidesNoPointsOfAmounts) {
+  constexpr int kAmounts = 24;
+  const struct {
+    bool has_points;
+    int dirty;  // amounts with dirt at the foot of their last figure
+    int32_t least_ink;
+  } kCases[] = {{true, 0, 12}, {true, 4, 12}, {true, kAmounts, 12}, {false, 4, 0}};
+  for (const auto& [has_points, dirty, least_ink] : kCases) {
+    ZoneLineList lines;
+    for (int i = 0; i < kAmounts; ++i) {
+      LineRecord& line = lines.emplace_back();
+      line.references = {.is_known = true, .top = 100, .baseline = 129, .x_height = 20};
+      for (const int32_t left : {0, 20}) {
+        line.main.push_back(testkit::Solid({left, 100, left + 17, 129}));
+      }
+      if (has_points) line.main.push_back(testkit::Solid({44, 125, 48, 129}));
+      for (const int32_t left : {55, 75}) {
+        line.main.push_back(testkit::Solid({left, 100, left + 17, 129}));
+      }
+      if (i < dirty) line.main.push_back(testkit::Solid({96, 128, 97, 129}));
+    }
+    EXPECT_EQ(LeastInkOfDots(lines), least_ink) << dirty;
   }
 }
 
