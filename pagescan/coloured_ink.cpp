@@ -98,6 +98,18 @@ Planes InEvenLight(Planes planes, PaperLight light) {
   return planes;
 }
 
+uint32_t PaperOfPlane(const PixPointer& plane) {
+  return static_cast<uint32_t>(PaperOf(plane.get()).grey);
+}
+
+// Not a sheet that was photographed in yellow light, where black letters have some colour, too.
+bool HasWhitePaper(const Planes& planes) {
+  std::array<uint32_t, kPlanes> paper;
+  std::ranges::transform(planes, paper.begin(), PaperOfPlane);
+  const auto [darkest, lightest] = std::ranges::minmax(paper);
+  return 5 * darkest >= 4 * lightest;
+}
+
 // A stroke of one colour, and the plane in which this colour is the lightest: there the stroke is
 // hardly seen, and print that it crosses is nearly as black as ever.
 struct ColouredStroke {
@@ -129,7 +141,7 @@ class ColouredArea {
   ColouredArea(Planes planes, const ShapeBox& box, bool has_colours)
       : box_(box), has_colours_(has_colours), planes_(std::move(planes)) {
     for (size_t i = 0; i < kPlanes; ++i) {
-      paper_[i] = static_cast<uint32_t>(PaperOf(planes_[i].get()).grey);
+      paper_[i] = PaperOfPlane(planes_[i]);
       pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
       coloured_[i] = Checked(pixCreate(box.width, box.height, 1));
     }
@@ -140,12 +152,9 @@ class ColouredArea {
     FindInks();
   }
 
-  // Not the ground of a slide, nor a sheet that was photographed in yellow light, where black
-  // letters have some colour, too.
-  bool IsWhitePaper() const {
-    const auto [darkest, lightest] = std::ranges::minmax(paper_);
-    return 5 * darkest >= 4 * lightest &&
-           5 * CountPixels(white_.get()) > 4 * int64_t{box_.width} * box_.height;
+  // Not the ground of a slide.
+  bool IsNearlyAllWhite() const {
+    return 5 * CountPixels(white_.get()) > 4 * int64_t{box_.width} * box_.height;
   }
 
   bool HasColours(int64_t fewest) const {
@@ -563,6 +572,7 @@ PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   const bool is_grey = pixGetDepth(colours) == 8;
   PixPointer grey = Grey(Checked(is_grey ? pixCopy(nullptr, colours) : pixClone(colours)));
   Planes lit = InEvenLight(PlanesOf(colours), LightOf(grey.get()));
+  if (!HasWhitePaper(lit)) return nullptr;
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {
     return has_stroke(ColouredArea(PartOf(lit, place), place, has_colours));
@@ -571,8 +581,9 @@ PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   const ColouredArea page(std::move(lit), {0, 0, pixGetWidth(colours), pixGetHeight(colours)},
                           has_colours);
   std::erase_if(stamps, [&page](const ShapeBox& stamp) { return !page.IsMostlyWhite(stamp); });
+  if (!page.IsNearlyAllWhite()) return nullptr;
   std::vector<ColouredStroke> strokes = page.Strokes(), others;
-  if (!page.IsWhitePaper() || !page.HasPrintBeside(strokes)) return nullptr;
+  if (!page.HasPrintBeside(strokes)) return nullptr;
   // Other parts of a stamp may cross little print, but stand as near as this one is large.
   const auto first =
       std::partition(strokes.begin(), strokes.end(), [&](const ColouredStroke& stroke) {

@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -141,6 +142,19 @@ class Ground {
     return reached;
   }
 
+  // Those of a page that some of the tiles have, each with the grey of its ground.
+  template <class Act>
+  void ForEachPixel(const std::vector<bool>& tiles, int32_t width, int32_t height, Act act) const {
+    for (int32_t y = 0; y < height; ++y) {
+      for (int32_t column = 0; column < width_; ++column) {
+        const int32_t left = column * kTile, tile = TileAt(left, y);
+        if (!tiles[static_cast<size_t>(tile)]) continue;
+        const int32_t end = column < width_ - 1 ? left + kTile : width, ground = OfTile(tile);
+        for (int32_t x = left; x < end; ++x) act(x, y, ground);
+      }
+    }
+  }
+
   // Pixels beyond the last whole tile belong to that.
   int32_t TileAt(int32_t x, int32_t y) const {
     return std::min(y / kTile, height_ - 1) * width_ + std::min(x / kTile, width_ - 1);
@@ -201,14 +215,12 @@ bool IsEvenPaper(const Ground& ground, const std::vector<bool>& tiles, Pix* grey
   constexpr int64_t kMostGrain = 50;         // a part of its pixels
   const PixRows from(grey), to(even);
   int64_t pixels = 0, grain = 0;
-  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
-    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
-      if (!tiles[static_cast<size_t>(ground.TileAt(x, y))]) continue;
-      ++pixels;
-      const int32_t usual = ground.At(x, y), own = GET_DATA_BYTE(from[y], x);
-      grain += GET_DATA_BYTE(to[y], x) < kDark && 100 * std::abs(own - usual) <= kMostApart * usual;
-    }
-  }
+  const auto count = [&](int32_t x, int32_t y, int32_t usual) {
+    ++pixels;
+    const int32_t own = GET_DATA_BYTE(from[y], x);
+    grain += GET_DATA_BYTE(to[y], x) < kDark && 100 * std::abs(own - usual) <= kMostApart * usual;
+  };
+  ground.ForEachPixel(tiles, pixGetWidth(even), pixGetHeight(even), count);
   return kMostGrain * grain <= pixels;
 }
 
@@ -227,16 +239,14 @@ double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
 void TurnLightPrint(const Ground& ground, const std::vector<bool>& tiles, double lightness,
                     bool has_dark_print, Pix* grey, Pix* even) {
   const PixRows from(grey), to(even);
-  for (int32_t y = 0; y < pixGetHeight(even); ++y) {
-    for (int32_t x = 0; x < pixGetWidth(even); ++x) {
-      if (!tiles[static_cast<size_t>(ground.TileAt(x, y))]) continue;
-      const double times = 1.0 * GET_DATA_BYTE(from[y], x) / ground.At(x, y);
-      const double share = times > 1        ? (lightness - times) / (lightness - 1)
-                           : has_dark_print ? times
-                                            : 1;
-      SET_DATA_BYTE(to[y], x, static_cast<int32_t>(kPaper * std::max(share, 0.0)));
-    }
-  }
+  const auto turn = [&](int32_t x, int32_t y, int32_t usual) {
+    const double times = 1.0 * GET_DATA_BYTE(from[y], x) / usual;
+    const double share = times > 1        ? (lightness - times) / (lightness - 1)
+                         : has_dark_print ? times
+                                          : 1;
+    SET_DATA_BYTE(to[y], x, static_cast<int32_t>(kPaper * std::max(share, 0.0)));
+  };
+  ground.ForEachPixel(tiles, pixGetWidth(even), pixGetHeight(even), turn);
 }
 
 // Letters of one grey on another, as print is, and folds and shadows aren't. The checks of a cloth
@@ -294,22 +304,34 @@ std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
   return rows;
 }
 
-bool HasGround(Pix* grey) {
-  return std::min(pixGetWidth(grey), pixGetHeight(grey)) >= Ground::kFewest * Ground::kTile;
-}
-
 }  // namespace
 
-void DarkenPrintOnPanels(Pix* grey, Pix* even) {
+struct PrintOnGrounds::Found {
+  explicit Found(Pix* plain)
+      : ground(plain), light(PrintOn(ground, true, plain)), dark(PrintOn(ground, false, plain)) {}
+
+  Ground ground;
+  PixPointer light, dark;
+};
+
+PrintOnGrounds::PrintOnGrounds(PixPointer grey) : grey_(std::move(grey)) {
+  if (std::min(pixGetWidth(grey_.get()), pixGetHeight(grey_.get())) <
+      Ground::kFewest * Ground::kTile) {
+    return;
+  }
+  found_ = std::make_unique<Found>(PlainGrey(grey_.get()).get());
+}
+
+PrintOnGrounds::~PrintOnGrounds() = default;
+
+void PrintOnGrounds::DarkenOnPanels(Pix* even) const {
   constexpr double kLeastLightness = 1.1;
-  if (!HasGround(grey)) return;
-  const PixPointer plain = PlainGrey(grey);
-  const Ground ground(plain.get());
-  const PixPointer letters = PrintOn(ground, true, plain.get());
+  if (!found_) return;
+  const auto& [ground, letters, dark_letters] = *found_;
+  Pix* const grey = grey_.get();
   std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, grey);
   if (rows.empty()) return;
-  const std::vector<Row> dark_rows =
-      RowsOnEvenPaper(PrintOn(ground, false, plain.get()).get(), false, grey);
+  const std::vector<Row> dark_rows = RowsOnEvenPaper(dark_letters.get(), false, grey);
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
     const auto is_on_ground = [&](const Row& row) {
@@ -342,17 +364,15 @@ void DarkenPrintOnPanels(Pix* grey, Pix* even) {
   }
 }
 
-void DarkenLargePrint(Pix* grey, Pix* even) {
+void PrintOnGrounds::DarkenLarge(Pix* even) const {
   constexpr int32_t kLarge = 50;  // pixels; strokes of smaller letters are thinner than a tile
   constexpr int32_t kFewest = 4;  // fewer may be a pattern
-  if (!HasGround(grey)) return;
-  const PixPointer plain = PlainGrey(grey);
-  const Ground ground(plain.get());
-  const PixPointer letters = PrintOn(ground, false, plain.get());
-  for (const Row& row : RowsOf(letters.get())) {
+  if (!found_) return;
+  Pix* const letters = found_->dark.get();
+  for (const Row& row : RowsOf(letters)) {
     if (row.letters >= kFewest && row.bottom - row.top >= kLarge &&
-        !IsDarkPrint(row, letters.get(), even)) {
-      DarkenRow(row, ground, letters.get(), grey, even);
+        !IsDarkPrint(row, letters, even)) {
+      DarkenRow(row, found_->ground, letters, grey_.get(), even);
     }
   }
 }

@@ -69,7 +69,7 @@ TEST(LightLetters, OnPanelWithoutEdgeAreInkAsDarkOnesBeside) {
     }
   }
   const PixPointer even = Checked(pixCopy(nullptr, page.get()));
-  DarkenPrintOnPanels(page.get(), even.get());
+  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
   const int64_t dark = DarkPixels(even.get(), middle, 2 * middle);
   ASSERT_GT(dark, 1000);
   EXPECT_NEAR(DarkPixels(even.get(), 0, middle), dark, dark / 10);
@@ -93,7 +93,7 @@ TEST(LightLetters, StandOutFromGrainAndSpots) {
       pixSetPixel(even.get(), x, y, is_print ? 0 : (x + y) % 4 == 0 ? 90 : kPaper);
     }
   }
-  DarkenPrintOnPanels(page.get(), even.get());
+  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
   EXPECT_EQ(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount());
 }
 
@@ -114,7 +114,7 @@ TEST(LightLetters, LargeOnesInColourAreInkAndShadowsAreNot) {
   }
   const auto dark_pixels = [](Pix* lit) {
     const PixPointer even = EvenlyLit(lit, LightOf(lit));
-    DarkenLargePrint(lit, even.get());
+    PrintOnGrounds(Checked(pixClone(lit))).DarkenLarge(even.get());
     return DarkPixels(even.get(), 0, pixGetHeight(even.get()));
   };
   const int64_t print = kTimes * kTimes * words.InkCount();

@@ -158,11 +158,13 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WithoutPanels(std::move(picture), PanelPrint::kAny, &scan->text_boxes);
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
-  if (as_lit) DarkenPrintOnPanels(as_lit.get(), even.get());
+  std::optional<PrintOnGrounds> print;
+  if (as_lit) print.emplace(std::move(as_lit));
+  if (print) print->DarkenOnPanels(even.get());
   picture = std::move(even);
   SettlePalePrint(picture.get());
-  if (as_lit) DarkenLargePrint(as_lit.get(), picture.get());  // what is pale beside it has gone
-  as_lit.reset();
+  if (print) print->DarkenLarge(picture.get());  // what is pale beside it has gone
+  print.reset();
   picture = WithoutStrongGrain(std::move(picture));
   if (is_blurred) SharpenPrint(picture.get());
   scan->photographs = photographs.LeavePrintAlone(picture.get());

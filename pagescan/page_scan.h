@@ -42,7 +42,7 @@ struct PageScan {
   bool has_lines = true;              // false for noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
-  bool had_upright_lines = false;          // text that runs up or down the page was left out
+  bool had_upright_lines = false;          // some that run up or down were left out
   bool is_cut_off = false;                 // its file ends too early: the rest is white
 };
 

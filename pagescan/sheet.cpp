@@ -266,13 +266,11 @@ MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
 PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners) {
   const auto [width, height] = SizeOfSheet(corners);
   PixPointer sheet = Checked(pixCreateNoInit(width, height, 32));
-  const GreyBetweenPixels red(colours, COLOR_RED), green(colours, COLOR_GREEN),
-      blue(colours, COLOR_BLUE);
+  const GreyBetweenPixels photograph(colours);
   const PixRows to(sheet.get());
   VisitStretches(MapOfSheet(corners), width, height, [&](const Stretch& stretch) {
     const auto& [left, y, pixels, first, step] = stretch;
-    const auto reds = red.From(first, step), greens = green.From(first, step),
-               blues = blue.From(first, step);
+    const auto [reds, greens, blues] = photograph.ColoursFrom(first, step);
     uint32_t* const row = to[y] + left;
     for (int32_t x = 0; x < pixels; ++x) {
       const auto i = static_cast<size_t>(x);

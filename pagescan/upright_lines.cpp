@@ -139,6 +139,19 @@ ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<ShapeBox>& shapes) {
   return line;
 }
 
+// One or two are a stamp in the margin, or name the axes of a chart.
+bool AreManySideBySide(std::vector<ShapeBox> lines) {
+  constexpr int32_t kFewest = 3;
+  std::ranges::sort(lines, {}, &ShapeBox::left);
+  int32_t beside = 0, end = 0;
+  for (const ShapeBox& line : lines) {
+    if (line.left + line.width / 2 < end) continue;  // goes on above or below
+    ++beside;
+    end = line.Right();
+  }
+  return beside >= kFewest;
+}
+
 }  // namespace
 
 bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
@@ -170,7 +183,7 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     const auto& [left, top, width, height] = shape;
     MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
   }
-  return true;
+  return AreManySideBySide(std::move(lines));
 }
 
 }  // namespace dorvane

@@ -95,7 +95,7 @@ TEST(UprightLines, AreNoneOfThePageItself) {
       pixOr(ink.get(), ink.get(), turned.get());
       ASSERT_GT(CountPixels(ink.get()), CountPixels(page.get()));
     }
-    RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr);
+    EXPECT_FALSE(RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr));
     l_int32 is_same = 0;
     pixEqual(ink.get(), page.get(), &is_same);
     EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(page.get());

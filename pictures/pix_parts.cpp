@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstddef>
 #include <new>
+#include <numeric>
 #include <utility>
 
 #include "engine/runtime/median.h"
@@ -331,19 +332,23 @@ float GreyUnder(Pix* grey, Pix* mask, int32_t left, int32_t top, float share) {
                          std::min(pixGetWidth(mask), pixGetWidth(grey) - left) - 1};
   const int32_t end_row = std::min(pixGetHeight(mask), pixGetHeight(grey) - top);
   const PixRows greys(grey), rows(mask);
-  std::array<l_float32, 256> counts = {};
+  std::array<int32_t, 256> counts = {};
   for (int32_t y = std::max(-top, 0); y < end_row && columns.first <= columns.last; ++y) {
     const uint32_t* const row = greys[top + y];
     IpVisitRuns(rows[y], columns, true, [&](IpRun run) {
       for (int32_t x = run.first; x <= run.last; ++x) ++counts[GET_DATA_BYTE(row, left + x)];
     });
   }
-  Numa* histogram = numaCreateFromFArray(counts.data(), counts.size(), L_COPY);
-  if (histogram == nullptr) throw std::bad_alloc();
-  l_float32 value = 0;
-  numaHistogramGetValFromRank(histogram, share, &value);
-  numaDestroy(&histogram);
-  return value;
+  const auto all = std::accumulate(counts.begin(), counts.end(), int64_t{0});
+  const float darker = share * static_cast<float>(all);
+  size_t grey_there = 0;
+  int64_t up_to = 0;
+  while (grey_there + 1 < counts.size() &&
+         static_cast<float>(up_to + counts[grey_there]) < darker) {
+    up_to += counts[grey_there++];
+  }
+  const auto count = static_cast<float>(std::max(counts[grey_there], 1));
+  return static_cast<float>(grey_there) + (darker - static_cast<float>(up_to)) / count;
 }
 
 int32_t GreyOfInk(Pix* grey, Pix* ink, float share) {

@@ -335,6 +335,35 @@ TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
   }
 }
 
+// Whoever reads a table misses its upright heads, but not what names the axis of a chart.
+TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
+  const auto drawn = [this](const std::string& text) {
+    const std::string path = home_.Path("text.png");
+    testkit::DrawText(text).image.WritePng(path, 300);
+    const PixPointer picture(pixRead(path.c_str()));
+    return PixPointer(pixConvertTo8(picture.get(), 0));
+  };
+  const PixPointer text = drawn("Leek soup\nFish pie\nPlum tart\nCheese rolls\nLamb stew");
+  const PixPointer head = PixPointer(pixRotateOrth(drawn("Mustard").get(), 3));
+  constexpr int kPitch = 100;
+  for (const int heads : {1, 3}) {
+    const PixPointer page(pixCreate(1500, 1500, 8));
+    pixSetAll(page.get());
+    const auto put = [&page](Pix* picture, int left) {
+      pixRasterop(page.get(), left, kPitch, pixGetWidth(picture), pixGetHeight(picture), PIX_SRC,
+                  picture, 0, 0);
+    };
+    put(text.get(), kPitch);
+    for (int i = 0; i < heads; ++i) put(head.get(), 1000 + i * kPitch);
+    pixWrite(home_.Path("my pages/menu.png").c_str(), page.get(), IFF_PNG);
+    EXPECT_EQ(Run("menu.png"), 0);
+    EXPECT_EQ(Content(home_.Path("err")),
+              heads == 1
+                  ? ""
+                  : "recognise: menu.png: lines that run up or down the page were left out\n");
+  }
+}
+
 TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
   const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
   if (terminal == -1) GTEST_SKIP() << "this system has no terminals";
