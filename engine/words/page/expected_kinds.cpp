@@ -8,6 +8,7 @@
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/number_characters.h"
 #include "engine/classify/text_characters.h"
 #include "engine/words/page/look_alike_forms.h"
 
@@ -141,6 +142,61 @@ bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
 }
 
+// --- Shillings and pence ---
+
+// The figures before a unit, as in "10s." and "0d."; old-style ones may read as letters: "ios.".
+struct Count {
+  size_t begin = 0, end = 0;  // none where these are equal
+  bool is_clear = false;      // one of its figures is no letter's like
+  bool has_point = false;     // behind the unit
+};
+
+Count CountOf(char unit, std::string_view text) {
+  Count count;
+  while (count.begin < text.size() && !IsLetterOrFigure(text[count.begin])) ++count.begin;
+  count.end = count.begin;
+  const auto may_be_figure = [](char character) {
+    const std::optional<LookAlike> look = LookAlikeOf(character);
+    return IsFigure(character) || (look && look->family != kTwins);
+  };
+  while (count.end < text.size() && may_be_figure(text[count.end])) {
+    count.is_clear |= IsFigure(text[count.end++]);
+  }
+  const std::string_view behind = text.substr(count.end);
+  if (!behind.starts_with(unit) || (behind.size() > 1 && IsLetterOrFigure(behind[1]))) return {};
+  count.has_point = behind.substr(1).starts_with('.');
+  return count;
+}
+
+// "2s. od.", but not "is id".
+bool AreShillingsAndPence(std::string_view word, std::string_view next) {
+  const Count shillings = CountOf('s', word), pence = CountOf('d', next);
+  return shillings.begin < shillings.end && pence.begin < pence.end &&
+         (shillings.is_clear || pence.is_clear || (shillings.has_point && pence.has_point));
+}
+
+// "£2 os."
+bool ArePoundsAndShillings(std::string_view word, std::string_view next) {
+  const Count shillings = CountOf('s', next);
+  return word.size() > 1 && IsMoneySign(word[0]) && FigureLike(word[1]) != 0 &&
+         shillings.begin < shillings.end && shillings.has_point;
+}
+
+std::string KindsInOldMoney(const EngineVector<PageWord>& words, size_t word) {
+  const std::string_view text = words[word].text, before = TextBefore(words, word);
+  const bool is_last = word + 1 == words.size() || TextBefore(words, word + 1).empty();
+  const std::string_view next = is_last ? std::string_view() : words[word + 1].text;
+  Count count;
+  if (AreShillingsAndPence(text, next) || ArePoundsAndShillings(before, text)) {
+    count = CountOf('s', text);
+  } else if (AreShillingsAndPence(before, text)) {
+    count = CountOf('d', text);
+  }
+  std::string kinds(text.size(), ' ');
+  std::fill(kinds.begin() + count.begin, kinds.begin() + count.end, '0');
+  return kinds;
+}
+
 }  // namespace
 
 ExpectedKinds::ExpectedKinds(const EngineVector<PageWord>& words)
@@ -182,6 +238,9 @@ std::string ExpectedKinds::Of(size_t word) const {
   const std::string_view text = words_[word].text;
   if (IsDay(words_, word)) return "0";
   if (IsLitre(words_, word)) return "l";
+  if (std::string kinds = KindsInOldMoney(words_, word); kinds.find('0') != kinds.npos) {
+    return kinds;
+  }
   if (text.size() == 1 || !HasLetters(text)) {
     const std::string kinds = KindsOf(text, PeersByWordBefore(word));
     if (kinds.find('0') != kinds.npos) return kinds;

@@ -88,5 +88,33 @@ TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   }
 }
 
+// Old-style zeros and ones are as low as an o and an i without its dot.
+TEST(ExpectedKinds, ShillingsStandBesidePoundsAndPence) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"2s. od.", "0  "},
+      {"os. od.", "0  "},
+      {"(2s. iod.)", "00   "},
+      {"\xA3"
+       "2 os.",
+       "0  "},
+      {"\xA3"
+       "2 is",
+       "  "},
+      {"this is. od", "  "},
+      {"is id", "  "},
+      {"2s.\nod.", "   "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(words.size() - 1), kinds) << text;
+  }
+  const EngineVector<PageWord> words = WordsOf("ios. 6d.");
+  EXPECT_EQ(ExpectedKinds(words).Of(0), "00  ");
+}
+
 }  // namespace
 }  // namespace dorvane

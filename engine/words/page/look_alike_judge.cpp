@@ -75,7 +75,9 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
   FormPrices prices;
   prices.fill(kImpossible);
   for (size_t form = 0; form < forms.size(); ++form) {
-    if (!MayBeMeant(look, form)) continue;
+    // An old-style 1 may read as an i whose dot is lost.
+    const bool is_low_one = forms[read] == kUndottedI && forms[form] == '1' && expected == '0';
+    if (!MayBeMeant(look, form) && !is_low_one) continue;
     const bool is_twin = form != read && family == kTwins;
     if (is_twin && !of_shape.is_shown[form] && !IsOfKind(forms[form], expected)) continue;
     prices[form] = of_shape.prices[form];
@@ -336,7 +338,9 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_amount = LooksLikeAmount(word.text);
   // The network has only learnt languages that write an O as English does. But in the midst of a
   // word, a ring is a letter everywhere.
-  const bool knows_context = !is_in_code && (forms == plain || HasClearLetters(word.TextOf(run)));
+  // What is expected tells more than neighbours do.
+  const bool knows_context =
+      !is_in_code && expected == ' ' && (forms == plain || HasClearLetters(word.TextOf(run)));
   Readings longer;
   for (const Reading& reading : readings) {
     if (knows_context) of_context = PricesOfContext(reading.text, plain, behind);
@@ -395,9 +399,11 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
-        const float of_run = PriceOfRun(meant);
+        // "od." beside "2s." is a number, whatever the lexicons know.
+        const bool is_number = expected_kinds[run->begin] == '0';
+        const float of_run = is_number ? 0 : PriceOfRun(meant);
         // "0pt" is as good as "Opt", though no lexicon knows it.
-        const bool is_lost = of_run >= 0 && LosesWord(word.TextOf(*run), meant);
+        const bool is_lost = !is_number && of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
         if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
       }

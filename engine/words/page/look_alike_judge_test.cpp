@@ -125,6 +125,17 @@ TEST_F(LookAlikeJudge, AnOldStyleOneIsAsLowAsAnX) {
   }
 }
 
+// Old-style zeros look like an o, and lexicons know such words.
+TEST_F(LookAlikeJudge, ShillingsAndPenceAreNumbers) {
+  for (const auto& [before, settled] : {std::pair("2s.", "o is 0\n"), {"is", ""}}) {
+    for (const char* word : {"Bolts", "oxen", "going", "of", "5,386"}) Read(word, word);
+    Read(before, before);
+    Read("od", "od");
+    EXPECT_EQ(Settled(), settled) << before;
+    ReadingState::ForgetAll();
+  }
+}
+
 TEST_F(LookAlikeJudge, LitresDontProveFigures) {
   for (const char* word : {"Bolts", "Street", "all", "will", "lot", "12.90", "10", "17"}) {
     Read(word, word);

@@ -75,10 +75,14 @@ int Distance(std::string_view a, std::string_view b) {
   return row.back();
 }
 
-// Or in nothing. Whether a letter is a capital, its line tells better than another place.
-bool DifferInCaseOnly(std::string_view a, std::string_view b) {
-  const auto without_case = [](char code) { return CharLexByte(static_cast<uint8_t>(code)); };
-  return std::ranges::equal(a, b, {}, without_case, without_case);
+// Or in nothing. Whether a letter is a capital, its line tells better than another place, and so do
+// the neighbours of what may be a figure: "od" may be a word, but 2s. 0d. is a price.
+bool DifferInFormOnly(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, [](char one, char other) {
+    const std::optional<LookAlike> look = LookAlikeOf(one), other_look = LookAlikeOf(other);
+    return CharLexByte(static_cast<uint8_t>(one)) == CharLexByte(static_cast<uint8_t>(other)) ||
+           (look && other_look && look->family == kRounds && other_look->family == kRounds);
+  });
 }
 
 bool MayBeSame(const Word& word, const Word& other) {
@@ -86,7 +90,7 @@ bool MayBeSame(const Word& word, const Word& other) {
   const int32_t width = word.box.Width();
   return std::abs(other.box.Width() - width) <= kSlackInWidth + width / 40 &&
          std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
-         !DifferInCaseOnly(word.text, other.text) &&
+         !DifferInFormOnly(word.text, other.text) &&
          2 * Distance(word.text, other.text) <= static_cast<int>(other.text.size()) + 1;
 }
 

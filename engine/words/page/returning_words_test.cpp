@@ -35,6 +35,7 @@ TEST(ReturningWords, DoubtfulWordsAreThoseThatLookTheSame) {
       {"harbaur is", "harbaur is", "harbaur is"},
       {"B12 is B17", "B12 is B1?", "B12 is B1?"},
       {"/* is /*", "/* is I*", "/* is I*"},
+      {"od od is", "0d od is", "0d od is"},  // an old-style zero
       {"It is in Islands islands", "It is in Islands islands", "It is in Islands islands", 450},
   };
   for (const auto& [printed, read, mended, confidence] : cases) {
