@@ -110,6 +110,11 @@ std::string_view TextBefore(const EngineVector<PageWord>& words, size_t word) {
   return is_first ? std::string_view() : words[word - 1].text;
 }
 
+std::string_view TextBehind(const EngineVector<PageWord>& words, size_t word) {
+  const bool is_last = word + 1 == words.size() || TextBefore(words, word + 1).empty();
+  return is_last ? std::string_view() : words[word + 1].text;
+}
+
 // Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
@@ -182,10 +187,7 @@ bool ArePoundsAndShillings(std::string_view word, std::string_view next) {
          shillings.begin < shillings.end && shillings.has_point;
 }
 
-std::string KindsInOldMoney(const EngineVector<PageWord>& words, size_t word) {
-  const std::string_view text = words[word].text, before = TextBefore(words, word);
-  const bool is_last = word + 1 == words.size() || TextBefore(words, word + 1).empty();
-  const std::string_view next = is_last ? std::string_view() : words[word + 1].text;
+std::string KindsInOldMoney(std::string_view before, std::string_view text, std::string_view next) {
   Count count;
   if (AreShillingsAndPence(text, next) || ArePoundsAndShillings(before, text)) {
     count = CountOf('s', text);
@@ -195,6 +197,44 @@ std::string KindsInOldMoney(const EngineVector<PageWord>& words, size_t word) {
   std::string kinds(text.size(), ' ');
   std::fill(kinds.begin() + count.begin, kinds.begin() + count.end, '0');
   return kinds;
+}
+
+// --- Postcodes ---
+
+// Whether the text is made of these kinds: 0 is a figure, A a capital. A stroke or a ring may be
+// either where `may_look_alike`.
+bool IsMadeOf(std::string_view kinds, std::string_view text, bool may_look_alike) {
+  return std::ranges::equal(text, kinds, [=](char character, char kind) {
+    const std::optional<LookAlike> look = LookAlikeOf(character);
+    return (may_look_alike && look && look->family != kTwins) ||
+           (kind == '0' ? IsFigure(character) : IsCapital(character));
+  });
+}
+
+std::string_view WithoutMarksBehind(std::string_view text) {
+  while (!text.empty() && !IsLetterOrFigure(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+// Of one half of a British postcode: "SY8 1DA", "W1T 4HB". The other half must be clear. Empty for
+// all else. The letters of the second half are none that are easily mistaken.
+std::string_view KindsInPostcode(std::string_view before, std::string_view text,
+                                 std::string_view next) {
+  constexpr std::string_view kBegins[] = {"A0", "A00", "A0A", "AA0", "AA00", "AA0A"}, kEnd = "0AA",
+                             kNeverInEnd = "CIKMOV";
+  const auto is_end = [&](std::string_view end, bool may_look_alike) {
+    return IsMadeOf(kEnd, end, may_look_alike) && end.find_first_of(kNeverInEnd, 1) == end.npos;
+  };
+  const auto begins = [](std::string_view begin, bool may_look_alike) {
+    return [=](std::string_view kinds) { return IsMadeOf(kinds, begin, may_look_alike); };
+  };
+  const bool is_in_sentence = !next.empty() && IsOfClass(next[0], kSmallLetter);  // "PS2 ISA slot"
+  if (!is_in_sentence && is_end(text, true) &&
+      std::ranges::any_of(kBegins, begins(before, false))) {
+    return kEnd;
+  }
+  if (!is_end(next, false) || std::ranges::count_if(kBegins, begins(text, true)) != 1) return {};
+  return *std::ranges::find_if(kBegins, begins(text, true));
 }
 
 }  // namespace
@@ -238,7 +278,14 @@ std::string ExpectedKinds::Of(size_t word) const {
   const std::string_view text = words_[word].text;
   if (IsDay(words_, word)) return "0";
   if (IsLitre(words_, word)) return "l";
-  if (std::string kinds = KindsInOldMoney(words_, word); kinds.find('0') != kinds.npos) {
+  const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
+  if (std::string kinds(
+          KindsInPostcode(before, WithoutMarksBehind(text), WithoutMarksBehind(next)));
+      !kinds.empty()) {
+    kinds.resize(text.size(), ' ');
+    return kinds;
+  }
+  if (std::string kinds = KindsInOldMoney(before, text, next); kinds.find('0') != kinds.npos) {
     return kinds;
   }
   if (text.size() == 1 || !HasLetters(text)) {

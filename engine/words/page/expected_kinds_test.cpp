@@ -71,6 +71,24 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
+TEST(ExpectedKinds, EachHalfOfAPostcodeTellsTheOther) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"SY8 IDA", "0AA"},           {"SY8 IDA,", "0AA "},
+      {"PS2 ISA slot", "   "},      {"B2 IBM", "   "},
+      {"1998 IDA", "   "},          {"London WIT 4HB", "A0A"},
+      {"London SWIA 2AA.", "AA0A"}, {"London WIT 4HB5", "   "},
+      {"a BOI 4HB", "   "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
