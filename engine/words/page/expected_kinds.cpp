@@ -201,40 +201,27 @@ std::string KindsInOldMoney(std::string_view before, std::string_view text, std:
 
 // --- Postcodes ---
 
-// Whether the text is made of these kinds: 0 is a figure, A a capital. A stroke or a ring may be
-// either where `may_look_alike`.
-bool IsMadeOf(std::string_view kinds, std::string_view text, bool may_look_alike) {
-  return std::ranges::equal(text, kinds, [=](char character, char kind) {
-    const std::optional<LookAlike> look = LookAlikeOf(character);
-    return (may_look_alike && look && look->family != kTwins) ||
-           (kind == '0' ? IsFigure(character) : IsCapital(character));
+// 0 is a figure, A a capital.
+bool IsMadeOf(std::string_view kinds, std::string_view text) {
+  return std::ranges::equal(text, kinds, [](char character, char kind) {
+    return kind == '0' ? IsFigure(character) : IsCapital(character);
   });
 }
 
-std::string_view WithoutMarksBehind(std::string_view text) {
-  while (!text.empty() && !IsLetterOrFigure(text.back())) text.remove_suffix(1);
-  return text;
-}
-
-// Of one half of a British postcode: "SY8 1DA", "W1T 4HB". The other half must be clear. Empty for
-// all else. The letters of the second half are none that are easily mistaken.
-std::string_view KindsInPostcode(std::string_view before, std::string_view text,
-                                 std::string_view next) {
-  constexpr std::string_view kBegins[] = {"A0", "A00", "A0A", "AA0", "AA00", "AA0A"}, kEnd = "0AA",
-                             kNeverInEnd = "CIKMOV";
-  const auto is_end = [&](std::string_view end, bool may_look_alike) {
-    return IsMadeOf(kEnd, end, may_look_alike) && end.find_first_of(kNeverInEnd, 1) == end.npos;
-  };
-  const auto begins = [](std::string_view begin, bool may_look_alike) {
-    return [=](std::string_view kinds) { return IsMadeOf(kinds, begin, may_look_alike); };
-  };
-  const bool is_in_sentence = !next.empty() && IsOfClass(next[0], kSmallLetter);  // "PS2 ISA slot"
-  if (!is_in_sentence && is_end(text, true) &&
-      std::ranges::any_of(kBegins, begins(before, false))) {
-    return kEnd;
-  }
-  if (!is_end(next, false) || std::ranges::count_if(kBegins, begins(text, true)) != 1) return {};
-  return *std::ranges::find_if(kBegins, begins(text, true));
+// The second half of a British one, behind a clear first half: "SY8 IDA". It ends a line or has a
+// mark behind it, unlike most of what looks so: "the PS2 ISA slot".
+bool EndsPostcode(std::string_view before, std::string_view text, std::string_view next) {
+  constexpr std::string_view kBegins[] = {"A0", "A00", "A0A", "AA0", "AA00", "AA0A"};
+  constexpr std::string_view kNeverInEnd = "CIKMOV";  // they are easily mistaken
+  constexpr size_t kLength = 3;
+  if (text.size() < kLength || (text.size() == kLength && !next.empty())) return false;
+  const std::string_view letters = text.substr(1, kLength - 1);
+  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
+  return look && look->family != kTwins && IsMadeOf("AA", letters) &&
+         letters.find_first_of(kNeverInEnd) == letters.npos &&
+         std::ranges::none_of(text.substr(kLength), IsLetterOrFigure) &&
+         std::ranges::any_of(kBegins,
+                             [=](std::string_view kinds) { return IsMadeOf(kinds, before); });
 }
 
 }  // namespace
@@ -279,12 +266,7 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (IsDay(words_, word)) return "0";
   if (IsLitre(words_, word)) return "l";
   const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
-  if (std::string kinds(
-          KindsInPostcode(before, WithoutMarksBehind(text), WithoutMarksBehind(next)));
-      !kinds.empty()) {
-    kinds.resize(text.size(), ' ');
-    return kinds;
-  }
+  if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');
   if (std::string kinds = KindsInOldMoney(before, text, next); kinds.find('0') != kinds.npos) {
     return kinds;
   }

@@ -71,17 +71,14 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
-TEST(ExpectedKinds, EachHalfOfAPostcodeTellsTheOther) {
+TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char *text, *kinds;
   } kCases[] = {
-      {"SY8 IDA", "0AA"},           {"SY8 IDA,", "0AA "},
-      {"PS2 ISA slot", "   "},      {"B2 IBM", "   "},
-      {"1998 IDA", "   "},          {"London WIT 4HB", "A0A"},
-      {"London SWIA 2AA.", "AA0A"}, {"London WIT 4HB5", "   "},
-      {"a BOI 4HB", "   "},
+      {"SY8 IDA", "0AA"}, {"SW1A ODA, Tel", "0AA "}, {"PS2 ISA slot", "   "},
+      {"B2 IBM", "   "},  {"1998 IDA", "   "},       {"SY8 IDAS", "    "},
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
