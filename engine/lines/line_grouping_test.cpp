@@ -114,6 +114,15 @@ TEST_F(LineGrouping, KeepsDashesBesideLargeFiguresWithPoints) {
   EXPECT_EQ(lines_.front().x_height_rows, 73);
 }
 
+// A row of dashes between capitals stands as close to them as accents would.
+TEST_F(LineGrouping, SeesRulesOfDashesBetweenCapitals) {
+  AddRow(100, 158, 30);
+  for (int i = 0; i < 30; ++i) Add({100 + 30 * i, 192, 120 + 30 * i, 198});
+  AddRow(232, 290, 12);
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{30, 30, 12}));
+}
+
 TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   Add({500, 100, 509, 124});
   Add({500, 3000, 509, 3024});
