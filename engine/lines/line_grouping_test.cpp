@@ -99,6 +99,30 @@ TEST_F(LineGrouping, SeesLinesOfMarksAlone) {
   }
 }
 
+// The decimal points of "-8.5 -0.8" are as high as small letters, but say nothing of the others.
+TEST_F(LineGrouping, KeepsDashesBesideLargeFiguresWithPoints) {
+  for (const int32_t top : {100, 260, 420}) {
+    for (const int32_t left : {100, 400, 700}) {
+      Add({left, top + 38, left + 24, top + 47});
+      Add({left + 30, top, left + 76, top + 72});
+      Add({left + 88, top + 60, left + 100, top + 72});
+      Add({left + 113, top, left + 156, top + 72});
+    }
+  }
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{12, 12, 12}));
+  EXPECT_EQ(lines_.front().x_height_rows, 73);
+}
+
+// A row of dashes between capitals stands as close to them as accents would.
+TEST_F(LineGrouping, SeesRulesOfDashesBetweenCapitals) {
+  AddRow(100, 158, 30);
+  for (int i = 0; i < 30; ++i) Add({100 + 30 * i, 192, 120 + 30 * i, 198});
+  AddRow(232, 290, 12);
+  EXPECT_TRUE(LineBuilderGroupLines(builder_));
+  EXPECT_EQ(MainCounts(), (Counts{30, 30, 12}));
+}
+
 TEST_F(LineGrouping, SeesTwoDigitsOnAnEmptyPage) {
   Add({500, 100, 509, 124});
   Add({500, 3000, 509, 3024});

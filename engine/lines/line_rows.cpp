@@ -4,10 +4,12 @@
 #include <cstdlib>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 #include "engine/lines/line_bands.h"
 #include "engine/lines/line_grouping.h"
 #include "engine/lines/profile_runs.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -28,6 +30,17 @@ void MeasureExtent(LineRecord& line, int32_t min_text_height) {
   }
 }
 
+// The full stops of large print are as high as the letters of small print.
+int32_t LeastHeightOfLetters(const LineRecord& line, int32_t min_text_height) {
+  EngineVector<int32_t> heights;
+  for (const SmartFragmentPointer& fragment : line.main) {
+    const int32_t height = fragment->box.Height();
+    if (height >= min_text_height) heights.push_back(height);
+  }
+  return heights.empty() ? min_text_height
+                         : std::max(min_text_height, 2 * Median(std::move(heights)) / 5);
+}
+
 // Most letters end on the baseline, and those that don't end below it: so the first large pile of
 // bottoms is the baseline. Ascenders begin above the mean line: so the last large pile of tops is
 // the mean line. The two must be as far apart as the lowest letters are high.
@@ -41,9 +54,10 @@ void FindReferenceRows(LineBuilder& builder, LineRecord& line) {
   std::fill(tops.begin() + first, tops.begin() + last + 1, 0);
   std::fill(bottoms.begin() + first, bottoms.begin() + last + 1, 0);
   std::fill(heights.begin(), heights.begin() + line.text.Height() + 1, 0);
+  const int32_t least_height = LeastHeightOfLetters(line, builder.params.min_text_height);
   for (const SmartFragmentPointer& fragment : line.main) {
     const int32_t height = fragment->box.Height();
-    if (height < builder.params.min_text_height) continue;
+    if (height < least_height) continue;
     const RowRange rows = DeskewedRows(*fragment);
     ++tops[static_cast<size_t>(rows.top)];
     ++bottoms[static_cast<size_t>(rows.bottom)];

@@ -167,12 +167,13 @@ bool AreMarks(const MarkRow& marks, const ZoneLineList& lines, int32_t x_height)
 }
 
 // Whether the marks stand too far from the nearest line to be its accents or dots. A row of stars
-// hardly looks like accents, and stands high, close below the tails of the line above.
+// hardly looks like accents, nor does a long one of dashes. It may stand close below the tails of
+// the line above, or above capitals.
 bool StandApart(const MarkRow& marks, int32_t distance, int32_t x_height) {
   const bool are_stars = marks.size() > 1 && std::ranges::all_of(marks, [&](auto mark) {
                            return IsOrnament(**mark, x_height);
                          });
-  return 5 * distance > (are_stars ? 1 : 3) * x_height;
+  return 5 * distance > (are_stars || AreWornRow(marks, x_height) ? 1 : 3) * x_height;
 }
 
 // Small fragments that share rows, the upper ones first.
