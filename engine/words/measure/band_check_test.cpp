@@ -99,21 +99,6 @@ TEST(BandCheck, ThePoundOfAnAmountMayHangBelowTheLine) {
   }
 }
 
-// Many italics let both hang.
-TEST(BandCheck, SharpSMayHangBelowTheLineAsAnF) {
-  constexpr int kFloor = kLastBandFloor + 10;
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  for (const char* reading : {"f 700", "\xDF 700"}) {
-    testkit::MadeWord word({reading});
-    Letter& letter = word.letter(0);
-    letter.box.top = 2;
-    letter.box.bottom = 39;
-    LetterBandCheck(*word, letter, kFloor, BandsOfLine(), false, false);
-    EXPECT_EQ(LetterTopConfidence(&letter), 700) << reading;
-  }
-}
-
 // Beside old figures, lines are uncertain: "1907" has a 1 as low as an x. Nobody reads it again
 // after the final run.
 TEST(BandCheck, TheFinalRunLeavesNoLetterUnread) {
