@@ -157,13 +157,20 @@ int32_t LeastConfidence(std::span<const PageCharacter> letters) {
   return std::ranges::min(letters, {}, &PageCharacter::confidence).confidence;
 }
 
+// Lexicons know few names, and most short ones have a known word beside them.
+bool MayBeShortName(std::string_view text) {
+  constexpr size_t kLongest = 5;
+  return text.size() <= kLongest && IsCapital(text[0]);
+}
+
 // A word of the lexicon, too, may be another one, but only where its letters aren't quite sure: the
-// "cl" of "closed" is a fairly good d. And short ones are as soon changed into a wrong word as into
-// the right one.
+// "cl" of "closed" is a fairly good d. So may a short name: "Kehl" is no "Kohl". And short words
+// are as soon changed into a wrong word as into the right one.
 bool IsDoubtful(const Word& word, const DifferentPart& part) {
   constexpr size_t kShort = 2;
   constexpr int32_t kSure = 800;
-  return !word.is_known || (word.text.size() > kShort && LeastConfidence(part.Of(word)) < kSure);
+  if (!word.is_known && !MayBeShortName(word.text)) return true;
+  return (!word.is_known || word.text.size() > kShort) && LeastConfidence(part.Of(word)) < kSure;
 }
 
 // Of the oddest letter there.

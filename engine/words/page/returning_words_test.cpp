@@ -61,5 +61,21 @@ TEST(ReturningWords, LettersAreComparedWithThoseOfTheirSlant) {
             known + months);
 }
 
+// No other e is as large here, so that none shows how this type prints it.
+TEST(ReturningWords, ShortNamesWithClearLettersAreNoOtherWords) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Liberation Sans"), .points = 8},
+                           large = {.font = small.font, .points = 12};
+  const std::string known = "the harbour came back each month, but ";
+  const testkit::TextPage page =
+      Worn(testkit::DrawPage({}, {{.runs = {{known, small}, {"look who is Kohl or Kehl", large}}}}),
+           testkit::kOfficeScan, 1);
+  const testkit::ZonedPage zoned(page.image);
+  const std::string read = known + "look who is Kohl or ";
+  EXPECT_EQ(testkit::Mended(MendReturningWords, page, read + "Kehl", 900), read + "Kehl");
+  EXPECT_EQ(testkit::Mended(MendReturningWords, page, read + "Kehl", 600), read + "Kohl");
+}
+
 }  // namespace
 }  // namespace dorvane
