@@ -147,8 +147,9 @@ bool AreWholeRows(const TextColumn& left, const TextColumn& right) {
 }
 
 // Whether these are dates or other figures, each level with a line of the text. Headings among them
-// have nothing beside them. Dates with names of months stand beside entries, which are no prose:
-// these end early, or are set wider than prose and have a date each.
+// have nothing beside them, but that of a table's column, which stands above all. Dates with names
+// of months stand beside entries, which are no prose: these end early, or are set wider than prose
+// and have a date each.
 bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   constexpr ptrdiff_t kFewestDates = 4;
   constexpr double kLongestDate = 5, kWidestProse = 1.8;  // in letter sizes
@@ -156,6 +157,7 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
       2 * text.CountLinesOfProse() <= text.size() ||
       (dates.size() == text.size() && dates.length < kLongestDate && text.pitch > kWidestProse);
   ptrdiff_t level = 0;
+  bool is_first = true;  // of those beside the text
   for (const TextCell& date : dates.lines) {
     const auto is_beside = [&date](const TextCell& line) {
       return line.box.top < date.box.bottom && line.box.bottom > date.box.top;
@@ -163,12 +165,12 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
     const auto is_level = [&date](const TextCell& line) {
       return 8 * std::abs(line.BaselineAt(date.box.MiddleX()) - date.baseline) <= date.size;
     };
-    if ((date.is_figure || date.is_date || are_entries) &&
-        std::ranges::any_of(text.lines, is_level)) {
-      ++level;
-    } else if (std::ranges::any_of(text.lines, is_beside)) {
-      return false;
-    }
+    if (std::ranges::none_of(text.lines, is_beside)) continue;
+    const bool is_heading = std::exchange(is_first, false) && !date.is_figure;
+    const bool has_sign = date.holds_number && date.words == 2;  // or a unit
+    const bool may_be_date = date.is_figure || date.is_date || has_sign || are_entries;
+    if (std::ranges::none_of(text.lines, is_level) || !(may_be_date || is_heading)) return false;
+    level += may_be_date;
   }
   return level >= kFewestDates;
 }
@@ -353,10 +355,15 @@ bool AreItems(const TextCells& left, const TextCells& right, bool is_in_grid) {
   return have_headings && (ArePanels(a, b) || (is_in_grid && (a.is_prose || b.is_prose)));
 }
 
-// Whether the columns from the middle on are those before it once more.
+// Whether the columns from the middle on are those before it once more. A line or two above a table
+// are none of its columns.
 bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
   const size_t period = PeriodOf(columns);
-  return period < columns.size() && middle % period == 0;
+  if (period == columns.size() || middle % period != 0) return false;
+  const EngineVector<TextColumn> rights(columns.begin() + static_cast<ptrdiff_t>(middle),
+                                        columns.end());
+  return std::ranges::none_of(
+      rights, [&rights](const TextColumn& column) { return IsSparse(column, rights); });
 }
 
 }  // namespace

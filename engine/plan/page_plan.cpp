@@ -260,10 +260,10 @@ class Planner {
           verdict = {true, "text around an inset", {}};
         }
         if (!verdict.are_columns) {
-          if (std::optional<ColumnPair> tables = FindTablesWithin(rows, found)) {
-            refused.push_back(std::exchange(found, std::move(*tables)).gutter);
+          if (std::optional<ColumnPair> columns = FindColumnsWithin(rows, found)) {
+            refused.push_back(std::exchange(found, std::move(*columns)).gutter);
             if (best && !IsBefore(found, *best)) continue;
-            verdict = {true, "a table beside itself", {}};
+            verdict = {true, found.gutter.reason, {}};
           }
         }
         if (verdict.are_columns && place.is_inset && !AreOfProse(found)) {
@@ -301,9 +301,31 @@ class Planner {
                                [](const auto* side) { return TextColumn(*side).is_running; });
   }
 
+  // Whether these are an address and what a letter tells of itself, above a table in which no
+  // column begins where the latter does.
+  bool AreAboveTable(const TextCells& left, const TextCells& right,
+                     std::span<const TextCells> table) const {
+    constexpr ptrdiff_t kFewestLinesOfBlock = 3, kMostLines = 6, kFewestOfColumn = 2;
+    if (table.size() < kFewestRows) return false;
+    const auto is_block = [](const TextColumn& text) {
+      return text.size() == std::ssize(text.cells) && text.size() >= kFewestLinesOfBlock &&
+             text.size() <= kMostLines && !text.holds_figures && !text.is_flush_right;
+    };
+    const TextColumn address(left), data(right);
+    const auto begins_there = [&](const TextCells& row) {
+      return std::ranges::any_of(row, [&](const TextCell& cell) {
+        return 2 * std::abs(cell.box.left - data.box.left) <= size_;
+      });
+    };
+    return is_block(address) && is_block(data) &&
+           std::ranges::count_if(table, begins_there) < kFewestOfColumn &&
+           judge_.Judge(left, right, {}).are_columns;
+  }
+
   // Two tables may stand side by side below or above other rows, as the calls of two telephones do
-  // in a bill. White parts them from these, and from their own headings.
-  std::optional<ColumnPair> FindTablesWithin(const TextRows& rows, const ColumnPair& pair) const {
+  // in a bill, and an address beside other text above a table. White parts them from these rows,
+  // and from their own headings.
+  std::optional<ColumnPair> FindColumnsWithin(const TextRows& rows, const ColumnPair& pair) const {
     EngineVector<int32_t> whites;  // below each row
     for (size_t i = pair.first_row; i < pair.last_row; ++i) {
       whites.push_back(BoundsOf(rows[i + 1]).top - BoundsOf(rows[i]).bottom);
@@ -322,15 +344,19 @@ class Planner {
       for (const TextCell& cell : CellsOf(std::span(rows).subspan(first, next - first))) {
         (cell.box.MiddleX() < middle ? left : right).push_back(cell);
       }
-      if (left.empty() || right.empty() || !ColumnJudge::IsTableBesideItself(left, right)) continue;
+      if (left.empty() || right.empty()) continue;
+      const bool are_tables = ColumnJudge::IsTableBesideItself(left, right);
+      const auto below = std::span(rows).subspan(next, pair.last_row + 1 - next);
+      if (!are_tables && !AreAboveTable(left, right, below)) continue;
       const TextRows part(rows.begin() + static_cast<ptrdiff_t>(above),
                           rows.begin() + static_cast<ptrdiff_t>(next));
       const Gutter gap = {BoundsOf(left).right, BoundsOf(right).left};
-      ColumnPair tables = ColumnsAt(part, first - above, gap, LinesAtGutter::kWhole);
-      if (tables.height < kFewestRows) continue;
-      tables.first_row += above;
-      tables.last_row += above;
-      return tables;
+      ColumnPair columns = ColumnsAt(part, first - above, gap, LinesAtGutter::kWhole);
+      if (columns.height < kFewestRows) continue;
+      columns.first_row += above;
+      columns.last_row += above;
+      columns.gutter.reason = are_tables ? "a table beside itself" : "an address above a table";
+      return columns;
     }
     return std::nullopt;
   }

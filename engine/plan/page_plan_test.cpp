@@ -252,6 +252,40 @@ TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
   EXPECT_EQ(ColumnsApart(text), 2);
 }
 
+// Else the lines of the address would go on with those beside them, or the table would be parted
+// below the gutter.
+TEST(PagePlan, AnAddressAboveATableIsReadByItself) {
+  constexpr double kTableTop = 60;
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 230, .margin = 10, .dpi = 200},
+      {{.runs = {{"Mrs J Colebrook\n12 Sackville Road\nHove\nBN3 3WD"}}},
+       {.runs = {{"Statement of May\nPage 1 of 2\nAccount 2044 1703"}}, .left = 290},
+       {.runs = {{"Name\nAmelia Ford\nSanjay Rao\nPetra Lang\nTom Ellery\nNina Holt\nOwen Pryce"}},
+        .top = kTableTop,
+        .line_spacing = 1.6},
+       {.runs = {{"Since\n1996\n2014\n2021\n2007\n1999\n1989"}},
+        .left = 180,
+        .top = kTableTop,
+        .line_spacing = 1.6},
+       {.runs = {{"Paid\n52.26\n70.81\n4.72\n86.94\n80.42\n173.22"}},
+        .left = 310,
+        .top = kTableTop,
+        .width = 60,
+        .line_spacing = 1.6,
+        .alignment = testkit::Alignment::kRight}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const int32_t table_top = text.Boxes(&testkit::TrueChar::block)[2].top;
+  ptrdiff_t beside_address = 0;
+  for (const PlanGutter& gutter : PlanPage().gutters) {
+    if (!gutter.parts_columns) continue;
+    EXPECT_LT(gutter.box.bottom, table_top) << gutter.reason;
+    ++beside_address;
+  }
+  EXPECT_EQ(beside_address, 1);
+  PagePlanFree();
+}
+
 // Their lines look as full as those of prose.
 TEST(PagePlan, ContentsAreReadRowByRow) {
   const std::string dots = " . . . . . . . . . . . . . . . . . .";
@@ -374,6 +408,21 @@ TEST(PagePlan, TablesStayWhole) {
         {"Paid in\n\n\n\n\n\n18.99\n2,411.15", 340, 50, 50},
         {"Balance\n1,311.07\n1,279.90\n1,215.82\n1,115.82\n1,065.82\n1,084.81\n3,495.96", 410, 50,
          50}}},
+      {"of dates and entries as long as lines of prose, below an address",
+       {{"35390 Fulda\nBooking\n01.04.\n03.04.\n05.04.\n08.04.\n10.04.\n12.04.", 0},
+        {"IBAN DE27 5139 0000 0072 1845 09", 260},
+        {"\nDetails\nDirect debit Lahn Valley Water and Sewage\nRent of flat 12 to Reuter and "
+         "Daughters\nCard payment Schiffenberg Garden Shop\nRefund of the health insurance for "
+         "June\nStanding order Jonas, his pocket money\nCard payment at Church Square Chemist",
+         60},
+        {"\nAmount\n1,406.31 +\n94.00 –\n712.50 –\n47.83 –\n63.20 +\n25.00 –", 330, 0, 60}}},
+      {"with areas beside amounts",
+       {{"Kind of cost\nLand tax of the year\nWater and sewage\nRefuse collection\nSweeping of "
+         "streets\nGardener\nLift and its repairs",
+         0},
+        {"Total\n2,184.60\n3,410.15\n1,296.00\n318.40\n975.80\n1,655.90", 130, 0, 50},
+        {"Shared by\nm²\nPersons\nm²\nm²\nm²\nFlats", 192},
+        {"Your share\n98.42\n426.27\n162.00\n14.34\n43.96\n103.49", 300, 0, 60}}},
       {"with losses in brackets",
        {{"Post 34\nTax 77\nRent 4\nPhone 28\nWages 96\nTravel 48", 0},
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},

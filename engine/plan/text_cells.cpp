@@ -250,11 +250,14 @@ class CellMaker {
     words_.clear();
   }
 
-  // Brackets and some letters go below it, most marks but the dots of a leader stay above.
+  // Brackets and some letters go below it, most marks but the dots of a leader stay above, as the
+  // raised figure of "m²" does.
   int32_t BaselineOf(std::span<const Rect> letters) const {
     EngineVector<int32_t> bottoms;
-    for (const Rect& letter : letters) {
-      if (4 * letter.Height() > cell_.size) bottoms.push_back(letter.bottom);
+    for (size_t i = 0; i < letters.size(); ++i) {
+      const Rect &letter = letters[i], &before = letters[i > 0 ? i - 1 : 0];
+      const bool is_raised = letter.Height() <= before.Height() && letter.bottom < before.MiddleY();
+      if (4 * letter.Height() > cell_.size && !is_raised) bottoms.push_back(letter.bottom);
     }
     if (bottoms.empty()) {
       for (const Rect& dot : letters) bottoms.push_back(dot.bottom);

@@ -67,6 +67,17 @@ TEST(TextCells, ADashIsAsLargeAsTheFiguresOfItsRow) {
   EXPECT_NEAR(cells[1].size, cells[0].size, 4);
 }
 
+TEST(TextCells, ARaisedFigureStandsOnNoBaseline) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 160, .height = 40, .margin = 10},
+                        {{.runs = {{"318.40"}}}, {.runs = {{"m²"}}, .left = 60}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const TextCells cells = FindTextCells();
+  ASSERT_EQ(cells.size(), 2u);
+  EXPECT_NEAR(cells[1].baseline, cells[0].baseline, 2);
+}
+
 // Dirt between two columns may stand on the baseline. A full stop keeps close to its word.
 TEST(TextCells, ADotByItselfIsNoMark) {
   const testkit::TextPage text = testkit::DrawPage({.width = 120, .height = 40, .margin = 10},
