@@ -43,7 +43,7 @@ ReadLetter AsRead(Letter& letter, int word_height) {
 }
 
 // An i without its dot, and an r or t without its arm, look like an old-style 1. What is higher is
-// an l.
+// an l. But behind capitals "1o" ends a code, as in HU10.
 void ForgetOnesAmongLetters(ReadLetters& letters, int x_height) {
   constexpr size_t kShortest = 4;
   if (letters.size() < kShortest) return;
@@ -51,7 +51,9 @@ void ForgetOnesAmongLetters(ReadLetters& letters, int x_height) {
     return CharClassTest(static_cast<uint8_t>(letter.reading), classes);
   };
   for (size_t i = 1; i + 1 < letters.size(); ++i) {
-    if (letters[i].reading == '1' && is_of(letters[i - 1], kLetterClass) &&
+    const bool may_be_ten =
+        i + 2 == letters.size() && letters[i + 1].reading == 'o' && is_of(letters[i - 1], kCapital);
+    if (letters[i].reading == '1' && !may_be_ten && is_of(letters[i - 1], kLetterClass) &&
         is_of(letters[i + 1], kSmallLetter)) {
       Letter* const letter = letters[i].letter;
       const bool is_l = x_height > 0 && 3 * letter->box.Height() >= 4 * x_height;
