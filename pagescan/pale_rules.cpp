@@ -117,6 +117,17 @@ bool IsBlurred(const PixelLine& line, int32_t first, int32_t last) {
   return 2 * blurred > last - first;
 }
 
+// Where a rule hardly slopes, its pixels are the same for long, but those that it covers in part
+// change. They would stay.
+bool HasEvenEdges(const PixelLine& line, int32_t at, int32_t first, int32_t last) {
+  constexpr int32_t kLeast = 12;  // greys
+  const int32_t ground = std::min(line.Grey(at, -kReach), line.Grey(at, kReach));
+  return std::ranges::all_of(std::array{-1, 1}, [&](int32_t side) {
+    const int32_t grey = line.Grey(at, side);
+    return ground - grey < kLeast || IsEven(line.Beside(side), first, last, grey);
+  });
+}
+
 constexpr int32_t kPrint = 40;  // greys darker than the rule; letters may end on it
 
 // It gets the grey of what lies beside it, to one side.
@@ -155,7 +166,7 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   const int32_t first = EndOfRule(line, at, -1, most), last = EndOfRule(line, at, 1, most);
   const int32_t grey = line.Grey(at);
   if (last - first < shortest || !IsEven(line, first, last, grey)) return false;
-  if (IsBlurred(line, first, last)) return false;
+  if (IsBlurred(line, first, last) || !HasEvenEdges(line, at, first, last)) return false;
   if (Slopes(line, first, -1) || Slopes(line, last, 1)) return false;
   ClearRule(line, first, last, grey, -kReach);
   if (most == kPale) RemoveShortSides(line, first, last, grey);

@@ -91,6 +91,21 @@ TEST(PaleRules, ThoseThatSlopeStayWhole) {
   EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
 }
 
+// On a scan, the middle of an upright may be as even as that of a screen's.
+TEST(PaleRules, ThoseWhoseEdgesChangeStayWhole) {
+  constexpr int kLength = 180;
+  const PixPointer page = Checked(pixCreate(60, 300, 8));
+  pixSetAllArbitrary(page.get(), 235);
+  for (int y = 0; y < kLength; ++y) {
+    pixSetPixel(page.get(), 29, 50 + y, 180 + 45 * y / kLength);
+    pixSetPixel(page.get(), 30, 50 + y, 160);
+    pixSetPixel(page.get(), 31, 50 + y, 225 - 45 * y / kLength);
+  }
+  const PixPointer before(pixCopy(nullptr, page.get()));
+  RemovePaleRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+}
+
 TEST(PaleRules, LettersThatEndOnThemStayWhole) {
   constexpr int kRow = 50, kHeight = 9, kRule = 215;
   const auto stems_at = [](int rule_grey) {

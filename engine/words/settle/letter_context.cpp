@@ -205,6 +205,7 @@ void SettleSlashes(WordChunk& word) {
 }
 
 void SettleBars(WordChunk& word) {
+  if (IsBarBetweenWords(word)) ReadAs(*word.letters, '|');
   if (word.letters == nullptr || word.letters->next == nullptr) return;
   const bool has_bars = HasBars(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

@@ -4,6 +4,8 @@
 
 #include "engine/lines/recognition_resolution.h"
 #include "engine/words/cut/word_recognition.h"
+#include "engine/words/measure/estimate.h"
+#include "engine/words/records/letter_choice.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -92,6 +94,27 @@ TEST_F(LetterContext, BarsReachBelowTheLine) {
     SettleBars(*word);
     word->next = nullptr;
     EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// Those of some types are hardly taller than capitals.
+TEST_F(LetterContext, BarsBetweenWordsHangBelowTheLine) {
+  for (const std::string mark : {"|", "l", "I"}) {
+    const testkit::TextPage page = testkit::DrawText(
+        "Home " + mark + " News", {.font = testkit::InstalledFont("Liberation Sans")});
+    testkit::DrawnLine line(page);
+    line.ReadTruly(page);
+    TextLineRec& record = line.record();
+    record.estimate = EstimateCreate();
+    for (WordChunk* word = record.first_word; word != nullptr; word = word->next) {
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        if (word != line.word(1)) EstimateAddLetter(*word, *letter, *record.estimate);
+      }
+    }
+    Letter& letter = *line.word(1)->letters;
+    if (mark == "|") ReadAs(letter, 'l');
+    SettleBars(*line.word(1));
+    EXPECT_EQ(letter.Text(), mark);
   }
 }
 

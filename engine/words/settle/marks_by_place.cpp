@@ -393,6 +393,20 @@ bool IsTypedBar(const WordChunk& word, const Letter& letter) {
   return !may_be_letter && TypeHasFeet(*word.line);
 }
 
+bool IsBarBetweenWords(const WordChunk& word) {
+  const Letter* bar = word.letters;
+  if (bar == nullptr || bar->next != nullptr || bar->piece_count > 1 || word.line == nullptr ||
+      word.previous == nullptr || word.next == nullptr) {
+    return false;
+  }
+  const int32_t height = bar->box.Height();
+  const std::optional<int32_t> depth = DepthBelowBaseline(*word.line, *bar);
+  if (!depth || *depth <= height / 10 + 1) return false;
+  const int32_t body = EstimateBodyHeight(*word.line->estimate);
+  const bool is_as_high = 20 * height >= 21 * body && 3 * height <= 5 * body;  // rules are higher
+  return is_as_high && 5 * bar->box.Width() <= height && !LeansFar(*bar);
+}
+
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeUnderscores(word, bands);
   if (word.line == nullptr) return;

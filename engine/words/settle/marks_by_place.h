@@ -14,6 +14,10 @@ void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands);
 // l and a 1 have feet.
 bool IsTypedBar(const WordChunk& word, const Letter& letter);
 
+// The bar of "Home | News", whatever it reads as. It may be hardly taller than a capital, but no
+// letter by itself is as thin and hangs below its line.
+bool IsBarBetweenWords(const WordChunk& word);
+
 // What reads as an l is an i if there is white below its top.
 void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 
