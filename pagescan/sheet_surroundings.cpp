@@ -11,30 +11,53 @@
 #include <utility>
 #include <vector>
 
-#include "engine/runtime/median.h"
 #include "pagescan/sheet_sides.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
 
-// The greys of what lies outside the sheet.
+// The edge of the sheet, which belongs neither to it nor to what lies outside. Places are told in
+// parts of the sheet's sides.
+class SheetEdge {
+ public:
+  explicit SheetEdge(const PictureCorners& corners)
+      : aside_(kEdge / Distance(corners[0], corners[1])),
+        above_(kEdge / Distance(corners[0], corners[3])) {}
+
+  bool IsOutside(PicturePoint place) const { return !IsWithin(place, aside_, above_); }
+  bool IsInside(PicturePoint place) const { return IsWithin(place, -aside_, -above_); }
+
+ private:
+  static constexpr int32_t kEdge = 3;  // pixels
+
+  static bool IsWithin(PicturePoint place, double aside, double above) {
+    const auto [across, down] = place;
+    return across > -aside && across < 1 + aside && down > -above && down < 1 + above;
+  }
+
+  double aside_, above_;
+};
+
 template <class Visit>
-void ForEachOutside(Pix* greys, const PictureCorners& corners, Visit visit) {
-  constexpr int32_t kEdge = 3;  // pixels
+void ForEachPlace(Pix* greys, const PictureCorners& corners, Visit visit) {
   const int32_t width = pixGetWidth(greys), height = pixGetHeight(greys);
   const PictureMap to_sheet = PictureMap::OfCorners(1, 1, corners).Back();
-  const double aside = kEdge / Distance(corners[0], corners[1]);
-  const double above = kEdge / Distance(corners[0], corners[3]);
   for (int32_t y = 0; y < height; ++y) {
     const l_uint32* row = PixRow(greys, y);
     for (int32_t x = 0; x < width; ++x) {
-      const PicturePoint place = to_sheet({1.0 * x, 1.0 * y});
-      const auto [across, down] = place;
-      if (across > -aside && across < 1 + aside && down > -above && down < 1 + above) continue;
-      visit(place, static_cast<int32_t>(GET_DATA_BYTE(row, x)));
+      visit(to_sheet({1.0 * x, 1.0 * y}), static_cast<int32_t>(GET_DATA_BYTE(row, x)));
     }
   }
+}
+
+// The greys of what lies outside the sheet.
+template <class Visit>
+void ForEachOutside(Pix* greys, const PictureCorners& corners, Visit visit) {
+  const SheetEdge edge(corners);
+  ForEachPlace(greys, corners, [&](PicturePoint place, int32_t grey) {
+    if (edge.IsOutside(place)) visit(place, grey);
+  });
 }
 
 using GreyCounts = std::array<int32_t, 256>;
@@ -50,7 +73,7 @@ int32_t QuietGrain(const GreyCounts& counts) {
   return grain;
 }
 
-// The strongest grain of the usual part of what is outside.
+// The strongest grain of each part of what is outside, or of the sheet.
 class StrongestByPart {
  public:
   void Add(PicturePoint place, int32_t differs_by) {
@@ -61,10 +84,14 @@ class StrongestByPart {
     strongest = std::max(strongest, differs_by);
   }
 
-  int32_t Usual() const {
+  // That of the part which so many percent of them aren't stronger than.
+  int32_t OfPart(size_t percent) const {
     std::vector<int32_t> seen;
     std::ranges::copy_if(parts_, std::back_inserter(seen), [](int32_t part) { return part >= 0; });
-    return seen.empty() ? 0 : Median(seen);
+    if (seen.empty()) return 0;
+    const auto part = seen.begin() + static_cast<ptrdiff_t>(percent * (seen.size() - 1) / 100);
+    std::ranges::nth_element(seen, part);
+    return *part;
   }
 
  private:
@@ -74,24 +101,28 @@ class StrongestByPart {
 
 // By how much the greys of a table's grain may differ. The grain of wood, cloth or stone is
 // everywhere, and hardly stronger anywhere than so many times what it is in the quieter places.
-// Checks and specks are, but these are everywhere, too, on a ground that is rougher than the paper.
+// Checks and specks are, but these are everywhere, too, on a ground that is rougher than the paper,
+// and weaker than the print of the sheet. A page around a picture or a panel has print as strong.
 int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
   constexpr int32_t kStrongest = 4;
-  constexpr int32_t kRougher = 150, kPattern = 125;  // percent
+  constexpr int32_t kRougher = 150, kPattern = 125, kWeaker = 87;  // percent
+  constexpr size_t kUsual = 50, kPrinted = 90;  // percent of parts; much of a sheet may be blank
   GreyCounts outside = {}, inside = {};
-  const PixRows rows(contrast);
-  for (int32_t y = 0; y < pixGetHeight(contrast); ++y) {
-    for (int32_t x = 0; x < pixGetWidth(contrast); ++x) ++inside[GET_DATA_BYTE(rows[y], x)];
-  }
-  StrongestByPart strongest;
-  ForEachOutside(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
-    ++outside[static_cast<size_t>(differs_by)];
-    --inside[static_cast<size_t>(differs_by)];
-    strongest.Add(place, differs_by);
+  StrongestByPart strongest, print;
+  const SheetEdge edge(corners);
+  ForEachPlace(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+    const bool is_outside = edge.IsOutside(place);
+    ++(is_outside ? outside : inside)[static_cast<size_t>(differs_by)];
+    if (is_outside) strongest.Add(place, differs_by);
+    if (edge.IsInside(place)) print.Add(place, differs_by);
   });
   const int32_t quiet = QuietGrain(outside), grain = kStrongest * quiet;
-  if (100 * quiet < kRougher * std::max(QuietGrain(inside), 1)) return grain;
-  return std::max(grain, kPattern * strongest.Usual() / 100);
+  const int32_t pattern = strongest.OfPart(kUsual);
+  if (100 * quiet < kRougher * std::max(QuietGrain(inside), 1) ||
+      100 * pattern > kWeaker * print.OfPart(kPrinted)) {
+    return grain;
+  }
+  return std::max(grain, kPattern * pattern / 100);
 }
 
 // What lies outside the sheet, and where there is print. `contrast` has the difference between the

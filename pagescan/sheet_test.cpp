@@ -289,6 +289,37 @@ TEST(Sheet, IsNoBoxWithTextAroundIt) {
   EXPECT_FALSE(MakePageScan(std::move(window)).place);
 }
 
+// Paper has more grain than what is printed evenly on it, and print all over looks like a pattern.
+TEST(Sheet, IsNoPictureOrPanelOnAPage) {
+  constexpr float kGrain = 4;
+  constexpr ShapeBox kPlace = {200, 330, 500, 400};
+  constexpr int32_t kMargin = 60, kPadding = 100;
+  const auto is_print = [](int32_t x, int32_t y) { return x % 12 < 5 && y % 30 < 14; };
+  PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
+  pixSetAllArbitrary(page.get(), kPaperGrey);
+  for (int32_t y = kMargin; y < kHeight - kMargin; ++y) {
+    for (int32_t x = kMargin; x < kWidth - kMargin; ++x) {
+      if (is_print(x, y)) pixSetPixel(page.get(), x, y, kInkGrey);
+    }
+  }
+  page = Checked(pixAddGaussianNoise(page.get(), kGrain));
+  const auto& [left, top, width, height] = kPlace;
+  for (const uint32_t grey : {60U, 180U}) {
+    for (const bool has_print : {false, true}) {
+      SCOPED_TRACE(std::to_string(grey) + (has_print ? " with print" : ""));
+      for (int32_t y = top; y < kPlace.Bottom(); ++y) {
+        for (int32_t x = left; x < kPlace.Right(); ++x) {
+          const bool is_inside = std::min(x - left, kPlace.Right() - x) > kPadding &&
+                                 std::min(y - top, kPlace.Bottom() - y) > kPadding;
+          const bool is_ink = has_print && is_inside && is_print(x, y);
+          pixSetPixel(page.get(), x, y, is_ink ? kInkGrey : grey);
+        }
+      }
+      EXPECT_FALSE(FindSheet(page.get()));
+    }
+  }
+}
+
 // Both take little of the page.
 TEST(Sheet, IsNoCopiedCardBelowALine) {
   constexpr float kGrain = 4;
