@@ -340,7 +340,7 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   // word, a ring is a letter everywhere.
   // What is expected tells more than neighbours do.
   const bool knows_context =
-      !is_in_code && expected == ' ' && (forms == plain || HasClearLetters(word.TextOf(run)));
+      !is_in_code && expected != '0' && (forms == plain || HasClearLetters(word.TextOf(run)));
   Readings longer;
   for (const Reading& reading : readings) {
     if (knows_context) of_context = PricesOfContext(reading.text, plain, behind);
