@@ -184,14 +184,17 @@ class ArticleFinder {
       const bool is_heading = IsHeading(cell) || IsBold(cell);
       (is_heading ? headings : text).push_back(Upright(cell));
     }
-    const EngineVector<TextColumn> columns = ColumnsIn(text);
     const auto is_prose = [](const TextColumn& column) {
       ptrdiff_t words = 0;
       for (const TextCell& line : column.lines) words += line.words;
       return column.size() >= kFewestLines && words >= 2 * column.size() && !column.holds_figures &&
              3 * column.CountLinesOfProse() >= 2 * column.size();
     };
-    return {std::ranges::count_if(columns, is_prose), HasWideArticle(columns, headings)};
+    // Short items have columns of a few lines, but captions and leads that reach over several have
+    // fewer still.
+    constexpr ptrdiff_t kMostAcross = 3;
+    return {std::ranges::count_if(ColumnsIn(text, kMostAcross), is_prose),
+            HasWideArticle(ColumnsIn(text), headings)};
   }
 
   // Whether a heading reaches over several columns, or one has none of its own.

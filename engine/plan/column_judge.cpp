@@ -368,7 +368,7 @@ bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
 
 }  // namespace
 
-EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
+EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across) {
   EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
   EngineVector<int32_t> lines;
   for (const TextCell& cell : text) {
@@ -382,7 +382,7 @@ EngineVector<TextColumn> ColumnsIn(const TextCells& text) {
   ptrdiff_t covered = 0, most = 0;
   for (const auto& [column, change] : edges) most = std::max(most, covered += change);
   // Where many columns stand side by side, all of their lines are far more than one of them has.
-  const ptrdiff_t few = std::min(rows / 6, most / 2);
+  const ptrdiff_t few = std::min({rows / 6, most / 2, most_across});
   const int32_t narrowest = 2 * LetterSize(text) / 5;  // those of a table may be no wider
   EngineVector<Gutter> gutters;
   std::optional<int32_t> end;  // where the last column does

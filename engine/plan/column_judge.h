@@ -9,6 +9,8 @@
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
 #include <string_view>
 
 #include "engine/plan/text_cells.h"
@@ -16,8 +18,8 @@
 namespace dorvane {
 
 // The columns of some text, by most of its rows: a few lines may reach over several, and belong to
-// none.
-EngineVector<TextColumn> ColumnsIn(const TextCells& text);
+// none, but no more than `most_across`: a column of as few lines isn't found.
+EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across = PTRDIFF_MAX);
 
 struct ColumnVerdict {
   bool are_columns;

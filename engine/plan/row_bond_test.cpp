@@ -133,6 +133,24 @@ TEST(ColumnJudge, ColumnsAreFoundHoweverManyStandSideBySide) {
   }
 }
 
+// A few lines that reach over two columns are as many as a short one has.
+TEST(ColumnJudge, AShortColumnIsFoundWhereFewLinesReachOverIt) {
+  TextCells cells;
+  const std::vector<int32_t> rows = {100, 150, 200,  250,  300,  350,  400,  450,
+                                     500, 550, 600,  650,  700,  750,  800,  850,
+                                     900, 950, 1000, 1050, 1100, 1150, 1200, 1250};
+  const std::vector<int32_t> few(rows.begin(), rows.begin() + 4);
+  for (const auto& [left, lines] :
+       {std::pair(0, rows), std::pair(600, few), std::pair(1200, rows)}) {
+    for (TextCell cell : ColumnOf({left, 12, lines}).cells) {
+      cell.line = cell.baseline;
+      cells.push_back(cell);
+    }
+  }
+  EXPECT_EQ(std::ssize(ColumnsIn(cells)), 2);
+  EXPECT_EQ(std::ssize(ColumnsIn(cells, 3)), 3);
+}
+
 // A day may stand halfway between the two lines of each time beside it.
 TEST(ColumnJudge, ARowIsNoTableBesideItself) {
   const auto has_two_tables = [](const std::vector<int32_t>& days,
