@@ -97,7 +97,7 @@ TEST_F(PropertyTableInEngine, SaysWhatTheRowsMean) {
       {0xF1, "1000 13 31 25 2 alt=\xD1 n@12 k2=n slot=0 pieces=2"},
       {0xED, "1000 b 21 25 2 alt=\xCD i@1 k2=i slot=0 pieces=2"},
       {0xE7, "1000 10 0 64 4 alt=\xC7 c@5 k2=c slot=0 pieces=1"},
-      {0xDF, "1000 10 0 21 0 slot=0 pieces=1"},
+      {0xDF, "1000 10 0 61 0 slot=0 pieces=1"},
       {256, "1000 10 0 21 0 k2=fi slot=6 pieces=1"},
       {264, "1000 10 0 25 0 k2=ti k2=tl k2=fi slot=0 pieces=2"},
       {kLeftPieceCode, "0 0 0 0 0 slot=0 pieces=1"},
