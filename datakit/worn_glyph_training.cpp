@@ -191,37 +191,10 @@ void DrawExamples(const Task& task, const std::vector<testkit::FontFile>& fonts,
   }
 }
 
-// The ink has closed most gaps: a 3 is nearly a 5, and an 8 a spot.
-Task FilledIn(Task task) {
-  task.least_spread = 0.8;
-  task.most_spread = 2.2;
-  return task;
-}
-
-// Hairlines have gone, as where a ribbon or a printer's head is worn.
-Task Thinned(Task task) {
-  task.least_spread = -0.6;
-  task.most_spread = 1;
-  return task;
-}
-
-// A 9 whose bowl has opened on both sides is much like a 0.
-Task WithoutHairlines(Task task) {
-  task.least_spread = -1.1;
-  task.most_spread = 0.6;
-  return task;
-}
-
-// A new ribbon fills the small types of a typewriter in, and a worn one leaves hairlines out.
-Task Typed(Task task) {
-  task.least_spread = -0.5;
-  task.most_spread = 1.8;
-  return task;
-}
-
-Task FilledInByRibbon(Task task) {
-  task.least_spread = 0.5;
-  task.most_spread = 2;
+// With as little or as much ink as this.
+Task Spread(Task task, double least, double most) {
+  task.least_spread = least;
+  task.most_spread = most;
   return task;
 }
 
@@ -254,14 +227,18 @@ std::vector<Kind> KindsOf(const Task& task) {
   const std::vector<testkit::FontFile> fonts = Upright(task.fonts());
   return {
       {task, fonts, task.examples, {}},
-      {FilledIn(task), fonts, task.filled_in, {.roughness = 0.4, .unevenness = 0.7}},
-      {Thinned(task), fonts, task.thinned, kWorn},
+      // The ink has closed most gaps: a 3 is nearly a 5, and an 8 a spot.
+      {Spread(task, 0.8, 2.2), fonts, task.filled_in, {.roughness = 0.4, .unevenness = 0.7}},
+      // Hairlines have gone, as where a ribbon or a printer's head is worn.
+      {Spread(task, -0.6, 1), fonts, task.thinned, kWorn},
       {task, Upright(BookFonts()), task.of_books, kWorn},
-      {WithoutHairlines(task), Upright(BookFonts()), task.broken_hairlines, kWorn},
+      // A 9 whose bowl has opened on both sides is much like a 0.
+      {Spread(task, -1.1, 0.6), Upright(BookFonts()), task.broken_hairlines, kWorn},
       {task, Upright(OldStyleFonts()), task.old_style, {.old_style = true}},
-      {Typed(task), Upright(TypedFigureFonts()), task.typed, kWorn},
+      // A new ribbon fills the small types of a typewriter in, and a worn one leaves hairlines out.
+      {Spread(task, -0.5, 1.8), Upright(TypedFigureFonts()), task.typed, kWorn},
       {task, task.fonts(), task.slanted, {.tracking = 0.1, .most_slant = 0.25}},
-      {FilledInByRibbon(task), Upright(FlatThreeFonts()), task.flat_threes, kWorn},
+      {Spread(task, 0.5, 2), Upright(FlatThreeFonts()), task.flat_threes, kWorn},
       {task, Upright(TypewriterFonts()), task.typewriters, kWorn},
       {task, Upright(UnknownFonts()), task.other_faces, {}},
   };

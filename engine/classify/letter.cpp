@@ -181,6 +181,11 @@ bool FirstReadingIs(const Letter* letter, uint32_t char_class) {
          CharClassTest(letter->guesses->FirstCode(), char_class);
 }
 
+bool IsAmongSmallLetters(const Letter* before, const Letter& letter) {
+  return FirstReadingIs(before, kSmallLetter) ||
+         (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
+}
+
 bool ReadsSingleStroke(const Letter* letter) {
   const Guess* guess = letter != nullptr ? letter->guesses : nullptr;
   return guess != nullptr && guess->IsSingleChar() &&

@@ -174,6 +174,9 @@ int LetterInkColumnMean(Letter& letter);
 // there is no letter or no reading.
 bool FirstReadingIs(const Letter* letter, uint32_t char_class);
 
+// Whether it stands among the small letters of a word, of which the first may be a capital.
+bool IsAmongSmallLetters(const Letter* before, const Letter& letter);
+
 // Whether it reads as one stroke: I, l, 1 and the like.
 bool ReadsSingleStroke(const Letter* letter);
 

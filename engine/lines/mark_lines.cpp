@@ -214,7 +214,9 @@ bool ZoneIsStopOf(int text, int zone) {
   if (marks.size() != 1) return false;
   const Rect& mark = marks.front()->box;
   const int64_t area = int64_t{mark.Width()} * mark.Height();
-  if (2 * int64_t{marks.front()->pixel_count} < area) return false;
+  const Rect rows = ZoneGetBox(text);
+  const bool is_beside = mark.top <= rows.bottom && mark.bottom >= rows.top;
+  if (2 * int64_t{marks.front()->pixel_count} < area || !is_beside) return false;
   return std::ranges::any_of(BuildZoneLines(text), [&mark](const LineRecord& line) {
     return std::ranges::any_of(line.main, [&mark](const SmartFragmentPointer& letter) {
       return IsStopBehind(letter->box, mark);

@@ -119,7 +119,7 @@ class ArticleFinder {
 
   // A headline may be shorter than the columns of its article are wide.
   bool HasWiderText(const TextCell& headline, const TextCells& lower) const {
-    return 3 * headline.size >= 4 * size_ && std::ranges::any_of(lower, [&](const TextCell& cell) {
+    return IsLarge(headline, size_) && std::ranges::any_of(lower, [&](const TextCell& cell) {
              const int32_t white = Level(cell, cell.box.top) - Level(headline, headline.box.bottom);
              return cell.box.left > headline.box.right && !IsHeading(cell) &&
                     white < 2 * headline.size;

@@ -75,8 +75,6 @@ class BoxJudge {
     return RectIntersection(cell.box, grown) == cell.box;
   }
 
-  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
-
   bool IsBeside(const TextCell& cell) const {
     return cell.box.MiddleY() > box_.top && cell.box.MiddleY() < box_.bottom;
   }
@@ -99,7 +97,7 @@ class BoxJudge {
     // Addresses are narrower than other columns, and shorter than those of a newspaper.
     constexpr int32_t kNarrow = 12, kNarrowest = 6;  // in letter sizes
     constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6;
-    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell); });
+    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell, size_); });
     const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
     return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
              const TextColumn column(part);
@@ -129,7 +127,7 @@ class BoxJudge {
         // One that begins or ends far from there goes through other columns, too.
         const int32_t beyond =
             is_left ? column.box.left - line.box.left : line.box.right - column.box.right;
-        return !IsLarge(line) && line.box.left < column.box.right - 2 * size_ &&
+        return !IsLarge(line, size_) && line.box.left < column.box.right - 2 * size_ &&
                line.box.right > column.box.left + 2 * size_ && beyond < kFarthest * size_ &&
                std::min(line.box.right, box_.right) - std::max(line.box.left, box_.left) >
                    kLeastReach * size_;

@@ -133,12 +133,10 @@ class ColumnFinder {
     };
     const bool is_menu = IsMenu(rows, gutter);
     return std::any_of(std::next(head.begin()), head.end(), [&](const TextCell& part) {
-      return ((is_spread || is_menu) && !IsLarge(part) && is_within_column(part)) ||
+      return ((is_spread || is_menu) && !IsLarge(part, size_) && is_within_column(part)) ||
              (is_menu && has_none_below(part));
     });
   }
-
-  bool IsLarge(const TextCell& cell) const { return 3 * cell.size >= 4 * size_; }
 
   // On a skewed page gutters lean. They are kept as they would be at the top of the page.
   Gutter Leaning(const Gutter& gutter, const TextCells& row, int direction = 1) const {
@@ -188,7 +186,7 @@ class ColumnFinder {
       const auto [left, right] = ColumnsOf(cell);
       if (right <= rest.left || left >= rest.right) continue;
       // Headings that stand side by side may have letters as large as the gutter is wide.
-      const bool is_large = IsLarge(cell);
+      const bool is_large = IsLarge(cell, size_);
       const WordSpace space =
           is_large || lines == LinesAtGutter::kParted ? WidestSpace(cell, rest) : WordSpace();
       const int32_t width = space.gap.right - space.gap.left;
@@ -241,7 +239,7 @@ class ColumnFinder {
     for (; next < rows.size(); ++next) {
       bool is_heading = false;
       for (const TextCell& cell : rows[next]) {
-        if (!IsLarge(cell)) continue;
+        if (!IsLarge(cell, size_)) continue;
         const bool is_over_both = cell.box.left < gutter.left && cell.box.right > gutter.right;
         if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter))) return false;
         is_left |= is_over_both || cell.box.MiddleX() < gutter.left;
@@ -295,7 +293,7 @@ class ColumnFinder {
     constexpr size_t kRows = 2;
     const std::span<const TextCells> text = std::span(rows).subspan(first);
     const TextCells head = CellsOf(text.first(std::min(kRows, text.size())));
-    return std::ranges::any_of(head, [this](const TextCell& cell) { return IsLarge(cell); });
+    return std::ranges::any_of(head, [this](const TextCell& cell) { return IsLarge(cell, size_); });
   }
 
   // What ends the columns between two rows; empty if they go on.
@@ -320,7 +318,7 @@ class ColumnFinder {
     const auto is_right = [&gutter](const TextCells& row) {
       return row[0].box.left >= gutter.right;
     };
-    const bool goes_on_first = upper + 2 < rows.size() && !IsLarge(rows[upper][0]) &&
+    const bool goes_on_first = upper + 2 < rows.size() && !IsLarge(rows[upper][0], size_) &&
                                is_right(rows[upper + 1]) && !is_right(rows[upper + 2]);
     const bool is_alone = rows[upper + 1].size() == 1 && !goes_on_first;
     const bool is_heading =
@@ -351,7 +349,8 @@ class ColumnFinder {
     };
     const auto is_headline = [&](size_t row) {
       const Rect box = BoundsOf(rows[row]);
-      return std::ranges::all_of(rows[row], [this](const auto& cell) { return IsLarge(cell); }) &&
+      return std::ranges::all_of(rows[row],
+                                 [this](const auto& cell) { return IsLarge(cell, size_); }) &&
              std::ranges::any_of(FindGutters(CellsOf(std::span(rows).subspan(row + 1, last - row))),
                                  [&box](const Gutter& gap) {
                                    return box.left < gap.left && box.right > gap.right;
@@ -374,7 +373,7 @@ class ColumnFinder {
     size_t &first = found.first_row, &last = found.last_row;
     // The name of the newspaper may stand above its date, and a rule between them.
     constexpr size_t kMostRowsOfName = 4;
-    const auto is_large = [this](const TextCell& cell) { return IsLarge(cell); };
+    const auto is_large = [this](const TextCell& cell) { return IsLarge(cell, size_); };
     const size_t top = first;
     bool is_name = true;  // so far
     for (size_t row = top; row < last && (is_name || row <= top + kMostRowsOfName); ++row) {

@@ -432,7 +432,7 @@ bool EndsAbove(const TextCells& quotation, const TextCells& above, const TextCel
 // but is closer to the text that it heads.
 TextApart QuotationsAcross(const TextCells& cells, int32_t size) {
   constexpr int32_t kNear = 6;
-  const auto is_large = [size](const TextCell& cell) { return 3 * cell.size >= 4 * size; };
+  const auto is_large = [size](const TextCell& cell) { return IsLarge(cell, size); };
   EngineVector<TextCells> quotations;
   for (const TextCell& cell : cells) {
     if (!is_large(cell)) continue;

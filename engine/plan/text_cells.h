@@ -58,6 +58,10 @@ Rect BoundsOf(const TextCells& cells);
 inline bool IsHeading(const TextCell& cell, int32_t letter_size) {
   return 5 * cell.size >= 6 * letter_size;
 }
+// The same for type that no line of text is mistaken for.
+inline bool IsLarge(const TextCell& cell, int32_t letter_size) {
+  return 3 * cell.size >= 4 * letter_size;
+}
 
 // Blank space that reaches past all cells, with some on both sides, and is wider than a letter, or
 // than `narrowest`.

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "testkit/text_page.h"
@@ -56,26 +58,24 @@ TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   EXPECT_TRUE(with_leader.ends_in_reference);
 }
 
-TEST(TextCells, ADashIsAsLargeAsTheFiguresOfItsRow) {
-  const testkit::TextPage text =
+// By how much the size and the baseline of a cell differ from those of the amount before it.
+std::pair<int32_t, int32_t> DifferenceFromAmount(const char* text) {
+  const testkit::ZonedPage page(
       testkit::DrawPage({.width = 160, .height = 40, .margin = 10},
-                        {{.runs = {{"11.10"}}}, {.runs = {{"–"}}, .left = 60}});
-  const testkit::ZonedPage page(text.image);
+                        {{.runs = {{"318.40"}}}, {.runs = {{text}}, .left = 60}})
+          .image);
   page.AddPageZone();
   const TextCells cells = FindTextCells();
-  ASSERT_EQ(cells.size(), 2u);
-  EXPECT_NEAR(cells[1].size, cells[0].size, 4);
+  EXPECT_EQ(cells.size(), 2u) << text;
+  return {cells.back().size - cells[0].size, cells.back().baseline - cells[0].baseline};
+}
+
+TEST(TextCells, ADashIsAsLargeAsTheFiguresOfItsRow) {
+  EXPECT_NEAR(DifferenceFromAmount("–").first, 0, 4);
 }
 
 TEST(TextCells, ARaisedFigureStandsOnNoBaseline) {
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 160, .height = 40, .margin = 10},
-                        {{.runs = {{"318.40"}}}, {.runs = {{"m²"}}, .left = 60}});
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  const TextCells cells = FindTextCells();
-  ASSERT_EQ(cells.size(), 2u);
-  EXPECT_NEAR(cells[1].baseline, cells[0].baseline, 2);
+  EXPECT_NEAR(DifferenceFromAmount("m²").second, 0, 2);
 }
 
 // Dirt between two columns may stand on the baseline. A full stop keeps close to its word.

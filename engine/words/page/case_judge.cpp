@@ -288,10 +288,8 @@ int32_t RowsOfAccent(const Letter& letter) {
 // Where an accent touches its letter, nobody knows how high either of them is. Within a word of
 // small letters it's one of them.
 bool IsSmallByItsAccent(const Letter* before, const Letter& letter) {
-  const bool is_within =
-      FirstReadingIs(before, kSmallLetter) ||
-      (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
-  return is_within && HasAccentAbove(letter.FirstCode()) && RowsOfAccent(letter) == 0;
+  return IsAmongSmallLetters(before, letter) && HasAccentAbove(letter.FirstCode()) &&
+         RowsOfAccent(letter) == 0;
 }
 
 // 0 for a small letter, 1 for a capital. Letters may stand higher or lower than others, so that

@@ -32,10 +32,7 @@ void Promote(Letter& letter, uint32_t char_class, int near = kNear) {
 // theirs, "B6" has none. Only the accents of Greek capitals stand apart.
 void ReadAsDigitIfWhole(int digits_before, const Letter* before, Letter& letter) {
   if (!FirstReadingIs(&letter, kLetterClass) || letter.piece_count != 1) return;
-  const bool is_among_letters =
-      FirstReadingIs(before, kSmallLetter) ||
-      (FirstReadingIs(before, kCapital) && FirstReadingIs(letter.next, kSmallLetter));
-  if (is_among_letters) return;
+  if (IsAmongSmallLetters(before, letter)) return;
   const int code = letter.guesses->FirstCode(), base = CharLookalikeKey(code);
   const bool has_accent = base != 0 && base != code && CharShapeTest(code, kSeparateParts);
   if (has_accent && !CharClassTest(base, kTakesAccentBefore)) {

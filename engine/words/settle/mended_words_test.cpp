@@ -304,6 +304,8 @@ TEST_F(MendedWords, AWeakLetterIsReadWhereOnlyOneMakesAWord) {
       {{"c 200", "o 700", "n 700", "s 330", "u 790", "n 250", "p 570", "t 650", "i 670", "o 580",
         "u 200"},
        "consumption"},
+      // The end of a postcode's first half, whose 1 is no worn letter of a name.
+      {{"H 850", "U 860", "1 690 G 400", "o 700"}, "HU1o"},
   };
   for (const auto& [letters, text] : kCases) {
     MadeWord word(letters);
