@@ -46,6 +46,18 @@ double PitchOf(const TextCells& cells) {
   return pitches.empty() ? kUsualPitch : std::clamp(Median(pitches), kClosest, kWidest);
 }
 
+// The parts of a letter's head stand one below the other, now at the left and now at the right, as
+// do the names and the words of a play.
+bool AreInTurn(const TextColumn& left, const TextColumn& right, int32_t size) {
+  const auto has_neighbour = [&](const TextCell& a) {
+    return std::ranges::any_of(right.cells, [&](const TextCell& b) {
+      const bool is_beside = b.box.MiddleY() > a.box.top && b.box.MiddleY() < a.box.bottom;
+      return is_beside || std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) < size;
+    });
+  };
+  return !left.is_running && !right.is_running && std::ranges::none_of(left.cells, has_neighbour);
+}
+
 bool ShareRows(const TextColumn& a, const TextColumn& b) {
   const auto& [shorter, longer] = a.size() <= b.size() ? std::tie(a, b) : std::tie(b, a);
   return AreMost(shorter.CountRowsWith(longer), shorter.size());
@@ -74,8 +86,8 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
          AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
 }
 
-// Whether figures come with each line of names, with every other one, or beside the middle of two.
-// The lines of two slips that lie side by side have other distances.
+// Whether figures come with each line of names, with every other one, or beside the middle of two,
+// however the paper is bent. The lines of two slips that lie side by side have other distances.
 bool KeepStep(const TextColumn& names, const TextColumn& figures) {
   constexpr double kPlay = 0.2;
   const double half_lines =
@@ -175,18 +187,6 @@ bool AreDatesOf(const TextColumn& dates, const TextColumn& text) {
   return level >= kFewestDates;
 }
 
-// Whether these are ticks, squares and the like, each before an entry. They stand higher or lower
-// than its letters.
-bool AreListMarks(const TextColumn& marks, const TextColumn& entries) {
-  constexpr ptrdiff_t kFewest = 3;
-  const auto is_mark = [&entries](const TextCell& cell) {
-    return 4 * cell.box.Width() <= 5 * entries.letter_size;
-  };
-  return marks.size() >= kFewest && std::ranges::all_of(marks.lines, is_mark) &&
-         marks.CountRowsWith(entries) == marks.size() &&
-         entries.box.left - marks.box.right <= 3 * entries.letter_size;
-}
-
 // Whether each line of the text says something of the entry beside it. Prose would fill its lines.
 bool HasRemarks(const TextColumn& entries, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
@@ -215,28 +215,28 @@ bool IsAligned(const TextColumn& column) {
          agree([](const TextCell& line) { return line.box.MiddleX(); });
 }
 
-// How thick its letters are drawn, in letter sizes.
-double StrokeOf(const TextColumn& column) {
-  EngineVector<double> strokes;
-  for (const TextCell& cell : column.cells) strokes.push_back(cell.stroke);
-  return Median(strokes) / column.letter_size;
-}
-
-// Whether these are labels in bold beside what they mean. A list goes on in the same type.
+// Whether these are labels in bold, each thicker than what it means. A list goes on in the same
+// type, but light and focus may make one side of it a little thicker, as may the letters of a name.
 bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
-  return ShareRows(labels, texts) &&
-         AreMost(std::min(labels.size(), texts.size()), std::max(labels.size(), texts.size())) &&
-         4 * StrokeOf(labels) > 5 * StrokeOf(texts);
+  const auto is_bold = [&](const TextCell& label) {
+    return std::ranges::any_of(texts.lines, [&](const TextCell& text) {
+      return AreLevel(label, text) &&
+             4 * label.stroke * texts.letter_size > 5 * text.stroke * labels.letter_size;
+    });
+  };
+  return AreMost(std::ranges::count_if(labels.lines, is_bold),
+                 std::max(labels.size(), texts.size()));
 }
 
-// Whether one column has numbers in its lines and the other none, as opening times beside the days
-// have. A list goes on with entries of one kind.
+// Whether one column has numbers in its lines and the other hardly any, as opening times beside the
+// days have. A list goes on with entries of one kind.
 bool HasNumbersAlone(const TextColumn& a, const TextColumn& b) {
   const auto count = [](const TextColumn& column) {
     return std::ranges::count_if(column.lines, &TextCell::holds_number);
   };
   const auto [least, most] = std::minmax({count(a), count(b)});
-  return least == 0 && 3 * most >= 2 * std::max(a.size(), b.size()) && ShareRows(a, b);
+  const auto [shorter, longer] = std::minmax({a.size(), b.size()});
+  return 4 * least <= shorter && 3 * most >= 2 * longer && ShareRows(a, b);
 }
 
 // An address beside what an invoice tells of itself, names and numbers: these stand far closer to
@@ -366,6 +366,23 @@ bool Repeats(const EngineVector<TextColumn>& columns, size_t middle) {
       rights, [&rights](const TextColumn& column) { return IsSparse(column, rights); });
 }
 
+// Two columns alone may be notes and what these belong to. Nothing, if they may be anything else.
+std::optional<ColumnVerdict> JudgeNotes(const TextColumn& a, const TextColumn& b) {
+  const RowBond bond = RowBondOf(a, b);
+  if (bond == RowBond::kEachLine) return Table("rows that keep step");
+  if (bond != RowBond::kNone) {
+    NotedEntries entries = FindNotedEntries(a, b);
+    if (!entries.starts.empty()) {
+      if (entries.are_rows) return Table("notes beside their entries");
+      return ColumnVerdict{true, "notes beside their entries", std::move(entries.starts)};
+    }
+  }
+  if (bond == RowBond::kSure) return Table("rows that keep step");
+  TextCells lines = FindNotedLines(a, b);
+  if (lines.empty()) return std::nullopt;
+  return ColumnVerdict{true, "notes beside their paragraphs", std::move(lines)};
+}
+
 }  // namespace
 
 EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across) {
@@ -412,7 +429,10 @@ EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across)
 }
 
 ColumnJudge::ColumnJudge(const TextCells& page)
-    : text_pitch_(PitchOf(page)), page_size_(page.size()), is_slip_(IsSlip(page)) {}
+    : text_pitch_(PitchOf(page)),
+      page_size_(page.size()),
+      letter_size_(LetterSize(page)),
+      is_slip_(IsSlip(page)) {}
 
 // Heads beside running text stand at the beginnings of its paragraphs. `table` is `a` with the
 // columns that belong to it, and `other_table` is `b` with its own: where one has an empty cell,
@@ -488,6 +508,7 @@ bool ColumnJudge::IsTableBesideItself(const TextCells& left, const TextCells& ri
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                                  const GutterPlace& place) const {
   const TextColumn table(left), other_side(right);
+  if (AreInTurn(table, other_side, letter_size_)) return Table("one below the other");
   if (AreInRuledRows(table, other_side)) return Table("rules between the rows");
   EngineVector<TextColumn> columns = ColumnsIn(left);
   const size_t middle = columns.size();
@@ -499,7 +520,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   if (is_slip_ && !place.is_through && !(table.runs_on && other_side.runs_on)) {
     return Table("the slip of a till");
   }
-  const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, place.is_of_lists);
+  const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, place);
   const bool are_items = !verdict.are_columns && AreItems(left, right, place.is_in_grid);
   return are_items ? Columns("short items") : verdict;
 }
@@ -507,60 +528,39 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
 // The columns from the middle on are those at the right.
 ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn& other_side,
                                       const EngineVector<TextColumn>& columns, size_t middle,
-                                      bool is_of_lists) const {
+                                      const GutterPlace& place) const {
   if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
-  const auto is_dirt = [&columns](const TextColumn& column) {
-    return column.length < 1 || IsSparse(column, columns);
-  };
-  const std::span<const TextColumn> lefts = std::span(columns).first(middle);
-  const std::span<const TextColumn> rights = std::span(columns).subspan(middle);
-  const bool are_cells = std::ranges::any_of(lefts, [&](const TextColumn& a) {
-    return !is_dirt(a) && std::ranges::any_of(rights, [&](const TextColumn& b) {
-      return !is_dirt(b) && AreCellsOfRows(a, b);
-    });
-  });
-  if (are_cells) return Table("cells of several lines");
-  const bool are_both = middle > 0 && middle < columns.size();  // lines may reach over all
-  const RowBond bond =
-      are_both ? RowBondOf(columns[middle - 1], columns[middle]) : RowBond::kUnknown;
-  if (bond == RowBond::kEachLine) return Table("rows that keep step");
-  if (columns.size() == 2) {
-    if (AreListMarks(columns[0], columns[1])) return Table("marks of a list");
-    NotedEntries entries =
-        bond == RowBond::kNone ? NotedEntries() : FindNotedEntries(columns[0], columns[1]);
-    if (!entries.starts.empty()) {
-      if (entries.are_rows) return Table("notes beside their entries");
-      return {true, "notes beside their entries", std::move(entries.starts)};
-    }
-    if (bond == RowBond::kSure) return Table("rows that keep step");
-    TextCells noted_lines = FindNotedLines(columns[0], columns[1]);
-    if (!noted_lines.empty()) {
-      return {true, "notes beside their paragraphs", std::move(noted_lines)};
-    }
-  } else if (bond == RowBond::kSure && !IsSparse(columns[middle - 1], columns) &&
-             !IsSparse(columns[middle], columns)) {
-    return Table("rows that keep step");
+  if (columns.size() == 2 && middle == 1) {
+    if (std::optional<ColumnVerdict> notes = JudgeNotes(columns[0], columns[1])) return *notes;
   }
-
-  if (AreHeadingsOf(table, other_side)) return Table("headings above their rows");
   // Specks and page numbers may stand between the texts.
   const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
   const auto begin = columns.begin(), gutter = begin + static_cast<ptrdiff_t>(middle);
+  // Where a cell is empty, others of its row tell.
+  const bool are_cells = std::any_of(begin, gutter, [&](const TextColumn& left) {
+    return is_whole(left) && std::any_of(gutter, columns.end(), [&](const TextColumn& right) {
+             return is_whole(right) && RowBondOf(left, right) == RowBond::kEachLine;
+           });
+  });
+  if (are_cells) return Table("rows that keep step");
+  if (AreHeadingsOf(table, other_side)) return Table("headings above their rows");
   const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
-  const auto b = std::find_if(gutter, columns.end(), is_whole);
-  if (nearest == columns.rend() || b == columns.end()) {
+  const auto next_whole = std::find_if(gutter, columns.end(), is_whole);
+  if (nearest == columns.rend() || next_whole == columns.end()) {
     const bool are_rows = ShareRows(table, other_side);
     return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
   }
-  const TextColumn& a = *nearest;
-  const ColumnVerdict verdict = Compare(table, a, *b, other_side, columns, is_of_lists);
+  const TextColumn &a = *nearest, &b = *next_whole;
+  if (RowBondOf(a, b) == RowBond::kSure) return Table("rows that keep step");
+  const ColumnVerdict verdict = Compare(table, a, b, other_side, columns, place.is_of_lists);
   if (verdict.reason != kAlike) return verdict;
+  if (place.is_in_midst) return Table("lines beside the midst of others");
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (auto next = std::find_if(begin, columns.end(), is_whole); next != columns.end();) {
     const TextColumn& column = *next;
     next = std::find_if(std::next(next), columns.end(), is_whole);
     if (next == columns.end()) break;
-    const ColumnVerdict other = Compare(column, column, *next, *next, columns, is_of_lists);
+    const ColumnVerdict other = Compare(column, column, *next, *next, columns, place.is_of_lists);
     if (!other.are_columns) return other;
   }
   return verdict;

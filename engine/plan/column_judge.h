@@ -32,6 +32,7 @@ struct GutterPlace {
   bool is_of_lists = false;  // within one of several lists, entries stand beside what they mean
   bool is_in_grid = false;   // it may go on from other columns of the page
   bool is_through = false;   // see GoesThroughPage
+  bool is_in_midst = false;  // text at its right begins beside the midst of that at its left
 };
 
 class ColumnJudge {
@@ -57,7 +58,7 @@ class ColumnJudge {
  private:
   ColumnVerdict JudgeLines(const TextColumn& table, const TextColumn& other_side,
                            const EngineVector<TextColumn>& columns, size_t middle,
-                           bool is_of_lists) const;
+                           const GutterPlace& place) const;
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
                         const TextColumn& other_table, const EngineVector<TextColumn>& columns,
                         bool is_of_lists) const;
@@ -65,7 +66,8 @@ class ColumnJudge {
 
   double text_pitch_;  // how close the lines of running text are set on this page
   size_t page_size_;   // in cells
-  bool is_slip_;       // of a till
+  int32_t letter_size_;
+  bool is_slip_;  // of a till
 };
 
 }  // namespace dorvane

@@ -169,6 +169,9 @@ class InsetFinder {
     if (column.holds_blanks || column.length < kShortestNarrow || column.pitch > kWidestPitch) {
       return false;
     }
+    // Times and dates are as wide as one another, and stand beside their entries.
+    const ptrdiff_t numbers = std::ranges::count_if(side.lines, &TextCell::holds_number);
+    if (column.length < kShortestLine && 2 * numbers > column.size()) return false;
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
            (column.size() >= kFewestNarrow && !column.is_of_cells &&
             5 * column.CountLinesOfProse() >= 4 * column.size());

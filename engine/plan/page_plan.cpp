@@ -642,11 +642,24 @@ class Planner {
       return cells;
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
-    if (AreInTurn(a, b)) return {false, "one below the other", {}};
     if (place.is_of_articles && IsBesideBox(pair.gutter.box)) return {true, "a box", {}};
     return judge_.Judge(a, b,
                         {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
-                         judge_.GoesThroughPage(pair.left, pair.right)});
+                         judge_.GoesThroughPage(pair.left, pair.right), BeginsInMidst(pair)});
+  }
+
+  // Whether lines stand beside the midst of others: a column begins where the one before it does,
+  // or below the heading of that, or below a picture.
+  bool BeginsInMidst(const ColumnPair& pair) const {
+    constexpr ptrdiff_t kMostLinesOfHeading = 2;
+    const Rect right = BoundsOf(pair.right);
+    const auto is_above = [&right](const TextCell& cell) { return cell.box.bottom < right.top; };
+    const auto is_over_column = [&](const Rect& picture) {
+      return picture.right > right.left && picture.bottom > pair.gutter.box.top &&
+             picture.top < right.top;
+    };
+    return std::ranges::count_if(pair.left, is_above) > kMostLinesOfHeading &&
+           std::ranges::none_of(pictures_, is_over_column);
   }
 
   // Whether the edge of a box of several lines lies in the gutter.
@@ -682,17 +695,6 @@ class Planner {
     const int32_t left = std::max(a.left + shift, b.left);
     const int32_t right = std::min(a.right + shift, b.right);
     return 2 * (right - left) >= std::min(a.Width(), b.Width());
-  }
-
-  // The parts of a letter's head stand one below the other, now at the left and now at the right.
-  bool AreInTurn(const TextCells& left, const TextCells& right) const {
-    const auto is_beside = [&](const TextCell& a, const TextCell& b) {
-      return std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) < size_;
-    };
-    const bool are_beside = std::ranges::any_of(left, [&](const TextCell& a) {
-      return std::ranges::any_of(right, [&](const TextCell& b) { return is_beside(a, b); });
-    });
-    return !are_beside && !TextColumn(left).is_running && !TextColumn(right).is_running;
   }
 
   const ColumnJudge judge_;

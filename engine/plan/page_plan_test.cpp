@@ -416,6 +416,15 @@ TEST(PagePlan, TablesStayWhole) {
          "June\nStanding order Jonas, his pocket money\nCard payment at Church Square Chemist",
          60},
         {"\nAmount\n1,406.31 +\n94.00 –\n712.50 –\n47.83 –\n63.20 +\n25.00 –", 330, 0, 60}}},
+      {"of times and events",
+       {{"Tuesday, 11:00\nThursday, 16:30\nSaturday, 12:00\nSunday, 10:00", 0},
+        {"Roses on a canvas\nHerbs for the kitchen\nPalms and their nuts\nBirds of the garden",
+         100}}},
+      {"in the midst of a list",
+       {{"Grind the beans\nTaste the water\nFroth the milk\nClean the machine\nTuesday 4 June\n"
+         "Thursday 13 June\nMonday 24 June\nPrice",
+         0},
+        {"6.30 to 9 pm\n6.30 to 9 pm\n7 to 9.30 pm", 120, 54}}},
       {"with areas beside amounts",
        {{"Kind of cost\nLand tax of the year\nWater and sewage\nRefuse collection\nSweeping of "
          "streets\nGardener\nLift and its repairs",
@@ -451,6 +460,18 @@ TEST(PagePlan, TablesStayWhole) {
     EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0) << what;
     PagePlanFree();
   }
+}
+
+// Those of a play stand one above the other, however far apart they begin.
+TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 300, .height = 130, .margin = 10, .dpi = 300},
+      {{.runs = {{"Eleven turns, not ten, not twelve.\n\n\nAnd?\n\n\nAnd I got a pension."}}},
+       {.runs = {{"\n\nTOM\n\n\nIRIS"}}, .left = 80}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  PagePlanFree();
 }
 
 // Days and sums stand beside the middle of two lines.

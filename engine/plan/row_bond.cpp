@@ -212,6 +212,28 @@ double WeighDistance(double distance, int32_t letter_size) {
   return std::abs(distance) <= kLevelTo * letter_size ? kLevel : -kUneven;
 }
 
+// Whether these are cells of one, two or three lines that stand in the middle of their rows, or at
+// the foot. Few of their lines are level then.
+bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
+  const int32_t pitch = std::min(ClosestPitch(a), ClosestPitch(b));
+  const int32_t size = a.letter_size;
+  double in_middle = 0, at_foot = 0;
+  const EngineVector<Cell> others = CellsIn(b, pitch);
+  for (const Cell& cell : CellsIn(a, pitch)) {
+    for (const Cell& other : others) {
+      const int32_t column = other.first->box.MiddleX();
+      const double top = cell.first->BaselineAt(column) - other.first->baseline;
+      const double foot = cell.last->BaselineAt(column) - other.last->baseline;
+      const double height = other.last->baseline - other.first->baseline;
+      const bool are_beside = top < height + size && foot > -height - size;
+      if (!are_beside || cell.lines == other.lines) continue;
+      in_middle += WeighDistance((top + foot) / 2, size);
+      at_foot += WeighDistance(foot, size);
+    }
+  }
+  return std::max(in_middle, at_foot) > kEnough;
+}
+
 }  // namespace
 
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
@@ -249,27 +271,8 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   return weight > kEnough ? found : NotedEntries();
 }
 
-bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
-  const int32_t pitch = std::min(ClosestPitch(a), ClosestPitch(b));
-  const int32_t size = a.letter_size;
-  double in_middle = 0, at_foot = 0;
-  const EngineVector<Cell> others = CellsIn(b, pitch);
-  for (const Cell& cell : CellsIn(a, pitch)) {
-    for (const Cell& other : others) {
-      const int32_t column = other.first->box.MiddleX();
-      const double top = cell.first->BaselineAt(column) - other.first->baseline;
-      const double foot = cell.last->BaselineAt(column) - other.last->baseline;
-      const double height = other.last->baseline - other.first->baseline;
-      const bool are_beside = top < height + size && foot > -height - size;
-      if (!are_beside || cell.lines == other.lines) continue;
-      in_middle += WeighDistance((top + foot) / 2, size);
-      at_foot += WeighDistance(foot, size);
-    }
-  }
-  return std::max(in_middle, at_foot) > kEnough;
-}
-
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
+  if (AreCellsOfRows(a, b)) return RowBond::kEachLine;
   constexpr double kShortestLine = 8;  // of prose: dates may fill their column, too
   const auto is_prose = [](const TextColumn& column) {
     return column.is_running ||

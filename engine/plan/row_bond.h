@@ -12,14 +12,10 @@ enum class RowBond {
   kNone,     // lines stand beside others, but aren't level with them
   kUnknown,  // all lines follow each other at one distance, or there are too few
   kSure,
-  kEachLine,  // each line of one has its own of the other, too
+  kEachLine,  // each line of one has its own of the other, too, or each cell of several lines
 };
 
 RowBond RowBondOf(const TextColumn& a, const TextColumn& b);
-
-// Whether these are cells of one, two or three lines that stand in the middle of their rows, or at
-// the foot. Few of their lines are level then.
-bool AreCellsOfRows(const TextColumn& a, const TextColumn& b);
 
 // Dates, times or places at the left of the entries of a CV or a programme, each level with the
 // first line of its entry. Larger ones may all stand a little lower. More white stands above an

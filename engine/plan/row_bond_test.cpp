@@ -81,8 +81,8 @@ TEST(RowBond, CellsOfSeveralLinesStandInTheMiddleOfTheirRows) {
        false},
   };
   for (const auto& [what, left, right, are_cells] : kCases) {
-    EXPECT_EQ(AreCellsOfRows(ColumnOf(left), ColumnOf(right)), are_cells) << what;
-    EXPECT_EQ(AreCellsOfRows(ColumnOf(right), ColumnOf(left)), are_cells) << what;
+    EXPECT_EQ(RowBondOf(ColumnOf(left), ColumnOf(right)) == RowBond::kEachLine, are_cells) << what;
+    EXPECT_EQ(RowBondOf(ColumnOf(right), ColumnOf(left)) == RowBond::kEachLine, are_cells) << what;
   }
 }
 

@@ -439,24 +439,26 @@ bool JoinParts(const TextCells& lines, TextCells& cells) {
   return !joined.empty();
 }
 
-// Long cells tell how their zone runs, or the page if it has none. The course of a zone's lines
-// doesn't, where lines of different texts stand side by side in it.
+// Long cells tell how their zone runs, or the page if it has too few: one that was struck out, or
+// has a figure raised at its end, seems to run elsewhere. The course of a zone's lines doesn't
+// tell, where lines of different texts stand side by side in it.
 void ShareSlopes(TextCells& cells) {
-  const auto slope_of = [](std::span<const TextCell> some) -> std::optional<double> {
+  constexpr size_t kFewest = 3;
+  const auto slope_of = [](std::span<const TextCell> some, size_t fewest) -> std::optional<double> {
     constexpr int32_t kLong = 6;
     EngineVector<double> slopes;
     for (const TextCell& cell : some) {
       if (cell.box.Width() > kLong * cell.size) slopes.push_back(cell.slope);
     }
-    if (slopes.empty()) return std::nullopt;
+    if (slopes.size() < fewest) return std::nullopt;
     return Median(slopes);
   };
-  const double of_page = slope_of(cells).value_or(0);
+  const double of_page = slope_of(cells, 1).value_or(0);
   for (auto first = cells.begin(); first != cells.end();) {
     const int zone = first->zone;
     const auto end = std::find_if(first, cells.end(),
                                   [zone](const TextCell& cell) { return cell.zone != zone; });
-    const double slope = slope_of({first, end}).value_or(of_page);
+    const double slope = slope_of({first, end}, kFewest).value_or(of_page);
     for (; first != end; ++first) first->slope = slope;
   }
 }

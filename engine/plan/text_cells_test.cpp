@@ -58,6 +58,22 @@ TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   EXPECT_TRUE(with_leader.ends_in_reference);
 }
 
+// As a line that was struck out may have, whose letters are no longer on one baseline.
+TEST(TextCells, ALineWithARaisedEndTellsNothingOfItsSlope) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 300, .height = 80, .margin = 10},
+                        {{.runs = {{"Chairs and tables for a garden party"}}},
+                         {.runs = {{"Hundreds of"}}, .top = 44},
+                         {.runs = {{"raised ends"}}, .left = 56, .top = 41}});
+  const testkit::ZonedPage page(text.image);
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  page.AddZone(blocks[0]);
+  Rect line = blocks[1];
+  BoxUnion(line, blocks[2]);
+  page.AddZone(line);
+  for (const TextCell& cell : FindTextCells()) EXPECT_NEAR(cell.slope, 0, 0.01);
+}
+
 // By how much the size and the baseline of a cell differ from those of the amount before it.
 std::pair<int32_t, int32_t> DifferenceFromAmount(const char* text) {
   const testkit::ZonedPage page(
