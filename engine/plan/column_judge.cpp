@@ -554,7 +554,11 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   if (RowBondOf(a, b) == RowBond::kSure) return Table("rows that keep step");
   const ColumnVerdict verdict = Compare(table, a, b, other_side, columns, place.is_of_lists);
   if (verdict.reason != kAlike) return verdict;
-  if (place.is_in_midst) return Table("lines beside the midst of others");
+  // Names of a list may go on beside the midst of a text, but hardly numbers.
+  const ptrdiff_t numbers = std::ranges::count_if(b.lines, &TextCell::holds_number);
+  if (place.is_in_midst && AreMost(numbers, b.size()) && b.length < a.length) {
+    return Table("numbers beside the midst of a list");
+  }
   // Among columns that are alike, one pair that belongs to a table tells about all.
   for (auto next = std::find_if(begin, columns.end(), is_whole); next != columns.end();) {
     const TextColumn& column = *next;

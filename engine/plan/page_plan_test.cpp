@@ -462,6 +462,15 @@ TEST(PagePlan, TablesStayWhole) {
   }
 }
 
+TEST(PagePlan, NamesMayGoOnBesideTheMidstOfAText) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 300, .height = 150, .margin = 10, .dpi = 300},
+      {{.runs = {{"We have elected\nthese members in\nthe old school:\n\nAnna Allan\nRuth Baker\n"
+                  "Tom Cole\nIda Dunn\nPeter Evans"}}},
+       {.runs = {{"\n\n\n\nJill Ford\nMark Gray\nOlga Hart\nSam Inge\nUna Jones"}}, .left = 130}});
+  EXPECT_EQ(ColumnsApart(text), 1);
+}
+
 // Those of a play stand one above the other, however far apart they begin.
 TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
   const testkit::TextPage text = testkit::DrawPage(
