@@ -83,6 +83,34 @@ void DropWavesAsBars(Letter& letter) {
   LeaveUnread(letter);
 }
 
+// The ink of a wave rises, falls and rises again. That of a dash in skewed print goes one way.
+void ReadLeaningDash(Letter& letter) {
+  if (letter.Text() != "~" || letter.piece_count > 1 || letter.HasFlags(kCutLeft | kCutRight))
+    return;
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  // The mean row of the ink between two columns, given as shares of the width.
+  const auto height_at = [&glyph](double from, double to) {
+    double rows = 0, pixels = 0;
+    const int end = std::min(static_cast<int>(to * glyph.width) + 1, glyph.width);
+    for (int y = 0; y < glyph.height; ++y) {
+      const uint8_t* row = glyph.Row(y);
+      for (int x = static_cast<int>(from * glyph.width); x < end; ++x) {
+        if (row[x] == 0) continue;
+        rows += y;
+        ++pixels;
+      }
+    }
+    return pixels > 0 ? rows / pixels : 0;
+  };
+  constexpr double kInnerShare = 0.4 / 0.85;  // of the distance between the ends
+  const double lean = height_at(0.85, 1) - height_at(0, 0.15);
+  const double inner_lean = height_at(0.55, 0.85) - height_at(0.15, 0.45);
+  const double stroke = static_cast<double>(ByteMapInkCount(glyph)) / glyph.width;
+  if (7 * std::abs(inner_lean - kInnerShare * lean) > stroke) return;
+  LetterReadAs(letter, "-", kFromClassifier);
+}
+
 // An Ω, which few character sets have, is open below and stands on two feet. Better unread than a
 // figure: "560 Ω" is no "5600".
 void DropRingsOnFeet(Letter& letter) {
@@ -103,6 +131,7 @@ void TellByOpening(Letter& letter) {
   if (letter.guesses == nullptr) return;
   DropRingsOnFeet(letter);
   DropWavesAsBars(letter);
+  ReadLeaningDash(letter);
   ReadClosedUAsA(letter);
   ReadFootedOAsA(letter);
   struct Pair {
