@@ -232,7 +232,9 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
       letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
   const bool is_thousand =
       figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
-  const bool are_cents = figures == 2 && letter == nullptr && mark->Text() == ".";
+  const bool is_end =
+      letter == nullptr || (letter->next == nullptr && FirstReadingIs(letter, kPunctuation));
+  const bool are_cents = figures == 2 && (is_end || has_more) && mark->Text() == ".";
   const double height = before->box.Height(), blank = left.blank_behind.value_or(0);
   return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
 }
