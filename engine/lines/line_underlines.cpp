@@ -192,7 +192,7 @@ int32_t WidestStretchWithin(Fragment& fragment, const RowRange& rows) {
 
 // A price that no longer holds is struck out. The stroke joins all its figures, halfway up, and
 // sticks out at both ends. In coarse print, the bars of letters that touch may look the same. So do
-// those of "4–4", but the dash has nothing above it, and is wider than a blank.
+// those of "4–4", but the dash has nothing above it, and is wider than a blank or a point.
 std::optional<UnderlineSizes> FindShortStrike(const LineBuilder& builder, const LineRecord& line,
                                               Fragment& fragment) {
   constexpr int32_t kCoarse = 18;
@@ -203,7 +203,7 @@ std::optional<UnderlineSizes> FindShortStrike(const LineBuilder& builder, const 
   }
   const int32_t baseline = BaselineAt(builder, line, box.MiddleX());
   const RowRange rows = {baseline - x_height * 3 / 4, baseline - x_height / 4};
-  if (4 * WidestStretchWithin(fragment, rows) > 3 * x_height) return std::nullopt;
+  if (WidestStretchWithin(fragment, rows) > x_height) return std::nullopt;
   return UnderlineSizes{.rows = rows,
                         .least_width = box.Width(),
                         .least_run = box.Width() * 3 / 4,

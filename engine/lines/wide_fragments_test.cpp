@@ -249,7 +249,7 @@ TEST(LineUnderlinePass, TakesTheStrokeOutOfAPriceThatNoLongerHolds) {
 }
 
 TEST(LineUnderlinePass, LeavesTheDashBetweenTheBarsOfFigures) {
-  const TextPage page = testkit::DrawText("every 4–4 hours", {.points = 12, .tracking = -0.3});
+  const TextPage page = testkit::DrawText("a 4–4 b", {.points = 12, .tracking = -0.3});
   Zone zone(testkit::BitmapFromPage(page.image), 300);
   LineRecord& line = zone.AddLine();
   const size_t fragments = line.main.size();
