@@ -98,6 +98,14 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
   }
 }
 
+TEST(WordBoundaries, ARangeGoesOnWithAOne) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  EXPECT_EQ(Joined("7-", "11", 10, 4), "7-11");
+  EXPECT_EQ(Joined("7-", "11", 10, 8), "7-");
+  EXPECT_EQ(Joined("-", "11", 10, 4), "-");
+}
+
 TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
