@@ -83,31 +83,38 @@ void DropWavesAsBars(Letter& letter) {
   LeaveUnread(letter);
 }
 
-// The ink of a wave rises, falls and rises again. That of a dash in skewed print goes one way.
+// The ink of a wave strays from any line. That of a dash in skewed print does so only by the steps
+// from one row of pixels to the next.
 void ReadLeaningDash(Letter& letter) {
-  if (letter.Text() != "~" || letter.piece_count > 1 || letter.HasFlags(kCutLeft | kCutRight))
+  constexpr double kMostOfSteps = 0.12;  // as a variance, in rows
+  if (letter.Text() != "~" || letter.piece_count > 1 || letter.HasFlags(kCutLeft | kCutRight)) {
     return;
+  }
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
-  // The mean row of the ink between two columns, given as shares of the width.
-  const auto height_at = [&glyph](double from, double to) {
+  double columns = 0, x_sum = 0, y_sum = 0, x_squares = 0, y_squares = 0, products = 0;
+  for (int x = 0; x < glyph.width; ++x) {
     double rows = 0, pixels = 0;
-    const int end = std::min(static_cast<int>(to * glyph.width) + 1, glyph.width);
     for (int y = 0; y < glyph.height; ++y) {
-      const uint8_t* row = glyph.Row(y);
-      for (int x = static_cast<int>(from * glyph.width); x < end; ++x) {
-        if (row[x] == 0) continue;
-        rows += y;
-        ++pixels;
-      }
+      if (glyph.Row(y)[x] == 0) continue;
+      rows += y;
+      ++pixels;
     }
-    return pixels > 0 ? rows / pixels : 0;
-  };
-  constexpr double kInnerShare = 0.4 / 0.85;  // of the distance between the ends
-  const double lean = height_at(0.85, 1) - height_at(0, 0.15);
-  const double inner_lean = height_at(0.55, 0.85) - height_at(0.15, 0.45);
-  const double stroke = static_cast<double>(ByteMapInkCount(glyph)) / glyph.width;
-  if (7 * std::abs(inner_lean - kInnerShare * lean) > stroke) return;
+    if (pixels == 0) continue;
+    const double centre = rows / pixels;
+    ++columns;
+    x_sum += x;
+    y_sum += centre;
+    x_squares += x * x;
+    y_squares += centre * centre;
+    products += x * centre;
+  }
+  if (columns < 2) return;
+  const double slope = (columns * products - x_sum * y_sum) / (columns * x_squares - x_sum * x_sum);
+  const double variance =
+      (y_squares - y_sum * y_sum / columns - slope * (products - x_sum * y_sum / columns)) /
+      columns;
+  if (variance > kMostOfSteps) return;
   LetterReadAs(letter, "-", kFromClassifier);
 }
 

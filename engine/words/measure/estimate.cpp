@@ -244,7 +244,7 @@ LetterExtent CommonExtent(const Letter& letter) {
 
 // Null when the letter's readings don't tell which reference lines it touches.
 OwnedEstimate EstimateFromLetter(const WordChunk& word, const Letter& letter) {
-  if (IsInRaisedPrint(word, letter.box) || IsInIndex(word, letter.box)) return nullptr;
+  if (IsInRaisedPrint(word, letter.box) || IsInIndex(word, letter)) return nullptr;
   const LetterExtent extent = CommonExtent(letter);
   OwnedEstimate estimate;
   const auto add = [&](ReferenceList list, int32_t row) {

@@ -102,8 +102,12 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
   return run.IsPrintAroundAsked();
 }
 
-bool IsInIndex(const WordChunk& word, const Rect& box) {
-  if (word.line == nullptr || !word.line->references.is_known) return false;
+bool IsInIndex(const WordChunk& word, const Letter& letter) {
+  if (!FirstReadingIs(&letter, kLetterOrDigit) || word.line == nullptr ||
+      !word.line->references.is_known) {
+    return false;
+  }
+  const Rect& box = letter.box;
   if (word.blobs == nullptr && word.letters == nullptr) return false;
   const int32_t x_height = word.line->references.x_height;
   const int32_t baseline = word.line->references.baseline, mean_line = baseline - x_height;
