@@ -5,6 +5,7 @@
 #include <iterator>
 #include <optional>
 
+#include "engine/fragments/fragment_shape.h"
 #include "engine/lines/bar_cut.h"
 #include "engine/lines/fragment_split.h"
 #include "engine/lines/letters_by_column.h"
@@ -169,17 +170,41 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
   return sizes;
 }
 
+// The widest stretch of columns that have ink in these rows alone.
+int32_t WidestStretchWithin(Fragment& fragment, const RowRange& rows) {
+  const FragmentBox& box = fragment.box;
+  EngineVector<bool> has_other(static_cast<size_t>(box.Width()));
+  const RunShape& shape = FragmentGetShape(fragment);
+  for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
+    if (rows.top <= y && y <= rows.bottom) continue;
+    for (const ShapeRun& run : shape.Row(y)) {
+      const auto first = has_other.begin() + (run.first - box.left);
+      std::fill(first, first + (run.last - run.first + 1), true);
+    }
+  }
+  int32_t widest = 0, width = 0;
+  for (const bool is_other : has_other) {
+    width = is_other ? 0 : width + 1;
+    widest = std::max(widest, width);
+  }
+  return widest;
+}
+
 // A price that no longer holds is struck out. The stroke joins all its figures, halfway up, and
-// sticks out at both ends. In coarse print, the bars of letters that touch may look the same.
+// sticks out at both ends. In coarse print, the bars of letters that touch may look the same. So do
+// those of "4–4", but the dash has nothing above it, and is wider than a blank or a point.
 std::optional<UnderlineSizes> FindShortStrike(const LineBuilder& builder, const LineRecord& line,
-                                              const FragmentBox& box) {
+                                              Fragment& fragment) {
   constexpr int32_t kCoarse = 18;
+  const FragmentBox& box = fragment.box;
   const int32_t x_height = line.references.x_height;
   if (x_height < kCoarse || box.Height() < x_height || 4 * box.Width() < 7 * box.Height()) {
     return std::nullopt;
   }
   const int32_t baseline = BaselineAt(builder, line, box.MiddleX());
-  return UnderlineSizes{.rows = {baseline - x_height * 3 / 4, baseline - x_height / 4},
+  const RowRange rows = {baseline - x_height * 3 / 4, baseline - x_height / 4};
+  if (WidestStretchWithin(fragment, rows) > x_height) return std::nullopt;
+  return UnderlineSizes{.rows = rows,
                         .least_width = box.Width(),
                         .least_run = box.Width() * 3 / 4,
                         .piece_width = x_height / 6,
@@ -203,7 +228,7 @@ void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
       return sizes && UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars);
     };
     if (!is_split(FindShortUnderline(builder, line, place, letter_width, references)) &&
-        !is_split(FindShortStrike(builder, line, fragment.box))) {
+        !is_split(FindShortStrike(builder, line, fragment))) {
       continue;
     }
     for (const SmartFragmentPointer& bar : bars) NoteAsRule(*bar, builder);

@@ -248,6 +248,16 @@ TEST(LineUnderlinePass, TakesTheStrokeOutOfAPriceThatNoLongerHolds) {
   EXPECT_EQ(line.main.size(), letters);
 }
 
+TEST(LineUnderlinePass, LeavesTheDashBetweenTheBarsOfFigures) {
+  const TextPage page = testkit::DrawText("a 4–4 b", {.points = 12, .tracking = -0.3});
+  Zone zone(testkit::BitmapFromPage(page.image), 300);
+  LineRecord& line = zone.AddLine();
+  const size_t fragments = line.main.size();
+  EXPECT_EQ(fragments, page.chars.size() - 2) << "they touch";
+  LineUnderlinePass(zone.builder);
+  EXPECT_EQ(line.main.size(), fragments);
+}
+
 // As typewriters make them: one stroke for each character, which touches some of the letters.
 TEST(LineUnderlinePass, TakesStrokesThatDoNotMeet) {
   TextPage page = testkit::DrawText(

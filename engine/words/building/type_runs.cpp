@@ -337,6 +337,7 @@ class TypedWords {
                            bool is_known) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(size_t character, double reach, double pitch) const;
+  bool OverfillPlaces(const Fit& fit) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
@@ -430,6 +431,20 @@ double TypedWords::MisfitInPlaces(size_t character, double reach, double pitch) 
          (places.reach > 0 ? kTouches : 0);
 }
 
+// The figures and the point of "7.2" keep a pitch in many types, but one that is narrower than the
+// figures. Typed characters have white on both sides.
+bool TypedWords::OverfillPlaces(const Fit& fit) const {
+  constexpr double kTouching = 1.5;  // in places
+  EngineVector<int> widths;
+  for (size_t i = 0; i < characters_.size(); ++i) {
+    const Rect& box = characters_[i].box;
+    if (fit.is_typed[i] && !IsMark(box, height_) && box.Width() < kTouching * fit.pitch) {
+      widths.push_back(box.Width());
+    }
+  }
+  return !widths.empty() && Median(widths) > fit.pitch;
+}
+
 // None when it doesn't gain more than that. Nearly all types give their figures places of one
 // width, so neighbouring ones speak for typed words only where letters of the page have kept the
 // pitch.
@@ -466,6 +481,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
     fit.is_typed[i] = is_typed;
     if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
   }
+  if (OverfillPlaces(fit)) return std::nullopt;
   return fit;
 }
 

@@ -136,6 +136,18 @@ TEST_F(TypeRunsTest, NumbersMakeNoTypedWordsBesideSmallLetters) {
 }
 
 // Its dots keep a pitch from one end of the line to the other.
+// "-7.2   -3.2   -9.6": what stands beside the points keeps a pitch that is narrower than figures.
+TEST_F(TypeRunsTest, FiguresThatOverfillTheirPlacesAreNotTyped) {
+  std::vector<Rect> boxes;
+  for (const int left : {232, 383, 575}) {
+    boxes.push_back({left, 382, left + 12, 386});
+    boxes.push_back({left + 16, 361, left + 39, 398});
+    boxes.push_back({left + 46, 392, left + 50, 397});
+    boxes.push_back({left + 57, 361, left + 79, 398});
+  }
+  EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
+}
+
 TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
   std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},
                              {359, 109, 368, 128}, {371, 109, 385, 128}, {390, 109, 404, 128}};

@@ -83,6 +83,41 @@ void DropWavesAsBars(Letter& letter) {
   LeaveUnread(letter);
 }
 
+// The ink of a wave strays from any line. That of a dash in skewed print does so only by the steps
+// from one row of pixels to the next.
+void ReadLeaningDash(Letter& letter) {
+  constexpr double kMostOfSteps = 0.12;  // as a variance, in rows
+  if (letter.Text() != "~" || letter.piece_count > 1 || letter.HasFlags(kCutLeft | kCutRight)) {
+    return;
+  }
+  ByteMap scratch;
+  const ByteMap& glyph = LetterGlyph(letter, scratch);
+  double columns = 0, x_sum = 0, y_sum = 0, x_squares = 0, y_squares = 0, products = 0;
+  for (int x = 0; x < glyph.width; ++x) {
+    double rows = 0, pixels = 0;
+    for (int y = 0; y < glyph.height; ++y) {
+      if (glyph.Row(y)[x] == 0) continue;
+      rows += y;
+      ++pixels;
+    }
+    if (pixels == 0) continue;
+    const double centre = rows / pixels;
+    ++columns;
+    x_sum += x;
+    y_sum += centre;
+    x_squares += x * x;
+    y_squares += centre * centre;
+    products += x * centre;
+  }
+  if (columns < 2) return;
+  const double slope = (columns * products - x_sum * y_sum) / (columns * x_squares - x_sum * x_sum);
+  const double variance =
+      (y_squares - y_sum * y_sum / columns - slope * (products - x_sum * y_sum / columns)) /
+      columns;
+  if (variance > kMostOfSteps) return;
+  LetterReadAs(letter, "-", kFromClassifier);
+}
+
 // An Ω, which few character sets have, is open below and stands on two feet. Better unread than a
 // figure: "560 Ω" is no "5600".
 void DropRingsOnFeet(Letter& letter) {
@@ -103,6 +138,7 @@ void TellByOpening(Letter& letter) {
   if (letter.guesses == nullptr) return;
   DropRingsOnFeet(letter);
   DropWavesAsBars(letter);
+  ReadLeaningDash(letter);
   ReadClosedUAsA(letter);
   ReadFootedOAsA(letter);
   struct Pair {

@@ -7,7 +7,8 @@
 namespace dorvane {
 
 // A b that lost its foot looks like an h, a worn n like a u, and an italic a, too. What is left
-// shows on which side they are open. An Ω, which looks like an O, and a ≈ are left unread.
+// shows on which side they are open. An Ω, which looks like an O, and a ≈ are left unread, and a
+// dash that leans is no "~".
 void TellByOpening(Letter& letter);
 
 }  // namespace dorvane

@@ -32,6 +32,10 @@ TEST(LetterOpening, TellsLookAlikesApart) {
   const std::vector<std::string> waves = {".##....#", "#..#..#.", "....##..", "........",
                                           ".oo....o", "o..o..o.", "....oo.."};
   const std::vector<std::string> bars = {"########", "........", "........", "oooooooo"};
+  const std::vector<std::string> wave = {".####....", "######..#", "#########", "#..######",
+                                         "....####."};
+  const std::vector<std::string> dash = {"....#####", "#########", "#########", "#########",
+                                         "####....."};
   const struct {
     const std::vector<std::string>& art;
     const char *first, *second, *text;
@@ -40,7 +44,7 @@ TEST(LetterOpening, TellsLookAlikesApart) {
                 {u, "n", "u", "u"},      {u, "u", "n", "u"},         {halves, "n", "u", "n"},
                 {halves, "u", "n", "u"}, {closed, "u", "\xFC", "a"}, {a, "o", "a", "a"},
                 {o, "o", "a", "o"},      {omega, "0", "O", "\x02"},  {waves, "=", "-", "\x02"},
-                {bars, "=", "-", "="}};
+                {bars, "=", "-", "="},   {wave, "~", "-", "~"},      {dash, "~", "_", "-"}};
   for (const auto& [art, first, second, text] : kCases) {
     testkit::DrawnLetter letter(art);
     const StyleMarks style = {.italic = kMarkYes};

@@ -461,7 +461,7 @@ void LetterBandCheck(WordChunk& word, Letter& first, int floor, const ReferenceB
     letter->flags |= kBandChecked;
     if (letter->HasFlags(kStackedPieces) && letter->combs == nullptr) continue;
     if (IsOfNoteNumber(word, bands, *letter) || IsVerseNumber(word, *letter) ||
-        IsInRaisedPrint(word, letter->box)) {
+        IsInRaisedPrint(word, letter->box) || IsInIndex(word, *letter)) {
       continue;
     }
     OfferReadingsByPlace(word, bands, *letter);
@@ -541,6 +541,7 @@ void LetterPositionCheck(const WordChunk& word, const ReferenceBands& bands, Let
     if (stop != nullptr && is_cut) LetterRemoveGuess(letter, stop);  // it's half of a dash
     return;
   }
+  if (IsInIndex(word, letter)) return;
   OfferReadingsByPlace(word, bands, letter);
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     if (IsUnderscore(word, letter, *guess, rows)) GuessChangeText(*guess, "_");

@@ -210,8 +210,14 @@ void EstimateSanitize(Estimate& estimate) {
     if (top_worth <= mean_worth) DropList(estimate, kTopLine);
     if (mean_worth <= top_worth) DropList(estimate, kMeanLine);
   }
+  top = estimate.lists[kTopLine];
   mean = estimate.lists[kMeanLine];
-  if (mean != nullptr && mean->value > base->value - kLeastBody) DropList(estimate, kMeanLine);
+  // No type has such small letters, but an index may be a word of its own.
+  const bool is_of_index = top != nullptr && mean != nullptr &&
+                           5 * (base->value - mean->value) < 2 * (base->value - top->value);
+  if (mean != nullptr && (is_of_index || mean->value > base->value - kLeastBody)) {
+    DropList(estimate, kMeanLine);
+  }
   const EstEntry* bottom = estimate.lists[kBottomLine];
   if (bottom != nullptr && bottom->value < base->value + kLeastDescender) {
     DropList(estimate, kBottomLine);
@@ -238,7 +244,7 @@ LetterExtent CommonExtent(const Letter& letter) {
 
 // Null when the letter's readings don't tell which reference lines it touches.
 OwnedEstimate EstimateFromLetter(const WordChunk& word, const Letter& letter) {
-  if (IsInRaisedPrint(word, letter.box)) return nullptr;
+  if (IsInRaisedPrint(word, letter.box) || IsInIndex(word, letter)) return nullptr;
   const LetterExtent extent = CommonExtent(letter);
   OwnedEstimate estimate;
   const auto add = [&](ReferenceList list, int32_t row) {

@@ -85,6 +85,23 @@ TEST_F(EstimateTest, LettersTellTheSlope) {
   }
 }
 
+// That of "T_max = 4-7 °C" would leave no room for the dash.
+TEST_F(EstimateTest, AnIndexSaysNothingOfItsLine) {
+  const TextPage page = DrawText("Tmax");
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  const Rect& x = page.chars.back().box;
+  line.record().references.x_height = x.Down();
+  for (Letter* letter = line.word(0)->letters->next; letter != nullptr; letter = letter->next) {
+    letter->box.top += x.Height() / 2;
+    letter->box.bottom += x.Height() / 2;
+  }
+  Teach(line, 1);
+  const Estimate& estimate = *line.record().estimate;
+  EXPECT_NEAR(EstimateValueAt(kBaseline, estimate, x.left).value, x.bottom, 1);
+  EXPECT_EQ(EstimateValueAt(kMeanLine, estimate, x.left).weight, 0);
+}
+
 TEST_F(EstimateTest, AWordAsksItsLine) {
   const TextPage page = DrawText("Some text here ,,");
   DrawnLine line(page);

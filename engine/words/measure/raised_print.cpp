@@ -102,6 +102,22 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
   return run.IsPrintAroundAsked();
 }
 
+bool IsInIndex(const WordChunk& word, const Letter& letter) {
+  if (!FirstReadingIs(&letter, kLetterOrDigit) || word.line == nullptr ||
+      !word.line->references.is_known) {
+    return false;
+  }
+  const Rect& box = letter.box;
+  if (word.blobs == nullptr && word.letters == nullptr) return false;
+  const int32_t x_height = word.line->references.x_height;
+  const int32_t baseline = word.line->references.baseline, mean_line = baseline - x_height;
+  const Rect& first = word.blobs != nullptr ? word.blobs->box : word.letters->box;
+  const bool is_word_low = 8 * (first.top - mean_line) > x_height;
+  const bool is_mark = 5 * box.Height() < 3 * x_height;
+  return !is_word_low && !is_mark && 4 * (box.top - mean_line) > x_height &&
+         3 * (box.bottom - baseline) > x_height;
+}
+
 bool IsVerseNumber(const WordChunk& word, const Letter& letter) {
   // What was cut from its neighbour may be a part of a Y, and a 0 may be a degree sign.
   if (&letter != word.letters || letter.next == nullptr || letter.HasFlags(kCutRight) ||

@@ -11,6 +11,9 @@ namespace dorvane {
 // itself, as in "m2", may as well be a mark of the line.
 bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
 
+// Whether the letter stands as low as the index of another does, in "T_max = 4-7 °C". Marks may.
+bool IsInIndex(const WordChunk& word, const Letter& letter);
+
 // Whether the letter is a raised figure that its word begins with, as the numbers of verses stand
 // before theirs.
 bool IsVerseNumber(const WordChunk& word, const Letter& letter);

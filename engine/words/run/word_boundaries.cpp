@@ -161,7 +161,10 @@ double FreeBeside(const TextLineRec& line, const Letter& letter) {
 // A slanted apostrophe stands further right than it would in the rows of the letter before it.
 double LeanOfApostrophe(const WordChunk& left, const WordChunk& right) {
   constexpr double kSlant = 0.25;
-  if (!TextHasClass(right.letters->Text(), kPunctuation) || !WordIsItalic(left)) return 0;
+  if (!TextHasClass(right.letters->Text(), kPunctuation) ||
+      CharIsFlatStroke(right.letters->FirstCode()) || !WordIsItalic(left)) {
+    return 0;
+  }
   const double rows = LastLetter(left)->box.MiddleY() - right.letters->box.MiddleY();
   return std::max(kSlant * rows, 0.0);
 }
@@ -232,7 +235,9 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
       letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
   const bool is_thousand =
       figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
-  const bool are_cents = figures == 2 && letter == nullptr && mark->Text() == ".";
+  const bool is_end =
+      letter == nullptr || (letter->next == nullptr && FirstReadingIs(letter, kPunctuation));
+  const bool are_cents = figures == 2 && (is_end || has_more) && mark->Text() == ".";
   const double height = before->box.Height(), blank = left.blank_behind.value_or(0);
   return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
 }
@@ -255,10 +260,21 @@ bool IsOneBeforeNumber(const WordChunk& left, const WordChunk& right) {
          StandInOneNumber(left, right).value_or(false);
 }
 
+// "7- 11": a range has blanks on both sides of its dash or on none, but a 1 leaves white there.
+bool IsRangeUpToOne(const WordChunk& left, const WordChunk& right) {
+  const Letter* before = left.letters;
+  if (before->next == nullptr) return false;
+  while (before->next->next != nullptr) before = before->next;
+  const Letter& dash = *before->next;
+  return FirstReadingIs(before, kDigit) && CharIsFlatStroke(dash.FirstCode()) &&
+         right.letters->Text() == "1" && 6 * *left.blank_behind < right.letters->box.Height();
+}
+
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
   if (!MayBeOneWord(left, right)) return false;
-  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right)) {
+  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right) ||
+      IsRangeUpToOne(left, right)) {
     return true;
   }
   const Letter& last = *LastLetter(left);

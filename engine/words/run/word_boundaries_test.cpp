@@ -85,6 +85,7 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
        "381", 4,
        "\xA3"
        "1,381"},
+      {"-42.", "10,", 4, "-42.10,"},
       {"in1877.", "15", 4, "in1877."},
       {"12,", "13", 4, "12,"},
       {"6,", "100", 1, "6,100"},
@@ -95,6 +96,14 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
   for (const auto& [first, second, blank, text] : kCases) {
     EXPECT_EQ(Joined(first, second, 10, blank), text) << second;
   }
+}
+
+TEST(WordBoundaries, ARangeGoesOnWithAOne) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  EXPECT_EQ(Joined("7-", "11", 10, 4), "7-11");
+  EXPECT_EQ(Joined("7-", "11", 10, 8), "7-");
+  EXPECT_EQ(Joined("-", "11", 10, 4), "-");
 }
 
 TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {
