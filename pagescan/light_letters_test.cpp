@@ -101,7 +101,7 @@ TEST(LightLetters, StandOutFromGrainAndSpots) {
 TEST(LightLetters, LargeOnesAreInkAndABoxBesideThemIsPaper) {
   constexpr int32_t kMargin = 250, kTimes = 7, kInBox = 30;
   constexpr l_uint32 kPanel = 80, kWhite = 220, kBlack = 20;
-  const testkit::PageImage words = testkit::DrawText("Menu").image;
+  const testkit::PageImage words = testkit::DrawText("Menu", {.weight = 0.6, .tracking = 1}).image;
   const int32_t width = kTimes * words.width, height = kTimes * words.height;
   const int32_t top_of_box = height + 2 * kMargin;
   const PixPointer page = Checked(pixCreate(width + 2 * kMargin, 2 * top_of_box, 8));
