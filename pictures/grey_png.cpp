@@ -19,7 +19,8 @@
 namespace dorvane {
 namespace {
 
-constexpr uint8_t kWhite = UINT8_MAX, kBlack = 0;
+constexpr uint8_t kWhite = UINT8_MAX;
+constexpr uint8_t kDark = 20;  // not black, on which thin letters read worse
 
 // The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
 void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
@@ -315,16 +316,17 @@ class CutOffPngReader {
 }  // namespace
 
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
-  constexpr int32_t kSeen = 200, kMiddle = 128;
+  constexpr int32_t kSeen = 180;  // the edges of white letters may be darker than white
+  constexpr int32_t kMiddle = 128;
   PngReader reader(content);
   PixPointer picture = reader.Read(times_smaller);
   if (!picture || !reader.HasOpacity()) return picture;
   if (CountPixels(DarkerThan(picture.get(), kSeen).get()) > 0) return picture;
-  PixPointer on_black = PngReader(content, kBlack).Read(times_smaller);
-  if (!on_black) return picture;
-  const int64_t pixels = int64_t{pixGetWidth(on_black.get())} * pixGetHeight(on_black.get());
-  const bool has_light = CountPixels(DarkerThan(on_black.get(), kMiddle).get()) < pixels;
-  return has_light ? std::move(on_black) : std::move(picture);
+  PixPointer on_dark = PngReader(content, kDark).Read(times_smaller);
+  if (!on_dark) return picture;
+  const int64_t pixels = int64_t{pixGetWidth(on_dark.get())} * pixGetHeight(on_dark.get());
+  const bool has_light = CountPixels(DarkerThan(on_dark.get(), kMiddle).get()) < pixels;
+  return has_light ? std::move(on_dark) : std::move(picture);
 }
 
 StatedSize SizeOfPng(PictureSource& source) {

@@ -69,14 +69,14 @@ TEST(GreyPng, HasTheGreysOfItsColours) {
   }
 }
 
-TEST(GreyPng, LightPrintOnNothingStandsOnBlackPaper) {
+TEST(GreyPng, LightPrintOnNothingStandsOnDarkPaper) {
   constexpr uint32_t kWhite = 0xFFFFFFFF, kInk = 0x000000FF, kNothing = 0xFFFFFF00;
   struct Case {
     const char* name;
     uint32_t ground, print;
     int32_t grey_of_ground, grey_of_print;
   };
-  for (const Case& picture : {Case{"white letters", kNothing, kWhite, 0, 255},
+  for (const Case& picture : {Case{"white letters", kNothing, kWhite, 20, 255},
                               {"black letters", kNothing, kInk, 255, 0},
                               {"a white page", kWhite, kWhite, 255, 255},
                               {"nothing at all", kNothing, kNothing, 255, 255}}) {
