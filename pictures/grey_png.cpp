@@ -20,7 +20,7 @@ namespace dorvane {
 namespace {
 
 constexpr uint8_t kWhite = UINT8_MAX;
-constexpr uint8_t kDark = 20;  // not black, on which thin letters read worse
+constexpr uint8_t kDark = 20;  // black is taken for what lies around a sheet
 
 // The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
 void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
