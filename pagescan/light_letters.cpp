@@ -111,33 +111,20 @@ class Ground {
     map_ = HalfByRank(map_.get(), kLighter);
     TurnFromPlain(map_.get());
     constexpr l_int32 kAcross = 9, kDown = 7;  // tiles
-    map_ = Checked(pixMedianFilter(map_.get(), kAcross, kDown));
+    const PixPointer tiles = std::move(map_);
+    map_ = Checked(pixMedianFilter(tiles.get(), kAcross, kDown));
     width_ = pixGetWidth(map_.get());
     height_ = pixGetHeight(map_.get());
+    LeaveOutLetters(tiles.get());
   }
 
   int32_t At(int32_t x, int32_t y) const { return OfTile(TileAt(x, y)); }
 
-  // The tiles that have the same ground as this pixel: light changes little from one to the next.
+  // The tiles that have the same ground as this pixel.
   std::vector<bool> Around(int32_t x, int32_t y) const {
-    constexpr int32_t kMostApart = 12;  // percent
     std::vector<bool> reached(static_cast<size_t>(width_ * height_));
-    std::vector<int32_t> pending;
-    const auto reach = [&](int32_t tile) {
-      if (!reached[static_cast<size_t>(tile)]) pending.push_back(tile);
+    for (const int32_t tile : Reach(TileAt(x, y), reached)) {
       reached[static_cast<size_t>(tile)] = true;
-    };
-    reach(TileAt(x, y));
-    while (!pending.empty()) {
-      const int32_t tile = pending.back(), grey = OfTile(tile), column = tile % width_;
-      pending.pop_back();
-      const auto go_on = [&](bool is_inside, int32_t to) {
-        if (is_inside && 100 * std::abs(OfTile(to) - grey) <= kMostApart * grey + 100) reach(to);
-      };
-      go_on(column > 0, tile - 1);
-      go_on(column < width_ - 1, tile + 1);
-      go_on(tile >= width_, tile - width_);
-      go_on(tile < width_ * (height_ - 1), tile + width_);
     }
     return reached;
   }
@@ -163,6 +150,85 @@ class Ground {
  private:
   int32_t OfTile(int32_t tile) const {
     return std::max<int32_t>(GET_DATA_BYTE(PixRow(map_.get(), tile / width_), tile % width_), 1);
+  }
+
+  // The tiles with the same ground as this one that weren't reached yet: light changes little from
+  // one to the next.
+  std::vector<int32_t> Reach(int32_t first, std::vector<bool>& reached) const {
+    constexpr int32_t kMostApart = 12;  // percent
+    std::vector<int32_t> tiles;
+    const auto reach = [&](int32_t tile) {
+      if (!reached[static_cast<size_t>(tile)]) tiles.push_back(tile);
+      reached[static_cast<size_t>(tile)] = true;
+    };
+    reach(first);
+    for (size_t next = 0; next < tiles.size(); ++next) {
+      const int32_t tile = tiles[next], grey = OfTile(tile), column = tile % width_;
+      const auto go_on = [&](bool is_inside, int32_t to) {
+        if (is_inside && 100 * std::abs(OfTile(to) - grey) <= kMostApart * grey + 100) reach(to);
+      };
+      go_on(column > 0, tile - 1);
+      go_on(column < width_ - 1, tile + 1);
+      go_on(tile >= width_, tile - width_);
+      go_on(tile < width_ * (height_ - 1), tile + width_);
+    }
+    return tiles;
+  }
+
+  // Large letters that stand close together fill so many tiles that they pass for a ground of their
+  // own, which lies within another one.
+  void LeaveOutLetters(Pix* tiles) {
+    constexpr size_t kFewestAround = 50;  // tiles
+    std::vector<bool> reached(static_cast<size_t>(width_ * height_));
+    const PixPointer letters = Checked(pixCreate(width_, height_, 1));
+    for (int32_t first = 0; first < width_ * height_; ++first) {
+      if (reached[static_cast<size_t>(first)]) continue;
+      const std::vector<int32_t> around = Reach(first, reached);
+      if (around.size() < kFewestAround) continue;
+      const PixPointer ground = Checked(pixCreate(width_, height_, 1));
+      for (const int32_t tile : around) {
+        SET_DATA_BIT(PixRow(ground.get(), tile / width_), tile % width_);
+      }
+      const PixPointer holes = Checked(pixHolesByFilling(ground.get(), 8));
+      for (const PixPart& hole : ConnectedShapes(holes.get(), 8)) {
+        if (!GoesOnBeside(hole, ground.get(), tiles)) continue;
+        const auto& [mask, left, top] = Grown(hole, 1);  // its edge is a mixture
+        pixRasterop(letters.get(), left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get()),
+                    PIX_SRC | PIX_DST, mask.get(), 0, 0);
+      }
+    }
+    if (CountPixels(letters.get()) == 0) return;
+    const PixRows greys(map_.get());
+    for (int32_t tile = 0; tile < width_ * height_; ++tile) {
+      const int32_t x = tile % width_, y = tile / width_;
+      const bool is_letter = GET_DATA_BIT(PixRow(letters.get(), y), x);
+      SET_DATA_BYTE(greys[y], x, is_letter ? 0 : OfTile(tile));
+    }
+    pixFillMapHoles(map_.get(), width_, height_, L_FILL_BLACK);
+  }
+
+  // Whether many tiles of the ground beside a hole in it are rather like the hole: strokes of the
+  // same letters. A panel ends at its edge.
+  bool GoesOnBeside(const PixPart& hole, Pix* ground, Pix* tiles) const {
+    constexpr l_int32 kBeside = 3;  // tiles
+    constexpr int32_t kLeast = 6;   // a part of them
+    const float grey = GreyUnder(map_.get(), hole.mask.get(), hole.left, hole.top, 0.5f);
+    const auto& [mask, left, top] = Grown(hole, kBeside);
+    const int32_t right = std::min(left + pixGetWidth(mask.get()), width_);
+    const int32_t bottom = std::min(top + pixGetHeight(mask.get()), height_);
+    int32_t beside = 0, strokes = 0;
+    for (int32_t y = std::max(top, 0); y < bottom; ++y) {
+      const l_uint32* const in_mask = PixRow(mask.get(), y - top);
+      const l_uint32* const of_ground = PixRow(ground, y);
+      const l_uint32* const greys = PixRow(tiles, y);
+      for (int32_t x = std::max(left, 0); x < right; ++x) {
+        if (!GET_DATA_BIT(in_mask, x - left) || !GET_DATA_BIT(of_ground, x)) continue;
+        const int32_t own = GET_DATA_BYTE(greys, x);
+        ++beside;
+        strokes += std::abs(own - grey) < std::abs(own - OfTile(y * width_ + x));
+      }
+    }
+    return kLeast * strokes > beside;
   }
 
   PixPointer map_;

@@ -97,6 +97,35 @@ TEST(LightLetters, StandOutFromGrainAndSpots) {
   EXPECT_EQ(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount());
 }
 
+// Strokes that fill the tiles of a ground are no ground of their own, as a white box on it is.
+TEST(LightLetters, LargeOnesAreInkAndABoxBesideThemIsPaper) {
+  constexpr int32_t kMargin = 250, kTimes = 7, kInBox = 30;
+  constexpr l_uint32 kPanel = 80, kWhite = 220, kBlack = 20;
+  const testkit::PageImage words = testkit::DrawText("Menu", {.weight = 0.6, .tracking = 1}).image;
+  const int32_t width = kTimes * words.width, height = kTimes * words.height;
+  const int32_t top_of_box = height + 2 * kMargin;
+  const PixPointer page = Checked(pixCreate(width + 2 * kMargin, 2 * top_of_box, 8));
+  pixSetAllArbitrary(page.get(), kPanel);
+  for (int32_t y = 0; y < height; ++y) {
+    for (int32_t x = 0; x < width; ++x) {
+      if (words.Get(x / kTimes, y / kTimes)) {
+        pixSetPixel(page.get(), kMargin + x, kMargin + y, kWhite);
+      }
+      const int32_t column = x - kInBox, row = y - kInBox;
+      const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
+                            words.Get(column, row);
+      pixSetPixel(page.get(), kMargin + x, top_of_box + y, is_print ? kBlack : kWhite);
+    }
+  }
+  const PixPointer even = Checked(pixCopy(nullptr, page.get()));
+  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
+  const int64_t large = kTimes * kTimes * words.InkCount();
+  EXPECT_NEAR(DarkPixels(even.get(), 0, top_of_box - kMargin / 2), large, large / 50);
+  const PixPointer in_box =
+      Clipped(even.get(), kMargin + kInBox, top_of_box + kInBox, words.width, words.height);
+  EXPECT_EQ(DarkPixels(in_box.get(), 0, words.height), words.InkCount());
+}
+
 // Strokes wider than a tile of the light's map pass for shade there. Shadows are as dark, but soft.
 TEST(LightLetters, LargeOnesInColourAreInkAndShadowsAreNot) {
   constexpr int32_t kMargin = 150, kTimes = 7, kPaperGrey = 220, kPrint = 150;

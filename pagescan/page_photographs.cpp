@@ -209,6 +209,20 @@ PagePhotographs::PagePhotographs(Pix* grey, bool is_cut_out) {
   if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
 }
 
+void PagePhotographs::LeaveOut(const std::vector<ShapeBox>& grounds) {
+  std::erase_if(photographs_, [&](const ShapeBox& photograph) {
+    int64_t covered = 0;
+    for (const ShapeBox& ground : grounds) {
+      const int32_t width =
+          std::min(photograph.Right(), ground.Right()) - std::max(photograph.left, ground.left);
+      const int32_t height =
+          std::min(photograph.Bottom(), ground.Bottom()) - std::max(photograph.top, ground.top);
+      covered += int64_t{std::max(width, 0)} * std::max(height, 0);
+    }
+    return 2 * covered > int64_t{photograph.width} * photograph.height;
+  });
+}
+
 std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   if (photographs_.empty()) return {};
   std::vector<ShapeBox> blank;

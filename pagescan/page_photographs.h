@@ -17,6 +17,9 @@ class PagePhotographs {
   // lies in light that looks much like another photograph; one that was scanned doesn't.
   explicit PagePhotographs(Pix* grey, bool is_cut_out = false);
 
+  // Grounds with print, which may look like photographs, are none.
+  void LeaveOut(const std::vector<ShapeBox>& grounds);
+
   // `even` is what EvenlyLit() made of the page. Photographs become paper there, and what is
   // printed over them becomes dark. Answers those that are blank now.
   std::vector<ShapeBox> LeavePrintAlone(Pix* even) const;

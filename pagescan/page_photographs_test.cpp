@@ -72,6 +72,17 @@ TEST(PagePhotographs, OnlyWhatIsPrintedOverThemIsInk) {
   }
 }
 
+TEST(PagePhotographs, GroundsOfPrintAreNone) {
+  const PixPointer page = Photograph(), even = EvenlyLit(page.get(), LightOf(page.get()));
+  const PixPointer before = Checked(pixCopy(nullptr, even.get()));
+  PagePhotographs photographs(page.get());
+  photographs.LeaveOut({{0, 0, kWidth, kHeight / 2}, {0, kHeight / 2, kWidth, kHeight / 2}});
+  EXPECT_TRUE(photographs.LeavePrintAlone(even.get()).empty());
+  l_int32 is_same = 0;
+  pixEqual(even.get(), before.get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
 TEST(PagePhotographs, MayHaveLinesThatSlope) {
   constexpr l_float32 kSlope = 0.05f;
   const PixPointer page = Photograph();

@@ -24,6 +24,7 @@
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
 #include "pagescan/grain.h"
+#include "pagescan/highlights.h"
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
@@ -132,7 +133,7 @@ void MakePixelsOfFaxSquare(PixPointer* picture, Resolution* stated, PageScan* sc
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
 PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan) {
   picture = WellExposed(std::move(picture));
-  const PagePhotographs photographs(picture.get(), is_cut_out);
+  PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) {
     picture = Checked(pixInvert(nullptr, picture.get()));
@@ -146,6 +147,9 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   remove_rules();
+  std::vector<ShapeBox> highlights;
+  picture = WithoutHighlights(std::move(picture), &highlights);
+  photographs.LeaveOut(highlights);
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;

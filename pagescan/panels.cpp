@@ -12,63 +12,18 @@
 #include <optional>
 #include <vector>
 
+#include "pagescan/even_ground.h"
 #include "pagescan/light_print.h"
 #include "pagescan/print_size.h"
 
 namespace dorvane {
 namespace {
 
-constexpr l_int32 kRim = 5;         // pixels; the even part of a ground ends so far from its edge
-constexpr l_int32 kBand = 3;        // times as wide as high, as no letter is
-constexpr l_float32 kSame = 0.95f;  // for one of what is around; a ground as light needs no change
-
-// Those pixels that growing adds.
-PixPart RingAround(const PixPart& part, l_int32 width) {
-  PixPart ring = Grown(part, width);
-  pixRasterop(ring.mask.get(), width, width, pixGetWidth(part.mask.get()),
-              pixGetHeight(part.mask.get()), PIX_NOT(PIX_SRC) & PIX_DST, part.mask.get(), 0, 0);
-  return ring;
-}
+constexpr l_int32 kRim = 5;   // pixels; the even part of a ground ends so far from its edge
+constexpr l_int32 kBand = 3;  // times as wide as high, as no letter is
 
 l_float32 GreyOf(Pix* grey, const PixPart& part, l_float32 share) {
   return GreyUnder(grey, part.mask.get(), part.left, part.top, share);
-}
-
-// Of two sums of greys, in 16 bits all the way: so many pixels are worked on at once.
-int16_t EighthApart(int16_t a, int16_t b) {
-  return static_cast<int16_t>(std::max(a, b) - std::min(a, b)) >> 3;
-}
-
-// The pixels that have much the same grey around them, by Sobel's filter.
-PixPointer EvenPixels(Pix* grey) {
-  constexpr uint8_t kEdge = 12;  // what is weaker may be noise
-  const PixPointer plain = PlainGrey(grey);
-  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  PixPointer even = Checked(pixCreate(width, height, 1));
-  const PixRows from(plain.get()), to(even.get());
-  std::vector<uint8_t> all_edges(static_cast<size_t>(width));
-  uint8_t* const edges = all_edges.data();
-  // Of each pixel with those above and below it. The outer ones stand beside themselves.
-  std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
-  int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
-  for (int32_t y = 0; y < height; ++y) {
-    const uint8_t *above = from.Plain(std::max(y - 1, 0)), *row = from.Plain(y);
-    const uint8_t* below = from.Plain(std::min(y + 1, height - 1));
-    for (int32_t x = 0; x < width; ++x) {
-      sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
-      steps[x] = static_cast<int16_t>(above[x] - below[x]);
-    }
-    for (int16_t* values : {sums, steps}) {
-      values[-1] = values[0];
-      values[width] = values[width - 1];
-    }
-    for (int32_t x = 0; x < width; ++x) {
-      const auto down = static_cast<int16_t>(steps[x - 1] + 2 * steps[x] + steps[x + 1]);
-      edges[x] = static_cast<uint8_t>(EighthApart(down, 0) + EighthApart(sums[x - 1], sums[x + 1]));
-    }
-    SetDarkBits(edges, width, kEdge, to[y]);
-  }
-  return even;
 }
 
 constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels of a ground
@@ -78,10 +33,11 @@ constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels of a ground
 std::vector<PixPart> EvenParts(Pix* grey) {
   constexpr int64_t kMuch = 10'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
+  constexpr uint8_t kEdge = 12;  // what is weaker may be noise
   const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
   std::vector<PixPart> parts;
   for (const auto& [shape, x, y] :
-       ConnectedShapes(EvenPixels(looked_at.get()).get(), 4, kLeastWidth, kLeastHeight)) {
+       ConnectedShapes(EvenPixels(looked_at.get(), kEdge).get(), 4, kLeastWidth, kLeastHeight)) {
     parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
   }
   std::ranges::stable_sort(parts, std::greater(), [](const PixPart& part) {
@@ -187,7 +143,7 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   panel.around = GreyOf(grey, ring, kHalf);
   const l_float32 paper = GreyOf(grey, ring, kOneSide);
   if (paper > kFarLighter * panel.around) panel.around = paper;
-  if (panel.ground >= kSame * panel.around) return {};
+  if (panel.ground >= kSameGround * panel.around) return {};
 
   if (panel.is_empty) {
     if (panel.ground < kLeastContrast) return {};  // as dark as ink
@@ -274,40 +230,11 @@ void LayOnPaper(const Panel& panel, Pix* grey) {
   pixSetMaskedGeneral(grey, rim.mask.get(), static_cast<l_uint32>(panel.around), rim.left, rim.top);
 }
 
-// Whether there may be any. Where a ground ends, places without a light pixel lie beside others
-// with some. Most scans have none, as ordinary letters leave some paper everywhere. On a screen,
-// which is soon searched, a ground may be too low to fill a place.
-bool MayHavePanels(Pix* grey) {
-  constexpr int64_t kScreen = 1'500'000;  // pixels
-  constexpr int32_t kTile = 8;            // pixels
-  constexpr int32_t kFarthest = 2;        // tiles; a ground may have a frame
-  const int32_t across = pixGetWidth(grey) / kTile, down = pixGetHeight(grey) / kTile;
-  if (int64_t{pixGetWidth(grey)} * pixGetHeight(grey) <= kScreen) return true;
-  const std::vector<uint8_t> lightest =
-      ChosenOfTiles<kTile>(PixRows(grey), across * kTile, down * kTile, kLighter);
-  const auto differ_by = [&lightest](int32_t step, int32_t first, int32_t end) {
-    for (int32_t i = first; i < end; ++i) {
-      const auto& [darker, lighter] =
-          std::minmax(lightest[static_cast<size_t>(i)], lightest[static_cast<size_t>(i + step)]);
-      if (darker < kSame * lighter) return true;
-    }
-    return false;
-  };
-  for (int32_t y = 0; y < down; ++y) {
-    const int32_t row = y * across;
-    for (int32_t far = 1; far <= kFarthest; ++far) {
-      if (differ_by(far, row, row + across - far)) return true;
-      if (y + far < down && differ_by(far * across, row, row + across)) return true;
-    }
-  }
-  return false;
-}
-
 }  // namespace
 
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
                          std::vector<ShapeBox>* with_light_print) {
-  if (!MayHavePanels(grey.get())) return grey;
+  if (!MayHaveGrounds(grey.get())) return grey;
   bool is_changed = false;
   const auto remove = [&](const PixPart& even) {
     const std::optional<Panel> panel = PanelOf(grey.get(), even);

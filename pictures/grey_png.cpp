@@ -19,15 +19,18 @@
 namespace dorvane {
 namespace {
 
-// The greys of pixels that have an opacity behind their colours. White paper shows through.
-void SetGreysOnWhite(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+constexpr uint8_t kWhite = UINT8_MAX;
+constexpr uint8_t kDark = 20;  // black is taken for what lies around a sheet
+
+// The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
+void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
   for (size_t i = 0; i < pixels; ++i, colours += 4) {
-    const auto on_white = [colours](size_t colour) -> uint32_t {
+    const auto on_paper = [colours, paper](size_t colour) -> uint32_t {
       if (colours[3] == 255) return colours[colour];  // as most are
       const float share = colours[3] / 255.0F;
-      return static_cast<uint32_t>((1.0 - share) * 255 + share * colours[colour]);
+      return static_cast<uint32_t>((1.0 - share) * paper + share * colours[colour]);
     };
-    greys[i] = Brightness(on_white(0), on_white(1), on_white(2));
+    greys[i] = Brightness(on_paper(0), on_paper(1), on_paper(2));
   }
 }
 
@@ -37,8 +40,9 @@ int32_t DotsPerInch(png_uint_32 per_metre) {
 
 class PngReader {
  public:
-  explicit PngReader(std::span<const uint8_t> content)
+  explicit PngReader(std::span<const uint8_t> content, uint8_t paper = kWhite)
       : left_(content),
+        paper_(paper),
         png_(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr)),
         info_(png_ != nullptr ? png_create_info_struct(png_) : nullptr) {}
   ~PngReader() { png_destroy_read_struct(&png_, &info_, nullptr); }
@@ -50,6 +54,8 @@ class PngReader {
     if (greys_.HasRoom()) picture_ = greys_.Picture();
     return WithResolution();
   }
+
+  bool HasOpacity() const { return png_get_channels(png_, info_) == 4; }  // once it was read
 
   PixPointer ReadInk() { return info_ != nullptr && InflateInk() ? WithResolution() : nullptr; }
 
@@ -223,7 +229,7 @@ class PngReader {
                        [this](uint8_t colour) { return palette_[colour]; });
         return true;
       default:
-        SetGreysOnWhite(row, width, greys);
+        SetGreysOn(paper_, row, width, greys);
         return true;
     }
   }
@@ -236,6 +242,7 @@ class PngReader {
   }
 
   std::span<const uint8_t> left_;
+  const uint8_t paper_;
   png_structp png_;
   png_infop info_;
   PixPointer picture_;  // of all rows at once
@@ -294,7 +301,7 @@ class CutOffPngReader {
 
   static void OnRow(png_structp png, png_bytep row, png_uint_32, int) {
     auto& reader = *static_cast<CutOffPngReader*>(png_get_progressive_ptr(png));
-    SetGreysOnWhite(row, png_get_image_width(png, reader.info_), reader.greys_.Next());
+    SetGreysOn(kWhite, row, png_get_image_width(png, reader.info_), reader.greys_.Next());
     reader.greys_.Take();
     ++reader.rows_;
   }
@@ -309,7 +316,17 @@ class CutOffPngReader {
 }  // namespace
 
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
-  return PngReader(content).Read(times_smaller);
+  constexpr int32_t kSeen = 180;  // the edges of white letters may be darker than white
+  constexpr int32_t kMiddle = 128;
+  PngReader reader(content);
+  PixPointer picture = reader.Read(times_smaller);
+  if (!picture || !reader.HasOpacity()) return picture;
+  if (CountPixels(DarkerThan(picture.get(), kSeen).get()) > 0) return picture;
+  PixPointer on_dark = PngReader(content, kDark).Read(times_smaller);
+  if (!on_dark) return picture;
+  const int64_t pixels = int64_t{pixGetWidth(on_dark.get())} * pixGetHeight(on_dark.get());
+  const bool has_light = CountPixels(DarkerThan(on_dark.get(), kMiddle).get()) < pixels;
+  return has_light ? std::move(on_dark) : std::move(picture);
 }
 
 StatedSize SizeOfPng(PictureSource& source) {

@@ -13,8 +13,9 @@
 
 namespace dorvane {
 
-// The picture in grey, on white paper where it's transparent, maybe made smaller. Null for damaged
-// files, and for those that don't have 8 bits a channel; one that is made smaller may have 16.
+// The picture in grey, maybe made smaller. White paper shows where it's transparent; dark, if all
+// that it has is as light as white paper. Null for damaged files, and for those that don't have 8
+// bits a channel; one that is made smaller may have 16.
 PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1);
 
 // As picture_formats.h wants them.

@@ -69,6 +69,28 @@ TEST(GreyPng, HasTheGreysOfItsColours) {
   }
 }
 
+TEST(GreyPng, LightPrintOnNothingStandsOnDarkPaper) {
+  constexpr uint32_t kWhite = 0xFFFFFFFF, kInk = 0x000000FF, kNothing = 0xFFFFFF00;
+  struct Case {
+    const char* name;
+    uint32_t ground, print;
+    int32_t grey_of_ground, grey_of_print;
+  };
+  for (const Case& picture : {Case{"white letters", kNothing, kWhite, 20, 255},
+                              {"black letters", kNothing, kInk, 255, 0},
+                              {"a white page", kWhite, kWhite, 255, 255},
+                              {"nothing at all", kNothing, kNothing, 255, 255}}) {
+    const PixPointer letters = Checked(pixCreate(61, 40, 32));
+    pixSetSpp(letters.get(), 4);
+    pixSetAllArbitrary(letters.get(), picture.ground);
+    pixSetPixel(letters.get(), 30, 20, picture.print);
+    const PixPointer read = GreyOfPng(WrittenAsPng(letters.get()));
+    ASSERT_NE(read, nullptr) << picture.name;
+    EXPECT_EQ(GET_DATA_BYTE(PixRow(read.get(), 5), 5), picture.grey_of_ground) << picture.name;
+    EXPECT_EQ(GET_DATA_BYTE(PixRow(read.get(), 20), 30), picture.grey_of_print) << picture.name;
+  }
+}
+
 // Its rows come in seven passes.
 TEST(GreyPng, MayBeInterlaced) {
   const PixPointer colours = ManyColours(), grey = Grey(PixPointer(pixClone(colours.get())));

@@ -259,6 +259,13 @@ PixPart Grown(const PixPart& part, int32_t by) {
           part.top - by};
 }
 
+PixPart RingAround(const PixPart& part, int32_t width) {
+  PixPart ring = Grown(part, width);
+  pixRasterop(ring.mask.get(), width, width, pixGetWidth(part.mask.get()),
+              pixGetHeight(part.mask.get()), PIX_NOT(PIX_SRC) & PIX_DST, part.mask.get(), 0, 0);
+  return ring;
+}
+
 PixPointer Within(const PixPart& part, Pix* ink) {
   PixPointer common = Checked(pixCopy(nullptr, part.mask.get()));
   pixRasterop(common.get(), 0, 0, pixGetWidth(common.get()), pixGetHeight(common.get()),

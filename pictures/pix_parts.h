@@ -135,6 +135,7 @@ struct PixPart {
 
 // With the pixels around it, so many to each side. The mask grows as well.
 PixPart Grown(const PixPart& part, int32_t by);
+PixPart RingAround(const PixPart& part, int32_t width);  // only the pixels that growing adds
 
 // Those of its pixels that are black in the ink, too.
 PixPointer Within(const PixPart& part, Pix* ink);

@@ -1,0 +1,79 @@
+#include "pagescan/even_ground.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+namespace dorvane {
+namespace {
+
+// Of two sums of greys, in 16 bits all the way: so many pixels are worked on at once.
+int16_t EighthApart(int16_t a, int16_t b) {
+  return static_cast<int16_t>(std::max(a, b) - std::min(a, b)) >> 3;
+}
+
+}  // namespace
+
+// By Sobel's filter.
+PixPointer EvenPixels(Pix* grey, uint8_t edge) {
+  const PixPointer plain = PlainGrey(grey);
+  const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
+  PixPointer even = Checked(pixCreate(width, height, 1));
+  const PixRows from(plain.get()), to(even.get());
+  std::vector<uint8_t> all_edges(static_cast<size_t>(width));
+  uint8_t* const edges = all_edges.data();
+  // Of each pixel with those above and below it. The outer ones stand beside themselves.
+  std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
+  int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
+  for (int32_t y = 0; y < height; ++y) {
+    const uint8_t *above = from.Plain(std::max(y - 1, 0)), *row = from.Plain(y);
+    const uint8_t* below = from.Plain(std::min(y + 1, height - 1));
+    for (int32_t x = 0; x < width; ++x) {
+      sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
+      steps[x] = static_cast<int16_t>(above[x] - below[x]);
+    }
+    for (int16_t* values : {sums, steps}) {
+      values[-1] = values[0];
+      values[width] = values[width - 1];
+    }
+    for (int32_t x = 0; x < width; ++x) {
+      const auto down = static_cast<int16_t>(steps[x - 1] + 2 * steps[x] + steps[x + 1]);
+      edges[x] = static_cast<uint8_t>(EighthApart(down, 0) + EighthApart(sums[x - 1], sums[x + 1]));
+    }
+    SetDarkBits(edges, width, edge, to[y]);
+  }
+  return even;
+}
+
+// Where a ground ends, places without a light pixel lie beside others with some. Most scans have
+// none, as ordinary letters leave some paper everywhere. On a screen, which is soon searched, a
+// ground may be too low to fill a place.
+bool MayHaveGrounds(Pix* grey) {
+  constexpr int64_t kScreen = 1'500'000;  // pixels
+  constexpr int32_t kTile = 8;            // pixels
+  constexpr int32_t kFarthest = 2;        // tiles; a ground may have a frame
+  const int32_t across = pixGetWidth(grey) / kTile, down = pixGetHeight(grey) / kTile;
+  if (int64_t{pixGetWidth(grey)} * pixGetHeight(grey) <= kScreen) return true;
+  const std::vector<uint8_t> lightest =
+      ChosenOfTiles<kTile>(PixRows(grey), across * kTile, down * kTile, kLighter);
+  const auto differ_by = [&lightest](int32_t step, int32_t first, int32_t end) {
+    for (int32_t i = first; i < end; ++i) {
+      const auto& [darker, lighter] =
+          std::minmax(lightest[static_cast<size_t>(i)], lightest[static_cast<size_t>(i + step)]);
+      if (darker < kSameGround * lighter) return true;
+    }
+    return false;
+  };
+  for (int32_t y = 0; y < down; ++y) {
+    const int32_t row = y * across;
+    for (int32_t far = 1; far <= kFarthest; ++far) {
+      if (differ_by(far, row, row + across - far)) return true;
+      if (y + far < down && differ_by(far * across, row, row + across)) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace dorvane
