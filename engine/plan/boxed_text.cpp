@@ -96,14 +96,20 @@ class BoxJudge {
   bool AreColumns(TextCells cells) const {
     // Addresses are narrower than other columns, and shorter than those of a newspaper.
     constexpr int32_t kNarrow = 12, kNarrowest = 6;  // in letter sizes
-    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6;
-    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell, size_); });
+    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6, kFewestRunning = 3;
+    // Nor is the caption of a picture that reaches further a line of theirs.
+    std::erase_if(cells, [this](const TextCell& cell) {
+      return IsLarge(cell, size_) || cell.box.left < box_.left - kNear * size_ ||
+             cell.box.right > box_.right + kNear * size_;
+    });
     const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
     return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
              const TextColumn column(part);
              const bool is_narrow = column.box.Width() < kNarrow * size_;
-             return column.size() >= (is_narrow ? kFewestNarrow : kFewestLines) &&
-                    column.box.Width() >= kNarrowest * size_ &&
+             const ptrdiff_t fewest = !is_narrow       ? kFewestLines
+                                      : column.runs_on ? kFewestRunning
+                                                       : kFewestNarrow;
+             return column.size() >= fewest && column.box.Width() >= kNarrowest * size_ &&
                     2 * column.CountLinesOfProse() >= column.size();
            });
   }

@@ -415,55 +415,109 @@ bool AreColumns(const TextCells& cells) {
          });
 }
 
-// Whether the text ends above a quotation that stands across all of its columns: the last one ends
-// with a full stop there. Columns that go on below it seldom do.
-bool EndsAbove(const TextCells& quotation, const TextCells& above, const TextCells& cells) {
-  const Rect box = BoundsOf(quotation);
-  const auto is_beside = [&](const TextCell& cell) {
+TextCells LinesBeside(const Rect& box, const TextCells& cells) {
+  TextCells beside;
+  std::ranges::copy_if(cells, std::back_inserter(beside), [&box](const TextCell& cell) {
     return cell.box.MiddleY() > box.top && cell.box.MiddleY() < box.bottom &&
-           !Holds(quotation, cell);
-  };
-  const TextCells last = PartsBetweenGutters(above).back();
-  return std::ranges::max(last, {}, &TextCell::baseline).ends_in_stop &&
-         std::ranges::none_of(cells, is_beside);
+           2 * RectIntersection(cell.box, box).Width() < cell.box.Width();
+  });
+  return beside;
 }
 
-// Large type that stands across columns which go on below it. A heading of theirs looks the same,
-// but is closer to the text that it heads.
-TextApart QuotationsAcross(const TextCells& cells, int32_t size) {
-  constexpr int32_t kNear = 6;
-  const auto is_large = [size](const TextCell& cell) { return IsLarge(cell, size); };
-  EngineVector<TextCells> quotations;
+// Whether the text ends above a quotation that stands across all of its columns: the last one ends
+// with a full stop there. Columns that go on below it seldom do.
+bool EndsAbove(const Rect& quotation, const TextCells& above, const TextCells& cells) {
+  const TextCells last = PartsBetweenGutters(above).back();
+  return std::ranges::max(last, {}, &TextCell::baseline).ends_in_stop &&
+         LinesBeside(quotation, cells).empty();
+}
+
+// Whether text goes on all the way down beside a picture. A caption there is shorter.
+bool HasColumnBeside(const Rect& picture, const TextCells& cells, int32_t size) {
+  const Rect beside = BoundsOf(LinesBeside(picture, cells));
+  return !beside.IsEmpty() && beside.top - picture.top < size &&
+         picture.bottom - beside.bottom < size;
+}
+
+// What may stand across columns that go on below it.
+struct Divider {
+  TextCells text;
+  Rect box = BoundsOf(text);  // with its picture
+};
+
+// Large type. A heading of the columns below looks the same, but is closer to them.
+EngineVector<Divider> Quotations(const TextCells& cells, int32_t size) {
+  EngineVector<Divider> quotations;
   for (const TextCell& cell : cells) {
-    if (!is_large(cell)) continue;
-    const auto goes_on = [&cell](const TextCells& quotation) {
-      return AreOfOneSize(quotation.back(), cell) &&
-             RectsOverlap(RectGrown(BoundsOf(quotation), 0, cell.size), cell.box);
+    if (!IsLarge(cell, size)) continue;
+    const auto goes_on = [&cell](const Divider& quotation) {
+      return AreOfOneSize(quotation.text.back(), cell) &&
+             RectsOverlap(RectGrown(quotation.box, 0, cell.size), cell.box);
     };
     const auto known = std::ranges::find_if(quotations, goes_on);
     if (known != quotations.end()) {
-      known->push_back(cell);
+      known->text.push_back(cell);
+      BoxUnion(known->box, cell.box);
     } else {
-      quotations.push_back({cell});
+      quotations.push_back({{cell}});
     }
   }
-  TextApart found;
-  for (TextCells& quotation : quotations) {
-    const Rect box = BoundsOf(quotation);
-    TextCells above, below;
-    for (const TextCell& cell : cells) {
-      const Rect near = RectGrown(box, 0, kNear * size);
-      if (is_large(cell) || !RectsOverlap(near, cell.box)) continue;
-      (cell.box.MiddleY() < box.MiddleY() ? above : below).push_back(cell);
+  return quotations;
+}
+
+// A picture with the lines below it that are no wider, unless these are columns themselves.
+Divider PictureWithCaption(const Rect& picture, const TextCells& cells, int32_t size) {
+  Divider found = {{}, picture};
+  for (const TextCells& row : PlanRows(cells)) {
+    const Rect line = BoundsOf(row);
+    const Rect near = RectGrown(found.box, size / 4, size);
+    if (line.MiddleY() < found.box.bottom) continue;
+    for (const TextCell& cell : row) {
+      if (!RectsOverlap(near, cell.box)) continue;
+      if (cell.box.left < near.left || cell.box.right > near.right) return {{}, picture};
+      found.text.push_back(cell);
+      BoxUnion(found.box, cell.box);
     }
+  }
+  if (PartsBetweenGutters(found.text).size() > 1) return {{}, picture};
+  return found;
+}
+
+// Takes note of what stands across columns that go on below it.
+void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_t size,
+                  TextApart& found) {
+  constexpr int32_t kNear = 6;
+  const auto lines_near = [&](const Divider& divider, bool is_above) {
+    TextCells near;
+    for (const TextCell& cell : cells) {
+      if (!IsLarge(cell, size) && !Holds(divider.text, cell) &&
+          RectsOverlap(RectGrown(divider.box, 0, kNear * size), cell.box) &&
+          (cell.box.MiddleY() < divider.box.MiddleY()) == is_above) {
+        near.push_back(cell);
+      }
+    }
+    return near;
+  };
+  for (Divider& quotation : Quotations(cells, size)) {
+    const Rect& box = quotation.box;
+    const TextCells above = lines_near(quotation, true), below = lines_near(quotation, false);
     if (!AreColumns(above) || !AreColumns(below) ||
         BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom) {
       continue;
     }
-    const bool is_across = EndsAbove(quotation, above, cells);
-    (is_across ? found.across : found.insets).push_back(std::move(quotation));
+    const bool is_across = EndsAbove(box, above, cells);
+    (is_across ? found.across : found.insets).push_back(std::move(quotation.text));
   }
-  return found;
+  // Columns that a picture stands across end there, unless others go on beside it.
+  for (const Rect& box : pictures) {
+    Divider picture = PictureWithCaption(box, cells, size);
+    const auto are_columns = [&](bool is_above) {
+      return PartsBetweenGutters(lines_near(picture, is_above)).size() > 1;
+    };
+    if (!are_columns(true) || !are_columns(false) || !HasColumnBeside(box, cells, size)) continue;
+    found.holes.push_back(picture.box);
+    if (!picture.text.empty()) found.insets.push_back(std::move(picture.text));
+  }
 }
 
 }  // namespace
@@ -490,7 +544,8 @@ TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
   starts.insert(starts.end(), kept.begin(), kept.end());
   cells = PartedCells(cells, kept);
   std::erase_if(cells, is_inset);
-  TextApart apart = QuotationsAcross(cells, size);
+  TextApart apart;
+  FindDividers(cells, place.pictures, size, apart);
   std::erase_if(cells, [&apart](const TextCell& cell) {
     const auto holds_it = [&cell](const TextCells& some) { return Holds(some, cell); };
     return std::ranges::any_of(apart.insets, holds_it) ||

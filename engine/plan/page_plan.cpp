@@ -127,6 +127,7 @@ class Planner {
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
     if (apart.IsNone() && !place.is_in_group && !judge_.IsOfSlip()) {
       apart = TakeInsets(cells, {pictures_, holes_}, starts_);
+      std::ranges::move(apart.holes, std::back_inserter(holes_));
     }
     if (!apart.IsNone()) {
       std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
@@ -188,7 +189,7 @@ class Planner {
 
   ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
                        LinesAtGutter lines) const {
-    return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, insets_});
+    return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, holes_});
   }
 
   // Whether a gutter parts the text before another one does: the taller one, or that which goes on
