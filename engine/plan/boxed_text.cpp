@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/text_boxes.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -160,6 +162,20 @@ bool HasBoxBeside(const Rect& box, std::span<const Rect> boxes) {
   });
 }
 
+// A picture that is as wide as a box, and touches it, stands within its frame.
+void AddPictures(RectList& boxes, int32_t letter_size) {
+  for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+    const Rect picture = ZoneGetBox(zone);
+    for (Rect& box : boxes) {
+      if (std::abs(picture.left - box.left) <= letter_size &&
+          std::abs(picture.right - box.right) <= letter_size &&
+          RectsOverlap(RectGrown(picture, 0, letter_size), box)) {
+        BoxUnion(box, picture);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 RectList FindTextBoxes(int32_t letter_size) {
@@ -176,6 +192,7 @@ RectList FindTextBoxes(int32_t letter_size) {
   std::ranges::copy(RuledRows(std::move(rules), kHighestRow * letter_size),
                     std::back_inserter(boxes));
   std::ranges::copy(TextBoxes(), std::back_inserter(boxes));
+  AddPictures(boxes, letter_size);
   std::ranges::sort(boxes, std::greater(), RectArea);
   return boxes;
 }
