@@ -20,7 +20,7 @@ bool AreOfOneSize(const TextCell& a, const TextCell& b) {
   const auto& [smaller, larger] = std::minmax(
       a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
   const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
-  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
+  return 5 * larger.size <= (smaller.is_figure ? 10 : 7) * size;
 }
 
 // Raised marks of quotation may have become a line of their own, as may the ends of a rule.
@@ -134,8 +134,17 @@ class InsetFinder {
  private:
   // Empty if no column makes way for the cell.
   TextCells InsetAt(size_t row, const TextCell& cell) const {
-    const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
-    if (!MakesWay(left) && !MakesWay(right) && !MakeWayAlike(left, right)) return {};
+    for (const Beside beside : {Beside::kWord, Beside::kLine}) {
+      const Side left = SideOf(row, cell, true, beside), right = SideOf(row, cell, false, beside);
+      if (MakesWay(left) || MakesWay(right) || MakeWayAlike(left, right)) {
+        return InsetBetween(left, right, row, cell);
+      }
+    }
+    return {};
+  }
+
+  TextCells InsetBetween(const Side& left, const Side& right, size_t row,
+                         const TextCell& cell) const {
     TextCells inset = BlockAt(row, cell, left, right);
     if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
     const bool is_apart =
@@ -157,21 +166,24 @@ class InsetFinder {
   }
 
   // In a narrow space lines hold too few words to tell whether the next one fits, unless there are
-  // many lines.
-  static bool MakesWay(const Side& side) {
-    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
+  // many lines, or some between two that reach over the cell.
+  bool MakesWay(const Side& side) const {
+    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8, kFewestBetween = 6;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
     constexpr double kWidestPitch = 1.8;  // the rows of a table may be further apart
     if (!side.top && !side.bottom) return false;
     // Two columns stand below a wide one, or above it.
     if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
-    if (column.holds_blanks || column.length < kShortestNarrow || column.pitch > kWidestPitch) {
+    // Words without high letters look small.
+    const double pitch =
+        column.pitch * std::min(1.0, static_cast<double>(column.letter_size) / size_);
+    if (column.holds_blanks || column.length < kShortestNarrow || pitch > kWidestPitch) {
       return false;
     }
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
-           (column.size() >= kFewestNarrow && !column.is_of_cells &&
-            5 * column.CountLinesOfProse() >= 4 * column.size());
+           (column.size() >= (side.top && side.bottom ? kFewestBetween : kFewestNarrow) &&
+            !column.is_of_cells && 5 * column.CountLinesOfProse() >= 4 * column.size());
   }
 
   // Whether two columns of few words make way from the same line on down to the same one.
@@ -222,15 +234,40 @@ class InsetFinder {
     return block.size() >= kFewestRows && std::ranges::all_of(block.lines, goes_on);
   }
 
+  // The nearest cell may be a whole line, or the last of a few justified words that stand apart,
+  // but closer to each other than to what they make way for.
+  enum class Beside { kWord, kLine };
+
   // Goes up and down beside the cell.
-  Side SideOf(size_t row, const TextCell& cell, bool is_left) const {
+  Side SideOf(size_t row, const TextCell& cell, bool is_left, Beside beside) const {
     Side side;
     const auto [nearest, nearest_row] = Nearest(row, cell, is_left);
     if (nearest == nullptr) return side;
     side.lines.push_back(*nearest);
-    side.top = EndOf(side, nearest_row, cell, is_left, -1);
-    side.bottom = EndOf(side, nearest_row, cell, is_left, 1);
+    if (beside == Beside::kLine) {
+      AddRestOfLine(side.lines, rows_[nearest_row], is_left ? cell.box.left : cell.box.right);
+    }
+    const Rect line = BoundsOf(side.lines);
+    side.top = EndOf(side, line, nearest_row, cell, is_left, -1);
+    side.bottom = EndOf(side, line, nearest_row, cell, is_left, 1);
     return side;
+  }
+
+  static void AddRestOfLine(TextCells& words, const TextCells& row, int32_t edge) {
+    Rect line = words.front().box;
+    const auto gap_to = [&line](const Rect& box) {
+      return std::max(box.left - line.right, line.left - box.right);
+    };
+    const int32_t white = gap_to({edge, line.top, edge, line.bottom});
+    const size_t nearest = static_cast<size_t>(
+        std::ranges::find(row, words.front().first_letter, &TextCell::first_letter) - row.begin());
+    const bool is_left = line.right < edge;
+    for (size_t i = nearest; is_left ? i > 0 : i + 1 < row.size();) {
+      const TextCell& next = row[is_left ? --i : ++i];
+      if (next.line != words.front().line || gap_to(next.box) > white) break;
+      BoxUnion(line, next.box);
+      words.push_back(next);
+    }
   }
 
   // With its row: the lines of both needn't be level.
@@ -256,11 +293,11 @@ class InsetFinder {
   }
 
   // Where a line of the column reaches over the cell. Adds those before it.
-  std::optional<int32_t> EndOf(Side& side, size_t row, const TextCell& cell, bool is_left,
-                               int direction) const {
+  std::optional<int32_t> EndOf(Side& side, const Rect& line, size_t row, const TextCell& cell,
+                               bool is_left, int direction) const {
     TextCells& lines = side.lines;
     const TextCell first = lines.front();
-    Rect column = first.box, last = first.box;
+    Rect column = line, last = line;
     // Beside a picture justified lines may come apart: their words fill the column up to it.
     const bool is_caption = IsCaption(cell);
     const auto is_up_to_caption = [&](const TextCell& word) {
@@ -287,7 +324,8 @@ class InsetFinder {
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
           // Another article begins there.
-          if (direction > 0 && IsHeading(lines.back(), LetterSize(lines))) return std::nullopt;
+          if (direction > 0 && IsHeading(lines.back(), std::max(size_, LetterSize(lines))))
+            return std::nullopt;
           side.is_covered |=
               box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;
@@ -314,6 +352,17 @@ class InsetFinder {
         rows_, [&](const TextCells& row) { return std::ranges::any_of(row, is_next); });
   }
 
+  // As high as its whole line: "on a" alone is lower.
+  static Rect WithRestOfLine(const TextCell& word, const TextCells& row) {
+    Rect box = word.box;
+    for (const TextCell& other : row) {
+      if (other.line != word.line) continue;
+      box.top = std::min(box.top, other.box.top);
+      box.bottom = std::max(box.bottom, other.box.bottom);
+    }
+    return box;
+  }
+
   // The cell and lines of its kind that follow each other closely where the sides make way.
   TextCells BlockAt(size_t row, const TextCell& cell, const Side& left, const Side& right) const {
     const int32_t top = std::max(left.top.value_or(0), right.top.value_or(0));
@@ -321,9 +370,9 @@ class InsetFinder {
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
     TextCells block;
     Rect box = cell.box;
-    const auto is_next = [&](const TextCell& other) {
+    const auto is_next = [&](const TextCell& other, const Rect& line) {
       if (IsMark(other, size_)) return RectsOverlap(RectGrown(box, size_, 0), other.box);
-      return RectsOverlap(RectGrown(box, 0, cell.size), other.box) &&
+      return RectsOverlap(RectGrown(box, 0, cell.size), line) &&
              (AreOfOneSize(cell, other) || IsSignature(other, cell, box));
     };
     const auto add = [&](const TextCells& cells) {
@@ -331,7 +380,7 @@ class InsetFinder {
       for (const TextCell& other : cells) {
         const bool is_between = other.box.MiddleY() > top && other.box.MiddleY() < bottom;
         if (!is_between || Holds(left.lines, other) || Holds(right.lines, other) ||
-            !is_next(other)) {
+            !is_next(other, WithRestOfLine(other, cells))) {
           continue;
         }
         BoxUnion(next, other.box);
