@@ -514,21 +514,22 @@ EngineVector<Divider> Quotations(const TextCells& cells, int32_t size) {
   return quotations;
 }
 
-// A picture with the lines below it that are no wider, unless these are columns themselves.
+// A picture with the lines below it that are no wider, if there's white between them and the text.
 Divider PictureWithCaption(const Rect& picture, const TextCells& cells, int32_t size) {
   Divider found = {{}, picture};
   for (const TextCells& row : PlanRows(cells)) {
-    const Rect line = BoundsOf(row);
+    if (BoundsOf(row).MiddleY() < found.box.bottom) continue;
     const Rect near = RectGrown(found.box, size / 4, size);
-    if (line.MiddleY() < found.box.bottom) continue;
-    for (const TextCell& cell : row) {
-      if (!RectsOverlap(near, cell.box)) continue;
-      if (cell.box.left < near.left || cell.box.right > near.right) return {{}, picture};
-      found.text.push_back(cell);
-      BoxUnion(found.box, cell.box);
+    TextCells line;
+    std::ranges::copy_if(row, std::back_inserter(line),
+                         [&near](const TextCell& cell) { return RectsOverlap(near, cell.box); });
+    if (line.empty()) continue;
+    if (line.size() > 1 || line[0].box.left < near.left || line[0].box.right > near.right) {
+      return {{}, picture};
     }
+    found.text.push_back(line[0]);
+    BoxUnion(found.box, line[0].box);
   }
-  if (PartsBetweenGutters(found.text).size() > 1) return {{}, picture};
   return found;
 }
 
@@ -539,7 +540,7 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
   const auto lines_near = [&](const Divider& divider, bool is_above) {
     TextCells near;
     for (const TextCell& cell : cells) {
-      if (!IsLarge(cell, size) && !Holds(divider.text, cell) &&
+      if (!Holds(divider.text, cell) &&
           RectsOverlap(RectGrown(divider.box, 0, kNear * size), cell.box) &&
           (cell.box.MiddleY() < divider.box.MiddleY()) == is_above) {
         near.push_back(cell);
@@ -547,9 +548,12 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     }
     return near;
   };
+  const auto is_large = [size](const TextCell& cell) { return IsLarge(cell, size); };
   for (Divider& quotation : Quotations(cells, size)) {
     const Rect& box = quotation.box;
-    const TextCells above = lines_near(quotation, true), below = lines_near(quotation, false);
+    TextCells above = lines_near(quotation, true), below = lines_near(quotation, false);
+    std::erase_if(above, is_large);
+    std::erase_if(below, is_large);
     if (!AreColumns(above) || !AreColumns(below) ||
         BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom) {
       continue;
@@ -557,7 +561,8 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     const bool is_across = EndsAbove(box, above, cells);
     (is_across ? found.across : found.insets).push_back(std::move(quotation.text));
   }
-  // Columns that a picture stands across end there, unless others go on beside it.
+  // Columns that a picture stands across end there, unless others go on beside it. Their headings
+  // would stand above it, or those of others below.
   for (const Rect& box : pictures) {
     Divider picture = PictureWithCaption(box, cells, size);
     const auto are_columns = [&](bool is_above) {
