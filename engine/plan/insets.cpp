@@ -20,7 +20,7 @@ bool AreOfOneSize(const TextCell& a, const TextCell& b) {
   const auto& [smaller, larger] = std::minmax(
       a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
   const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
-  return 5 * larger.size <= (smaller.is_figure ? 10 : 7) * size;
+  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
 }
 
 // Raised marks of quotation may have become a line of their own, as may the ends of a rule.
@@ -352,17 +352,6 @@ class InsetFinder {
         rows_, [&](const TextCells& row) { return std::ranges::any_of(row, is_next); });
   }
 
-  // As high as its whole line: "on a" alone is lower.
-  static Rect WithRestOfLine(const TextCell& word, const TextCells& row) {
-    Rect box = word.box;
-    for (const TextCell& other : row) {
-      if (other.line != word.line) continue;
-      box.top = std::min(box.top, other.box.top);
-      box.bottom = std::max(box.bottom, other.box.bottom);
-    }
-    return box;
-  }
-
   // The cell and lines of its kind that follow each other closely where the sides make way.
   TextCells BlockAt(size_t row, const TextCell& cell, const Side& left, const Side& right) const {
     const int32_t top = std::max(left.top.value_or(0), right.top.value_or(0));
@@ -370,19 +359,29 @@ class InsetFinder {
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
     TextCells block;
     Rect box = cell.box;
-    const auto is_next = [&](const TextCell& other, const Rect& line) {
+    const auto is_free = [&](const TextCell& other) {
+      return other.box.MiddleY() > top && other.box.MiddleY() < bottom &&
+             !Holds(left.lines, other) && !Holds(right.lines, other);
+    };
+    // Words without high letters, or low ones, are like the others of their line.
+    const auto is_next = [&](const TextCell& other, const TextCells& line) {
       if (IsMark(other, size_)) return RectsOverlap(RectGrown(box, size_, 0), other.box);
-      return RectsOverlap(RectGrown(box, 0, cell.size), line) &&
-             (AreOfOneSize(cell, other) || IsSignature(other, cell, box));
+      const Rect all = BoundsOf(line);
+      return RectsOverlap(RectGrown(box, 0, cell.size),
+                          {other.box.left, all.top, other.box.right, all.bottom}) &&
+             (std::ranges::any_of(
+                  line, [&cell](const TextCell& word) { return AreOfOneSize(cell, word); }) ||
+              IsSignature(other, cell, box));
     };
     const auto add = [&](const TextCells& cells) {
       Rect next = box;
       for (const TextCell& other : cells) {
-        const bool is_between = other.box.MiddleY() > top && other.box.MiddleY() < bottom;
-        if (!is_between || Holds(left.lines, other) || Holds(right.lines, other) ||
-            !is_next(other, WithRestOfLine(other, cells))) {
-          continue;
-        }
+        if (!is_free(other)) continue;
+        TextCells line;
+        std::ranges::copy_if(cells, std::back_inserter(line), [&](const TextCell& word) {
+          return word.line == other.line && is_free(word);
+        });
+        if (!is_next(other, line)) continue;
         BoxUnion(next, other.box);
         block.push_back(other);
       }
