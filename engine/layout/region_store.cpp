@@ -155,10 +155,8 @@ bool IsLikeBorder(const LATextRgn& region, int32_t page_width) {
 // lies a little askew slope between its items and their amounts.
 bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
   const auto is_beside = [&region](const LaWord& word) {
-    constexpr int32_t kLeastPlay = 2, kSteepest = 100;  // one row on so many columns
-    const int32_t apart =
-        std::max({region.Left() - word.box.right, word.box.left - region.Right(), 0});
-    const int32_t play = std::max(kLeastPlay, word.box.Height() / 4) + apart / kSteepest;
+    constexpr int32_t kLeastPlay = 2;
+    const int32_t play = std::max(kLeastPlay, word.box.Height() / 3);
     const int32_t below_top = region.Top() - word.box.top;
     const int32_t above_bottom = word.box.bottom - region.Bottom();
     return std::abs(std::min(below_top, above_bottom)) <= play &&
