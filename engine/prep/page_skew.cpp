@@ -93,7 +93,8 @@ int AutoDeskew(Deskew deskew) {
     PrepCheckAbort();
     SetSkew(skew);
     // Small print reads a little worse once it was turned.
-    const bool is_large = std::abs(g_expected_skew) > 2 * SettingGet(Setting::kCoarseDeskewAngle);
+    const bool is_large =
+        2 * std::abs(g_expected_skew) > 5 * SettingGet(Setting::kCoarseDeskewAngle);
     if (is_large && !IsWorthTurning(skew.angle)) SetSkew({g_expected_skew, kSure});
     g_is_skew_measured = true;
   }
