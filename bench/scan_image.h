@@ -22,12 +22,14 @@ struct ScanImage {
     photographs = std::move(scan.photographs);
     text_boxes = std::move(scan.text_boxes);
     is_level = scan.is_level;
+    slope = scan.slope;
   }
 
   testkit::PageImage image;
   int dpi = 0;
   std::vector<ShapeBox> photographs, text_boxes;
   bool is_level = false;
+  double slope = 0;
 };
 
 }  // namespace dorvane

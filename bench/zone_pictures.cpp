@@ -67,8 +67,9 @@ void ShowPlan(Overlay& picture) {
 void DrawZones(const PageImage& image, int dpi, const std::string& name,
                const std::filesystem::path& folder, const ZoningPage* truth = nullptr,
                const std::vector<ShapeBox>& photographs = {}, bool is_level = true,
-               const std::vector<ShapeBox>& text_boxes = {}) {
+               const std::vector<ShapeBox>& text_boxes = {}, double slope = 0) {
   Check(name, LoadPage(BitmapFromPage(image), dpi));
+  if (!is_level) ExpectSlope(slope);
   RectList grounds;
   for (const auto& [left, top, width, height] : text_boxes) {
     grounds.push_back({left, top, left + width - 1, top + height - 1});
@@ -114,7 +115,7 @@ void DrawZones(const PageImage& image, int dpi, const std::string& name,
 void DrawScan(const std::filesystem::path& file, const std::filesystem::path& folder) {
   const ScanImage scan(file);
   DrawZones(scan.image, scan.dpi, file.stem(), folder, nullptr, scan.photographs, scan.is_level,
-            scan.text_boxes);
+            scan.text_boxes, scan.slope);
 }
 
 }  // namespace

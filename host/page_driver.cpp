@@ -1,6 +1,8 @@
 #include "host/page_driver.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -12,6 +14,7 @@
 #include "engine/document/lone_marks.h"
 #include "engine/document/noise_lines.h"
 #include "engine/document/page_document.h"
+#include "engine/prep/page_skew.h"
 #include "engine/runtime/error.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
@@ -197,7 +200,14 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   const size_t size = static_cast<size_t>(info.height) * static_cast<size_t>(info.row_bytes);
   MemStream stream({image_.get(), size}, size);
   LogStep("D_LoadImage");
-  return Failed("D_LoadImage", D_LoadImage(stream)) ? HostResult::kPageTextFailed : HostResult::kOk;
+  if (Failed("D_LoadImage", D_LoadImage(stream))) return HostResult::kPageTextFailed;
+  if (!job_.is_level) ExpectSlope(job_.slope);
+  return HostResult::kOk;
+}
+
+void ExpectSlope(double slope) {
+  constexpr double kFullTurn = 32768;  // as the engine counts angles
+  PageSkewExpect(static_cast<int32_t>(std::lround(slope * kFullTurn / (2 * std::numbers::pi))));
 }
 
 PrepOption OptionToLevel(bool is_level) {

@@ -40,6 +40,7 @@ struct PageJob {
   bool finds_zones = false;
   bool drops_noise = false;           // what was read where there's hardly any text
   bool is_level = false;              // then it isn't straightened, whatever slopes on it
+  double slope = 0;                   // that of its lines in radians, if the page can't tell it
   std::optional<bool> has_rows = {};  // false: it lies on its side; nothing: the engine looks
   bool has_lines = true;              // false: nothing on it is worth being turned upright
   // Places on its image that are blank for reading. Text isn't looked for across them.
@@ -50,6 +51,9 @@ struct PageJob {
 // For pages whose zones are looked for: small print reads better once it's level, and rules are
 // only found where they are nearly so.
 PrepOption OptionToLevel(bool is_level);
+
+// Of the page that has just been loaded, as a PageJob tells it.
+void ExpectSlope(double slope);
 
 // Owns what a page needs outside the engine, so that it's released whatever becomes of Run. After
 // an exception or a fault in Run the engine must be stopped.

@@ -206,6 +206,7 @@ HostPage::HostPage(PageScan scan, std::string path, int32_t number)
       y_scale_(scan.y_scale),
       size_on_paper_(scan.size_on_paper),
       is_level_(scan.is_level),
+      slope_(scan.slope),
       has_rows_(scan.has_rows),
       has_lines_(scan.has_lines),
       had_upright_lines_(scan.had_upright_lines),

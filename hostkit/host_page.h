@@ -59,6 +59,7 @@ class HostPage final : public CPage {
   PictureCorners CornersInFile(const PictureCorners& corners) const;
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
+  double Slope() const { return slope_; }  // as in a PageScan
   std::optional<bool> HasRows() const { return has_rows_; }
   bool HasLines() const { return has_lines_; }
   bool HadUprightLines() const { return had_upright_lines_; }  // these were left out
@@ -86,6 +87,7 @@ class HostPage final : public CPage {
   std::optional<PlaceInFile> place_;
   double x_scale_, y_scale_, size_on_paper_;
   bool is_level_;
+  double slope_;
   std::optional<bool> has_rows_;
   bool has_lines_;
   bool had_upright_lines_, is_cut_off_;

@@ -29,6 +29,7 @@ GreyRule::GreyRule(const Ways& ways, Course course) : ways_(ways), course_(std::
   // The dots of one cell may stand closer than those of the next.
   if (course_.size() >= kFewestOfRule && !IsSolid()) {
     course_ = Untouched(all, DepthsAround(depths));
+    if (course_.size() >= kFewestOfRule) BeginWithFirstDash();
   }
 }
 
@@ -286,6 +287,35 @@ std::vector<float> GreyRule::DepthsAround(const std::vector<float>& depths) cons
                  kMost * depth_));
   }
   return around;
+}
+
+// Dashes about as long as a strip make some strips far darker than others, so that a course may
+// begin behind many of them.
+void GreyRule::BeginWithFirstDash() {
+  constexpr int32_t kFarthest = 24;        // strips
+  constexpr int32_t kWidest = 2 * kStrip;  // pixels without a dash
+  constexpr int32_t kLong = kStrip / 2;    // the dots of a printed ground are many in each strip
+  const Dip first = course_.front(), &ahead = course_[std::min(course_.size(), kBackForSlope) - 1];
+  const int32_t strips = std::min(kFarthest, first.strip), end = FirstPixel();
+  if (strips == 0) return;
+  const float slope = (ahead.way - first.way) / static_cast<float>(ahead.strip - first.strip);
+  const auto begin_before = [&](int32_t by) {
+    course_.insert(course_.begin(), first);
+    course_.front().strip -= by;
+    course_.front().way -= slope * static_cast<float>(by);
+  };
+  begin_before(strips);
+  const std::vector<RuleMark> marks = Marks(FirstPixel(), end);
+  course_.erase(course_.begin());
+  int32_t length = 0, gap = 0, dash = 0;
+  for (int32_t before = 1; before <= std::ssize(marks) && gap <= kWidest; ++before) {
+    const RuleMark mark = marks[marks.size() - static_cast<size_t>(before)];
+    if (mark == RuleMark::kLetter) break;
+    gap = mark == RuleMark::kGap ? gap + 1 : 0;
+    dash = mark == RuleMark::kInk ? dash + 1 : 0;
+    if (dash >= kLong) length = before;
+  }
+  if (length > 0) begin_before((length + kStrip - 1) / kStrip);
 }
 
 // Letters close beside its end hide it from the means of strips, but not where it shows between

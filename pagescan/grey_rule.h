@@ -86,6 +86,7 @@ class GreyRule {
   static Course Untouched(const Course& course, const std::vector<float>& usual);
   void EndBeforeOthers();
   std::vector<float> DepthsAround(const std::vector<float>& depths) const;
+  void BeginWithFirstDash();
   void GoOnBetweenLetters();
 
   int32_t FirstPixel() const { return course_.front().strip * kStrip; }

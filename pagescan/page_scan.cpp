@@ -306,6 +306,7 @@ class ScanMaker {
         stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
     if (lines) {
       scan_.is_level = std::abs(lines->slope) < kLevel;
+      scan_.slope = lines->slope;
       scan_.has_rows = lines->are_upright;
     }
     scan_.has_lines = lines || stated_.x != stated_.y || !StandInNoLines(shapes_);
@@ -325,6 +326,7 @@ class ScanMaker {
     scan_.text_boxes.clear();
     const SheetSize sheet = SheetWithin(picture_.get(), lines->slope);
     Replace(&picture_, Turned(picture_.get(), lines->slope), &scan_);
+    scan_.slope = 0;
     FindInkAndShapes();
     return sheet;
   }
@@ -336,6 +338,7 @@ class ScanMaker {
     if (!bend) return;
     PlaceOf(picture_.get(), &scan_).bend = bend;
     picture_ = Flattened(picture_.get(), *bend);
+    scan_.slope = 0;
     for (std::vector<ShapeBox>* places : {&scan_.photographs, &scan_.text_boxes}) {
       for (auto& [left, top, width, height] : *places) {
         const PicturePoint middle = {left + width / 2.0, top + height / 2.0};

@@ -38,6 +38,7 @@ struct PageScan {
   // has.
   double size_on_paper = 1.0;
   bool is_level = false;              // its letters stand in level lines, whatever else slopes
+  double slope = 0;                   // radians by which it's still to be turned, clockwise
   std::optional<bool> has_rows = {};  // or its lines run from top to bottom, where that is known
   bool has_lines = true;              // false for noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading

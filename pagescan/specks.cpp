@@ -161,17 +161,16 @@ bool HasInkAbove(const ShapeBox& stop, int32_t text_height, Pix* ink) {
   return false;
 }
 
-// Until its darkest pixel is nearly black. Enlarged, a black one would touch the letter before it.
-void Darken(const ShapeBox& stop, Pix* even) {
+// Until its darkest pixel is nearly black, if that's at least so far from paper now. Enlarged, a
+// black one would touch the letter before it.
+void Darken(const ShapeBox& stop, int32_t farthest, Pix* even) {
   constexpr int32_t kDark = 3 * kPaper / 4;  // from paper
-  constexpr int32_t kMost = 6;               // times as far from it as it is
   const auto for_each = [&](auto change) {
     for (int32_t y = stop.top; y < stop.Bottom(); ++y) {
       l_uint32* const row = PixRow(even, y);
       for (int32_t x = stop.left; x < stop.Right(); ++x) change(row, x);
     }
   };
-  int32_t farthest = kPaper / kMost;
   for_each([&](l_uint32* row, int32_t x) {
     farthest = std::max(farthest, kPaper - static_cast<int32_t>(GET_DATA_BYTE(row, x)));
   });
@@ -181,6 +180,77 @@ void Darken(const ShapeBox& stop, Pix* even) {
   });
 }
 
+// --- Points of amounts ---
+
+// Between two figures of an amount: where its point is, or the paper that's left of it.
+struct PlaceOfPoint {
+  int32_t left, right;  // its columns, the first and the last one
+  int32_t top, foot;    // rows of the figures
+};
+
+// Two figures end an amount. Those on both sides of its point stand further apart than they do.
+std::vector<PlaceOfPoint> PlacesOfPoints(const std::vector<ShapeBox>& shapes, int32_t text_height) {
+  std::vector<ShapeBox> figures;
+  std::ranges::copy_if(shapes, std::back_inserter(figures), [=](const ShapeBox& shape) {
+    return 3 * shape.height >= 2 * text_height && shape.height <= 2 * text_height;
+  });
+  std::vector<PlaceOfPoint> places;
+  if (figures.size() > kMostLetters) return places;
+  const auto are_alike = [](const ShapeBox& a, const ShapeBox& b) {
+    const int32_t play = a.height / 8 + 1;
+    return std::abs(a.height - b.height) <= play && std::abs(a.Bottom() - b.Bottom()) <= play;
+  };
+  for (const std::vector<ShapeBox>& row : RowsOfLetters(std::move(figures))) {
+    const auto white_behind = [&row](size_t i) {
+      return i + 1 < row.size() ? row[i + 1].left - row[i].Right() : INT32_MAX;
+    };
+    for (size_t i = 0; i + 2 < row.size(); ++i) {
+      const ShapeBox &before = row[i], &behind = row[i + 1], &last = row[i + 2];
+      const int32_t white = white_behind(i), height = before.height;
+      if (5 * white < 2 * height || 4 * white > 5 * height || white_behind(i + 1) >= white ||
+          white_behind(i + 2) < white || !are_alike(before, behind) || !are_alike(before, last)) {
+        continue;
+      }
+      places.push_back({before.Right(), behind.left - 1, std::max(before.top, behind.top),
+                        std::max(before.Bottom(), behind.Bottom()) - 1});
+    }
+  }
+  return places;
+}
+
+// Darkens what is hardly there, but no trace of noise: a lens spreads a point over some pixels, and
+// nothing else in its place is nearly as dark. The edges of the figures may reach into that.
+void DarkenPalePoint(const PlaceOfPoint& place, Pix* even) {
+  constexpr int32_t kLeast = 9, kPale = 2 * (kPaper - kPalestOfPrint);  // from paper
+  constexpr int32_t kFewest = 4, kMost = 10;  // pixels, if all were as dark as the darkest
+  const int32_t size = std::max((place.foot - place.top + 1) / 5, 2);
+  const int32_t first = place.foot - size, last = std::min(place.foot + 1, pixGetHeight(even) - 1);
+  const auto from_paper = [even](int32_t x, int32_t y) {
+    return std::max(kPaper - static_cast<int32_t>(GET_DATA_BYTE(PixRow(even, y), x)), 0);
+  };
+  const auto darkest = [&](int32_t x, int32_t from, int32_t to) {
+    int32_t most = 0;
+    for (int32_t y = from; y <= to; ++y) most = std::max(most, from_paper(x, y));
+    return most;
+  };
+  std::vector<int32_t> feet;
+  for (int32_t x = place.left; x <= place.right; ++x) feet.push_back(darkest(x, first, last));
+  auto begin = feet.begin(), end = std::prev(feet.end());
+  while (begin != end && begin[1] < begin[0]) ++begin;
+  while (begin != end && end[-1] < end[0]) --end;
+  const auto point = std::max_element(begin, end);
+  const int32_t middle = place.left + static_cast<int32_t>(point - feet.begin());
+  const int32_t others = std::max({*begin, *end, darkest(middle, place.top, first - size)});
+  if (*point < kLeast || *point >= kPale || 4 * others > *point) return;
+  const int32_t half = std::max(size / 2, 1);
+  int32_t ink = 0;
+  for (int32_t y = first; y <= last; ++y) {
+    for (int32_t x = middle - half; x <= middle + half; ++x) ink += from_paper(x, y);
+  }
+  if (ink < kFewest * *point || ink > kMost * *point) return;
+  Darken({middle - half, first, 2 * half + 1, last - first + 1}, *point, even);
+}
+
 }  // namespace
 
 void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
@@ -188,14 +258,18 @@ void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* 
   const PixPointer places = Checked(pixCreateTemplate(ink));
   AddPlacesOfStops(shapes, text_height, largest, places.get());
   const PixPointer pale = DarkerThan(even, kPalestOfPrint);
+  constexpr int32_t kMost = 6;  // times as far from paper as they are
   const auto darken = [&](const ShapeBox& shape) {
     if (LongestSide(shape) > largest || !IsIn(shape, places.get())) return;
-    if (!HasInkAbove(shape, text_height, ink)) Darken(shape, even);
+    if (!HasInkAbove(shape, text_height, ink)) Darken(shape, kPaper / kMost, even);
   };
   std::ranges::for_each(ShapeBoxes(pale.get()), darken);
   // Where print is blurred, the pale edges of a letter may touch its stop. In the smallest print,
   // pieces of letters are no larger.
   if (5 * largest <= text_height) std::ranges::for_each(shapes, darken);
+  for (const PlaceOfPoint& place : PlacesOfPoints(shapes, text_height)) {
+    DarkenPalePoint(place, even);
+  }
 }
 
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {

@@ -63,6 +63,7 @@ TEST(SteepPage, IsTurnedAndItsPointsLieInTheFile) {
       const bool is_steep = std::abs(degrees) > 12;
       EXPECT_NEAR(TurnOf(scan) / kDegree, is_steep ? degrees : 0, 0.4);
       EXPECT_EQ(scan.is_level, degrees == 0);
+      EXPECT_NEAR(scan.slope / kDegree, is_steep ? 0 : degrees, 0.4);
       if (!is_steep) continue;
       const Rect square = SquareIn(scan);
       EXPECT_NEAR(square.Width(), kSide, 3);

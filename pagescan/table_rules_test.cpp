@@ -27,6 +27,7 @@ constexpr double kSlope = 0.006;
 // heavier.
 struct Line {
   int32_t grey, dash = 1, gap = 0, joined = 0, cell = 10000, heavy_from = 10000;
+  double slope = kSlope;
 };
 
 void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
@@ -36,7 +37,7 @@ void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
     const int32_t in_cell = (x - first) % line.cell;
     const int32_t dash = line.dash + (x - first >= line.heavy_from);
     if (!is_joined && in_cell % (line.dash + line.gap) >= dash) continue;
-    const double from = top + kSlope * (x - first);
+    const double from = top + line.slope * (x - first);
     for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
       const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
       l_uint32 grey = 0;
@@ -94,6 +95,10 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
       {"grey", {140}, true},
       {"dark grey", {60}, true},
       {"dashes", {90, 9, 9}, true},
+      {"long dashes of a slip that lies askew",
+       {.grey = 90, .dash = 13, .gap = 15, .slope = 0.04},
+       true},
+      {"long dashes", {90, 13, 15}, true},
       {"dashes of cells", {90, 10, 6, 0, 234}, true},
       {"dashes between columns", {90, 9, 9}, true, true},
       {"dots", {90, 3, 3}, true},

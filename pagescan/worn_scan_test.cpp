@@ -114,6 +114,37 @@ TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPaper / 4, kPale, kPale}));
 }
 
+// The paper hardly shows it, but two figures stand behind it, and nothing else is there. Noise is
+// thinner, and in words such a place is a blank.
+TEST(WornScan, AmountsKeepPointsThatAreHardlyThere) {
+  constexpr int kText = 20, kTop = 20, kFoot = kTop + kText - 1, kPale = 182, kEdge = 191;
+  struct Case {
+    int figures;  // behind the point
+    int reach;    // pixels around its darkest one that are nearly as dark
+    bool has_noise;
+    bool is_dark;
+  };
+  for (const auto& [figures, reach, has_noise, is_dark] :
+       {Case{2, 1, false, true}, Case{3, 1, false, false}, Case{2, 0, false, false},
+        Case{2, 1, true, false}}) {
+    PageImage page(140, 60);
+    page.Fill({10, kTop, 21, kFoot});
+    for (int i = 0; i < figures; ++i) page.Fill({34 + 15 * i, kTop, 45 + 15 * i, kFoot});
+    const PixPointer ink = ToPix(page);
+    const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), kPaper, 40));
+    const int x = 27, y = kFoot - 1;
+    for (int i = -reach; i <= reach; ++i) {
+      for (int j = -reach; j <= reach; ++j) pixSetPixel(even.get(), x + i, y + j, kEdge);
+    }
+    pixSetPixel(even.get(), x, y, kPale);
+    if (has_noise) pixSetPixel(even.get(), x, kTop + 5, kEdge);
+    DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
+    l_uint32 grey = 0;
+    pixGetPixel(even.get(), x, y, &grey);
+    EXPECT_EQ(grey, is_dark ? kPaper / 4 : kPale) << figures << ' ' << reach << ' ' << has_noise;
+  }
+}
+
 TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
   constexpr int kText = 12;
   PageImage page(400, 400);

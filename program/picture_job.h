@@ -21,6 +21,7 @@ inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
           .finds_zones = true,
           .drops_noise = true,
           .is_level = page.IsLevel(),
+          .slope = page.Slope(),
           .has_rows = page.HasRows(),
           .has_lines = page.HasLines(),
           .photographs = page.Photographs(),

@@ -58,16 +58,19 @@ struct Circumstances {
   bool has_fixed_pitch = false;  // so its letters vary little in width
   int search_mode = 0;
   int text_height = 0;
+  int times_higher = 1;  // than its type is, as the totals on the slips of tills
 };
 
-Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode) {
+Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode,
+                         int times_higher = 1) {
   Circumstances around;
+  around.times_higher = times_higher;
   around.search_mode = mode;
   const bool has_lexicons = LexiconsLoaded();
   const TextLineRec* line = word != nullptr ? word->line : nullptr;
   if (line != nullptr) {
     const LineSpacing& spacing = SpacingOf(*word);
-    const int text_height = spacing.letter_height;
+    const int text_height = spacing.letter_height / times_higher;
     const int eleven_points = CurrentResolution().eleven_points;
     around.least_hyphen_width = text_height / (mode == 2 ? 5 : 4);
     around.text_height = text_height;
@@ -390,6 +393,8 @@ int FirstConfidence(const SignatureCandidateList& list) {
 int SignatureClassify(SignatureCandidateList& list, Letter& letter, const Circumstances& around) {
   SignatureGlyph glyph;
   if (!SignatureGlyphBuild(glyph, letter, around.is_narrow, around.text_height)) return 0;
+  constexpr int kWidestAspect = 255;
+  glyph.aspect = std::min(around.times_higher * glyph.aspect, kWidestAspect);
   list.slant = glyph.slant;
   Search(list, glyph, letter, around).SearchAll();
   SignatureShapeRules(list, glyph.signature, letter.box);
@@ -399,6 +404,16 @@ int SignatureClassify(SignatureCandidateList& list, Letter& letter, const Circum
     list.candidates.front().confidence = 0;
   }
   return FirstConfidence(list);
+}
+
+// Whether the letter may be one of a line that was printed twice as high as its type. Strokes look
+// the same at any height.
+bool MayBeDrawnOut(const Letter& letter, const WordChunk* word) {
+  if (word == nullptr || word->line == nullptr) return false;
+  const LineSpacing& spacing = SpacingOf(*word);
+  const int height = letter.box.Height();
+  return 2 * spacing.letter_height > 5 * spacing.letter_width &&
+         2 * height > spacing.letter_height && height < 4 * letter.box.Width();
 }
 
 bool LooksLikeStroke(int code) {
@@ -520,7 +535,15 @@ int SignatureClassifyLetter(SignatureCandidateList& list, Letter& letter, const 
   list = {};
   if (CurrentCharacterSet() == nullptr) return 0;
   const Circumstances around = LookAround(letter, word, mode);
-  const int confidence = SignatureClassify(list, letter, around);
+  int confidence = SignatureClassify(list, letter, around);
+  if (confidence < kSureConfidence && MayBeDrawnOut(letter, word)) {
+    SignatureCandidateList drawn_out;
+    const int other = SignatureClassify(drawn_out, letter, LookAround(letter, word, mode, 2));
+    if (other > confidence) {
+      list = std::move(drawn_out);
+      confidence = other;
+    }
+  }
   if (confidence >= kSureConfidence) return confidence;
   return std::max(confidence, SignatureSearchPasses(list, letter, around));
 }

@@ -177,6 +177,26 @@ TEST_F(SignatureClassifierTest, RanksEachCharacterOnce) {
   EXPECT_EQ(Read(0), ". 747") << "a speck";
 }
 
+// Where letters are narrow as well as high, as in the total of a slip.
+TEST_F(SignatureClassifierTest, LettersTwiceAsHighAsTheirTypeAreRead) {
+  ASSERT_EQ(Load(Section({{'a', 0, 30, 10}})), 0);
+  const ByteMap type = letter_.glyph;
+  letter_.glyph.Reset(type.width, 2 * type.height);
+  for (int y = 0; y < letter_.glyph.height; ++y) {
+    std::copy_n(type.Row(y / 2), type.width, letter_.glyph.Row(y));
+  }
+  letter_.box.bottom = letter_.glyph.height - 1;
+  TextLineRec line;
+  line.spacing.letter_height = letter_.glyph.height;
+  WordChunk word;
+  word.line = &line;
+  for (const int width : {8, 12}) {
+    line.spacing.letter_width = width;
+    SignatureClassifyLetter(list_, letter_, &word, 0);
+    EXPECT_EQ(Readings(list_), width == 8 ? "a 1000" : "") << width;
+  }
+}
+
 // What a printer's dots look like says nothing of a letter of prose, nor of one that is known.
 TEST_F(SignatureClassifierTest, PrintersDotsCountWhereATypedLetterIsUnsure) {
   TextLineRec line;

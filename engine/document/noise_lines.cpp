@@ -106,10 +106,14 @@ class LineProof {
     repeated_ += character.code == latest_code_ && !is_placeholder &&
                  CharClassTest(character.code, kLetterClass);
     latest_code_ = character.code;
-    if (!CharClassTest(character.code, kLetterOrDigit)) return EndWord();
+    if (!CharClassTest(character.code, kLetterOrDigit)) {
+      if (!is_number_ || (character.code != '.' && character.code != ',')) EndWord();
+      return;
+    }
     AddToRow(character);
     const bool is_stroke = IsStroke(character.code);
-    digits_ += CharClassTest(character.code, kDigit);
+    is_number_ = CharClassTest(character.code, kDigit);
+    digits_ += is_number_;
     of_letters_ += sureness;
     if (is_stroke) {
       of_strokes_ += sureness;
@@ -126,6 +130,7 @@ class LineProof {
     word_letters_ = 0;
     word_has_shape_ = false;
     word_is_sure_ = true;
+    is_number_ = false;
   }
 
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
@@ -138,6 +143,7 @@ class LineProof {
   uint8_t first_code_ = 0, latest_code_ = 0;
   bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;
+  bool is_number_ = false;  // so far: a point doesn't end that
 };
 
 }  // namespace

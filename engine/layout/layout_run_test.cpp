@@ -96,7 +96,9 @@ TEST(BorderNoise, FiguresOfATableStay) {
     const char* name;
     double top;
     bool stays;
-  } kCases[] = {{"on a line with text", 0, true}, {"between two lines", 10, false}};
+  } kCases[] = {{"on a line with text", 0, true},
+                {"on one that slopes a little", 1.5, true},
+                {"between two lines", 10, false}};
   for (const auto& [name, top, stays] : kCases) {
     SCOPED_TRACE(name);
     const testkit::TextPage text = testkit::DrawPage(

@@ -151,14 +151,15 @@ bool IsLikeBorder(const LATextRgn& region, int32_t page_width) {
   return region.Width() <= 2;
 }
 
-// Beside a word as high, like the number in the first column of a table.
+// Beside a word as high, like the number in the first column of a table. The rows of a slip that
+// lies a little askew slope between its items and their amounts.
 bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
-  constexpr int32_t kPlay = 2;
   const auto is_beside = [&region](const LaWord& word) {
+    constexpr int32_t kLeastPlay = 2;
+    const int32_t play = std::max(kLeastPlay, word.box.Height() / 3);
     const int32_t below_top = region.Top() - word.box.top;
     const int32_t above_bottom = word.box.bottom - region.Bottom();
-    return std::min(below_top, above_bottom) >= -kPlay &&
-           std::min(below_top, above_bottom) <= kPlay &&
+    return std::abs(std::min(below_top, above_bottom)) <= play &&
            3 * region.Height() >= 2 * word.box.Height();
   };
   for (const LATextRgn& other : store.texts) {

@@ -20,12 +20,19 @@ namespace dorvane {
 namespace {
 
 bool g_is_skew_measured = false;
+int32_t g_expected_skew = 0;
 
 bool IsWorthTurning(int32_t angle) {
   const bool is_strict = AcqIsLowResolution() || SettingGet(Setting::kDocumentLayout) == 0;
   const Setting least = is_strict ? Setting::kCoarseDeskewAngle : Setting::kDeskewAngle;
   return std::abs(angle) > SettingGet(least) &&
          StatusGet(StatusWord::kSkewConfidence) > SettingGet(Setting::kDeskewConfidence);
+}
+
+void SetSkew(const PageSkew& skew) {
+  StatusSet(StatusWord::kPageSkew, skew.angle);
+  StatusSet(StatusWord::kSkewToCorrect, skew.angle);
+  StatusSet(StatusWord::kSkewConfidence, static_cast<int32_t>(skew.confidence));
 }
 
 // Where the pixels of a page came from that IpRotate has turned.
@@ -44,6 +51,11 @@ void SkewStateReset() {
     StatusSet(word, 0);
   }
   g_is_skew_measured = false;
+  g_expected_skew = 0;
+}
+
+void PageSkewExpect(int32_t angle) {
+  g_expected_skew = angle;
 }
 
 PageSkew PageSkewDetect() {
@@ -76,11 +88,14 @@ bool PageRotate(int32_t angle) {
 
 int AutoDeskew(Deskew deskew) {
   if (!g_is_skew_measured) {
+    constexpr uint32_t kSure = 100;
     const PageSkew skew = PageSkewDetect();
     PrepCheckAbort();
-    StatusSet(StatusWord::kPageSkew, skew.angle);
-    StatusSet(StatusWord::kSkewToCorrect, skew.angle);
-    StatusSet(StatusWord::kSkewConfidence, static_cast<int32_t>(skew.confidence));
+    SetSkew(skew);
+    // Small print reads a little worse once it was turned.
+    const bool is_large =
+        2 * std::abs(g_expected_skew) > 5 * SettingGet(Setting::kCoarseDeskewAngle);
+    if (is_large && !IsWorthTurning(skew.angle)) SetSkew({g_expected_skew, kSure});
     g_is_skew_measured = true;
   }
   if (deskew != Deskew::kAllowed || !DeskewPending()) return 0;

@@ -24,6 +24,9 @@ bool PageRotate(int32_t angle);
 // For a new page, or one that was turned otherwise.
 void SkewStateReset();
 
+// What a caller knows of the skew until then. The few lines of a slip don't show theirs.
+void PageSkewExpect(int32_t angle);
+
 enum class Deskew { kMeasureOnly, kAllowed };
 
 // Measures the page unless that has been done, and turns it if that is allowed and the skew is

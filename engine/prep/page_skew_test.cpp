@@ -58,6 +58,19 @@ TEST_F(PageSkewTest, IsMeasuredOnceAndLeftAlone) {
   EXPECT_NEAR(StatusGet(StatusWord::kPageSkew), 0, 5);
 }
 
+// What the page shows itself counts more.
+TEST_F(PageSkewTest, MayBeKnownWhereThePageShowsNone) {
+  for (const int degrees : {0, 2}) {
+    constexpr int32_t kExpected = 5 * kUnitsPerDegree;
+    SetUp();
+    const testkit::ZonedPage page = SkewedPage(degrees);
+    PageSkewExpect(kExpected);
+    AutoDeskew(Deskew::kMeasureOnly);
+    EXPECT_NEAR(StatusGet(StatusWord::kSkewToCorrect),
+                degrees == 0 ? kExpected : -2 * kUnitsPerDegree, 10);
+  }
+}
+
 TEST_F(PageSkewTest, IsCorrectedWhereItIsLargeEnough) {
   struct Case {
     double degrees;

@@ -122,6 +122,28 @@ bool IsAtFootOfLetter(const WordChunk& word, const Blob& blob) {
   return other != nullptr;
 }
 
+// Whether it's the point of an amount: it has white on both sides, unlike the broken foot of a 1,
+// and more of it than dirt.
+bool IsPointOfAmount(const WordChunk& word, const Blob& blob) {
+  constexpr int kLeastWhite = 8;  // for one part of the x-height
+  const LineReferences& line = word.line->references;
+  const Rect& point = blob.box;
+  const Blob *before = nullptr, *behind = nullptr;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    const Rect& box = other->box;
+    if (box.right < point.left && (before == nullptr || box.right > before->box.right)) {
+      before = other;
+    }
+    if (box.left > point.right && (behind == nullptr || box.left < behind->box.left)) {
+      behind = other;
+    }
+  }
+  if (before == nullptr || behind == nullptr) return false;
+  const int white = std::min(point.left - before->box.right, behind->box.left - point.right) - 1;
+  return kLeastWhite * white > line.x_height &&
+         PartsFigures(point, blob.pixel_count, before->box, behind->box, line);
+}
+
 // As few words have. Where nobody knows how large dots are, each may.
 bool HasLessThanADot(const WordChunk& word) {
   const int64_t dot = word.line->references.dot_ink;
@@ -142,7 +164,8 @@ bool IsSpeck(const WordChunk& word, const Blob& blob, int64_t stroke) {
   if (StandsApart(word, blob, static_cast<int>(stroke))) {
     // Even the smallest full stop fills three tenths of a square of the stroke's width, and a
     // quote half of it.
-    return IsAboveMiddle(word, blob) ? 2 * ink < square : 10 * ink < 3 * square;
+    if (IsAboveMiddle(word, blob)) return 2 * ink < square;
+    return 10 * ink < (IsPointOfAmount(word, blob) ? square : 3 * square);
   }
   return stroke >= kThinnestStroke && 3 * ink < square && !TouchesOther(word, blob) &&
          !IsDotInWord(word, blob) && !IsDotOfPair(word, blob.box);

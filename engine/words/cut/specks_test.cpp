@@ -105,6 +105,23 @@ TEST(Specks, AFilledInFigureKeepsItsFullStop) {
   EXPECT_EQ(WordBlobCount(*line.word(0)), 2);
 }
 
+// In fat print it's small beside the strokes. A piece of the foot of a 1 lies at its side.
+TEST(Specks, AFatAmountKeepsItsSmallPoint) {
+  SetRecognitionResolution(300, 300);
+  for (const bool is_of_foot : {false, true}) {
+    testkit::TextPage page = testkit::DrawText(
+        "3.45", {.font = testkit::InstalledFont("Liberation Sans", "Bold"), .points = 14});
+    const Rect& point = page.chars[1].box;
+    page.image.Fill(point, false);
+    const int32_t left = is_of_foot ? page.chars[0].box.right + 3 : point.left + 1;
+    page.image.Fill({left, point.bottom - 2, left + 2, point.bottom});
+    testkit::DrawnLine line(page);
+    line.record().references.x_height = 3 * page.chars[0].box.Height() / 4;
+    DropSpecks(*line.word(0));
+    EXPECT_EQ(WordBlobCount(*line.word(0)), is_of_foot ? 3 : 4);
+  }
+}
+
 // A small one beside fat strokes is known by its place.
 TEST(Specks, FatLettersKeepTheirSmallFullStop) {
   SetRecognitionResolution(300, 300);

@@ -224,6 +224,17 @@ bool EndsPostcode(std::string_view before, std::string_view text, std::string_vi
                              [=](std::string_view kinds) { return IsMadeOf(kinds, before); });
 }
 
+// --- Weights ---
+
+// How many characters stand before the unit of "IKG", which is a kilogram of rice.
+size_t FiguresOfWeight(std::string_view text) {
+  size_t figures = 0;
+  while (figures < text.size() && FigureLike(text[figures]) != 0) ++figures;
+  std::string_view unit = text.substr(figures);
+  while (!unit.empty() && !IsLetterOrFigure(unit.back())) unit.remove_suffix(1);
+  return unit == "KG" || unit == "kg" ? figures : 0;
+}
+
 }  // namespace
 
 ExpectedKinds::ExpectedKinds(const EngineVector<PageWord>& words)
@@ -269,6 +280,9 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');
   if (std::string kinds = KindsInOldMoney(before, text, next); kinds.find('0') != kinds.npos) {
     return kinds;
+  }
+  if (const size_t figures = FiguresOfWeight(text); figures > 0) {
+    return std::string(figures, '0') + std::string(text.size() - figures, ' ');
   }
   if (text.size() == 1 || !HasLetters(text)) {
     const std::string kinds = KindsOf(text, PeersByWordBefore(word));

@@ -1,7 +1,7 @@
 // What the rest of the page says of a word: where "F8240" and "K8686" stand above "T919O", that
 // ends with a figure, too. Between numbers an I is a 1, and so it is in "Hall I" beside a "Hall 2",
-// and in "I September 2021". In "0.5 I" it's an l. "ios. od." are 10s. 0d., and "SY8 IDA" is a
-// postcode.
+// and in "I September 2021". In "0.5 I" it's an l. "ios. od." are 10s. 0d., "IKG" is 1KG, and
+// "SY8 IDA" is a postcode.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_EXPECTED_KINDS_H_
 

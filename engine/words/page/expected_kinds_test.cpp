@@ -86,6 +86,18 @@ TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
   }
 }
 
+TEST(ExpectedKinds, FiguresStandBeforeKilograms) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {{"RICE IKG", "0  "}, {"rice lOkg,", "00   "}, {"No SKI", "   "}, {"the KG", "  "}};
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
