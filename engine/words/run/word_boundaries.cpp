@@ -149,8 +149,9 @@ bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
 double FreeBeside(const TextLineRec& line, const Letter& letter) {
   constexpr double kBesideOthers = 0.06;                                            // of the height
   const bool may_be_letter = letter.next != nullptr && letter.next->Text() == "'";  // "l'11"
-  if (letter.Text() != "1" || may_be_letter || !StandsOnBaseline(line, letter) ||
-      IsPlainBar(line, letter)) {
+  const bool is_one =
+      letter.Text() == "1" || (ReadsAsStroke(&letter) && FirstReadingIs(letter.next, kDigit));
+  if (!is_one || may_be_letter || !StandsOnBaseline(line, letter) || IsPlainBar(line, letter)) {
     return 0;
   }
   const int height = FigureHeight(letter);
@@ -230,8 +231,8 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
   // The pages of an index may be "18, 165-167".
   const bool has_more =
       letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
-  const bool is_thousand =
-      figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
+  const bool is_thousand = figures == 3 && (has_more || IsMoneySign(*left.letters) ||
+                                            (letter == nullptr && StandApart(left, right)));
   const bool are_cents = figures == 2 && letter == nullptr && mark->Text() == ".";
   const double height = before->box.Height(), blank = left.blank_behind.value_or(0);
   return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
@@ -248,17 +249,47 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
          FirstReadingIs(first->next, kDigit) && 6 * *left.blank_behind < last->box.Height();
 }
 
-// "1 1.50": alone, the first 1 reads as an I, and so did the other one until its number was there.
-bool IsOneBeforeNumber(const WordChunk& left, const WordChunk& right) {
-  return left.letters->next == nullptr && ReadsAsStroke(left.letters) &&
-         right.letters->Text() == "1" && right.letters->next != nullptr &&
-         StandInOneNumber(left, right).value_or(false);
+bool BeginsWithNumber(const WordChunk& word) {
+  const Letter* next = word.letters->next;
+  return MayBeFigure(word.letters) &&
+         (next == nullptr || FirstReadingIs(next, kDigit) || IsMarkWithinNumbers(*next));
+}
+
+// Or with that of a code, but not as "until" does before its number.
+bool EndsWithNumber(const WordChunk& word) {
+  const Letter* before = nullptr;
+  const Letter* last = word.letters;
+  for (; last->next != nullptr; last = last->next) before = last;
+  return MayBeFigure(last) && !FirstReadingIs(before, kSmallLetter);
+}
+
+// "1 1.50", "85 l", "SEI 3": at the end of a word, a 1 may read as another stroke, and it has much
+// white around it. But where it stands in the place of the next figure, there's no room for a
+// blank.
+bool IsOneInNextPlace(const WordChunk& left, const WordChunk& right) {
+  constexpr double kLittle = 0.07;  // litres stand farther behind their number
+  const Letter &last = *LastLetter(left), &first = *right.letters;
+  if (!EndsWithNumber(left) || !BeginsWithNumber(right)) return false;
+  if (!ReadsAsStroke(&last) && !ReadsAsStroke(&first)) return false;
+  // An l may be higher than the figures.
+  const int height = FigureHeight(ReadsAsStroke(&last) ? first : last);
+  const double step = (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
+  return step <= height * (FigureStep('0', '0') + kLittle);
+}
+
+// Without any figure, they may be two letters: "PART II."
+void ReadOnesBetween(const WordChunk& left, const WordChunk& right) {
+  Letter *last = LastLetter(left), *first = right.letters;
+  const bool are_in_places = IsOneInNextPlace(left, right) &&
+                             (FirstReadingIs(last, kDigit) || FirstReadingIs(first, kDigit));
+  if (ReadsAsStroke(last) && (are_in_places || AreOfNumber(left, right))) ReadAs(*last, '1');
+  if (ReadsAsStroke(first) && are_in_places) ReadAs(*first, '1');
 }
 
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
   if (!MayBeOneWord(left, right)) return false;
-  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right)) {
+  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneInNextPlace(left, right)) {
     return true;
   }
   const Letter& last = *LastLetter(left);
@@ -348,10 +379,7 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
     while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;
       if (IsComma(*next->letters)) ReadAs(*next->letters, ',');
-      Letter* last = LastLetter(*word);
-      if (ReadsAsStroke(last) && (AreOfNumber(*word, *next) || IsOneBeforeNumber(*word, *next))) {
-        ReadAs(*last, '1');
-      }
+      ReadOnesBetween(*word, *next);
       WordJoinKeepFont(*word, next);
       if (word->previous != nullptr) word = word->previous;
     }

@@ -97,6 +97,25 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
   }
 }
 
+// Worn or alone, a 1 reads as another stroke, but it stands where the next figure would.
+TEST(WordBoundaries, AStrokeInTheNextPlaceIsAOne) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  constexpr int kNextPlace = 5, kBehindBlank = 10;
+  const struct {
+    const char *first, *second;
+    int gap;
+    const char* text;
+  } kCases[] = {
+      {"85", "I", kNextPlace, "851"},      {"85", "l", kBehindBlank, "85"},
+      {"I", "I.", kNextPlace, "II."},      {"SEI", "3", kNextPlace, "SE13"},
+      {"until", "3", kNextPlace, "until"}, {"5", "lb", kNextPlace, "5"},
+  };
+  for (const auto& [first, second, gap, text] : kCases) {
+    EXPECT_EQ(Joined(first, second, gap, 3), text) << second;
+  }
+}
+
 TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
