@@ -263,6 +263,13 @@ bool EndsWithNumber(const WordChunk& word) {
   return MayBeFigure(last) && !FirstReadingIs(before, kSmallLetter);
 }
 
+// What is left of a rule beside an amount is higher than its figures, or lies elsewhere.
+bool StandsOnRowsOf(const Letter& figure, const Letter& stroke) {
+  const int margin = FigureHeight(figure) / 8 + 1;
+  return stroke.box.top >= figure.box.top - margin &&
+         stroke.box.bottom <= figure.box.bottom + margin;
+}
+
 // "1 1.50", "85 l", "SEI 3": at the end of a word, a 1 may read as another stroke, and it has much
 // white around it. But where it stands in the place of the next figure, there's no room for a
 // blank.
@@ -270,18 +277,27 @@ bool IsOneInNextPlace(const WordChunk& left, const WordChunk& right) {
   constexpr double kLittle = 0.07;  // litres stand farther behind their number
   const Letter &last = *LastLetter(left), &first = *right.letters;
   if (!EndsWithNumber(left) || !BeginsWithNumber(right)) return false;
-  if (!ReadsAsStroke(&last) && !ReadsAsStroke(&first)) return false;
-  // An l may be higher than the figures.
-  const int height = FigureHeight(ReadsAsStroke(&last) ? first : last);
+  const bool is_stroke_last = ReadsAsStroke(&last), is_stroke_first = ReadsAsStroke(&first);
+  if ((!is_stroke_last && !is_stroke_first) || (is_stroke_last && !StandsOnRowsOf(first, last)) ||
+      (is_stroke_first && !StandsOnRowsOf(last, first))) {
+    return false;
+  }
+  const int height = FigureHeight(is_stroke_last ? first : last);  // an l may be higher
   const double step = (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
   return step <= height * (FigureStep('0', '0') + kLittle);
 }
 
 // Without any figure, they may be two letters: "PART II."
+bool AreFigures(const WordChunk& left, const WordChunk& right) {
+  const WordChunk* before = left.previous;
+  return FirstReadingIs(LastLetter(left), kDigit) || FirstReadingIs(right.letters, kDigit) ||
+         (before != nullptr && before->letters != nullptr &&
+          !FirstReadingIs(LastLetter(*before), kCapital));
+}
+
 void ReadOnesBetween(const WordChunk& left, const WordChunk& right) {
   Letter *last = LastLetter(left), *first = right.letters;
-  const bool are_in_places = IsOneInNextPlace(left, right) &&
-                             (FirstReadingIs(last, kDigit) || FirstReadingIs(first, kDigit));
+  const bool are_in_places = IsOneInNextPlace(left, right) && AreFigures(left, right);
   if (ReadsAsStroke(last) && (are_in_places || AreOfNumber(left, right))) ReadAs(*last, '1');
   if (ReadsAsStroke(first) && are_in_places) ReadAs(*first, '1');
 }
@@ -297,7 +313,12 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (last.Text() != "f") {  // it hides much of a blank
     free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
   }
-  if (last.Text() != ".") free *= 2.0 / 3;  // the l before its word is known
+  // The l before its word is known. And beside a word or a unit, a narrow blank is as likely as
+  // much white around a 1.
+  const bool is_in_number = FirstReadingIs(&last, kDigit) &&
+                            FirstReadingIs(right.letters, kDigit) &&
+                            (ReadsAsStroke(&last) || !ReadsAsStroke(right.letters));
+  if (last.Text() != ".") free *= is_in_number ? 2.0 / 3 : 1.0 / 2;
   return *left.blank_behind < free + LeanOfApostrophe(left, right);
 }
 
