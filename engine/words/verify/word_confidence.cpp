@@ -20,6 +20,7 @@ namespace {
 
 constexpr int kMostConfident = 998;  // 999 is for those who need no network
 constexpr int kLeastConfident = 1;
+constexpr int kHardlyShown = 150, kHalfSure = 600;
 constexpr int kOutputOffset = 500;  // outputs run from -499 to 499
 constexpr int kFullInput = 512;
 
@@ -149,6 +150,11 @@ int RescoreLetter(Letter& letter, ConfidenceNet& net) {
     confidence = kMostConfident;
   } else if (guess->FirstCode() != kRejectedCode) {
     confidence = net.Confidence(letter, *guess);
+    // No word tells which figure it is, so one that its own ink hardly shows isn't sure.
+    const bool is_hardly_shown = guess->confidence <= kHardlyShown;
+    if (is_hardly_shown && FirstReadingIs(&letter, kDigit)) {
+      confidence = std::min(confidence, kHalfSure);
+    }
   }
   if (confidence == kMostConfident + 1) confidence = kMostConfident;
   GuessSetConfidence(*guess, confidence, 0);
