@@ -270,10 +270,21 @@ bool StandsOnRowsOf(const Letter& figure, const Letter& stroke) {
          stroke.box.bottom <= figure.box.bottom + margin;
 }
 
+// In narrow type, blanks are hardly wider than the white around a 1.
+bool IsAsWideAsOtherBlanks(const WordChunk& word) {
+  constexpr size_t kFew = 3;
+  EngineVector<double> blanks;
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    if (other != &word && other->blank_behind) blanks.push_back(*other->blank_behind);
+  }
+  return blanks.size() >= kFew && 5 * word.blank_behind.value_or(0) > 4 * Median(blanks);
+}
+
 // "1 1.50", "85 l", "SEI 3": at the end of a word, a 1 may read as another stroke, and it has much
 // white around it. But where it stands in the place of the next figure, there's no room for a
 // blank.
 bool IsOneInNextPlace(const WordChunk& left, const WordChunk& right) {
+  if (IsAsWideAsOtherBlanks(left)) return false;
   constexpr double kLittle = 0.07;  // litres stand farther behind their number
   const Letter &last = *LastLetter(left), &first = *right.letters;
   if (!EndsWithNumber(left) || !BeginsWithNumber(right)) return false;
