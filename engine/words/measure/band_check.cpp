@@ -71,6 +71,15 @@ int32_t RoomAboveFigure(const WordChunk& word, const ReferenceBands& bands,
   return is_high ? (bands.base.value - bands.cap.value) / 8 : 0;
 }
 
+// The old-style 6 of some types hardly rises above an x. Beside a figure, its shape alone tells it
+// from a zero.
+bool IsSixOfNumber(const WordChunk& word, const Reading& reading) {
+  if (!FiguresAreOldStyle() || reading.guess.Text() != "6") return false;
+  const Letter* letter = word.letters;
+  while (letter != nullptr && !FirstReadingIs(letter, kDigit)) letter = letter->next;
+  return letter != nullptr;
+}
+
 void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading& reading,
               Judgement& judgement) {
   const RefBand &cap = bands.cap, &x = bands.x, &base = bands.base;
@@ -79,6 +88,7 @@ void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading&
   switch (reading.TopKind()) {
     case kTopAtCapitalLine:
       if ((word.flags & kTopsFitUpperLine) != 0 && CharClassTest(code, kCapital)) break;
+      if (IsSixOfNumber(word, reading)) break;
       cap.is_excluded ? judgement.Lower(0)
                       : judgement.Cut(top - cap.upper_limit - RoomAboveFigure(word, bands, reading),
                                       cap.tolerance);

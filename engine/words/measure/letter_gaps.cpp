@@ -418,7 +418,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   const Letter &left = *LastLetter(left_word), &right = *right_word.letters;
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
-  constexpr double kWidestStep = 0.17, kWidestBesideMark = 0.25;
+  constexpr double kWidestStep = 0.17, kWidestWithBlank = 0.25, kWidestBesideMark = 0.25;
   constexpr int kLongestQuantity = 5;  // "12.50"
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
@@ -438,11 +438,13 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     // What seems to be a blank may be white beside a 1, unless that may be the l of "4.1 l".
     const bool may_be_unit = behind == '1' && right_word.letters->next == nullptr &&
                              WordLetterCount(left_word) <= kLongestQuantity;
-    const double white_of_blank = may_be_unit ? blank / 2 : 0;
-    if (gap > height * kWidestGap[ones] ||
-        step + white_of_blank > height * (FigureStep(before, behind) + kWidestStep)) {
+    const double white_of_blank = !may_be_unit ? 0 : ones == 2 ? blank / 2 : blank;
+    const double usual = FigureStep(before, behind);
+    if (gap > height * kWidestGap[ones] || step + white_of_blank > height * (usual + kWidestStep)) {
       return false;
     }
+    // "NR3 1GN"
+    if (ones < 2 && step + blank > height * (usual + kWidestWithBlank)) return false;
     NumberWhite white;
     white.Add(left_word);
     white.Add(right_word);

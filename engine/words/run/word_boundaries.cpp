@@ -149,8 +149,9 @@ bool IsPlainBar(const TextLineRec& line, const Letter& letter) {
 double FreeBeside(const TextLineRec& line, const Letter& letter) {
   constexpr double kBesideOthers = 0.06;                                            // of the height
   const bool may_be_letter = letter.next != nullptr && letter.next->Text() == "'";  // "l'11"
-  if (letter.Text() != "1" || may_be_letter || !StandsOnBaseline(line, letter) ||
-      IsPlainBar(line, letter)) {
+  const bool is_one =
+      letter.Text() == "1" || (ReadsAsStroke(&letter) && FirstReadingIs(letter.next, kDigit));
+  if (!is_one || may_be_letter || !StandsOnBaseline(line, letter) || IsPlainBar(line, letter)) {
     return 0;
   }
   const int height = FigureHeight(letter);
@@ -233,8 +234,8 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
   // The pages of an index may be "18, 165-167".
   const bool has_more =
       letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
-  const bool is_thousand =
-      figures == 3 && (has_more || (letter == nullptr && StandApart(left, right)));
+  const bool is_thousand = figures == 3 && (has_more || IsMoneySign(*left.letters) ||
+                                            (letter == nullptr && StandApart(left, right)));
   const bool is_end =
       letter == nullptr || (letter->next == nullptr && FirstReadingIs(letter, kPunctuation));
   const bool are_cents = figures == 2 && (is_end || has_more) && mark->Text() == ".";
@@ -253,11 +254,68 @@ bool AreOfNumber(const WordChunk& left, const WordChunk& right) {
          FirstReadingIs(first->next, kDigit) && 6 * *left.blank_behind < last->box.Height();
 }
 
-// "1 1.50": alone, the first 1 reads as an I, and so did the other one until its number was there.
-bool IsOneBeforeNumber(const WordChunk& left, const WordChunk& right) {
-  return left.letters->next == nullptr && ReadsAsStroke(left.letters) &&
-         right.letters->Text() == "1" && right.letters->next != nullptr &&
-         StandInOneNumber(left, right).value_or(false);
+bool BeginsWithNumber(const WordChunk& word) {
+  const Letter* next = word.letters->next;
+  return MayBeFigure(word.letters) &&
+         (next == nullptr || FirstReadingIs(next, kDigit) || IsMarkWithinNumbers(*next));
+}
+
+// Or with that of a code, but not as "until" does before its number.
+bool EndsWithNumber(const WordChunk& word) {
+  const Letter* before = nullptr;
+  const Letter* last = word.letters;
+  for (; last->next != nullptr; last = last->next) before = last;
+  return MayBeFigure(last) && !FirstReadingIs(before, kSmallLetter);
+}
+
+// What is left of a rule beside an amount is higher than its figures, or lies elsewhere.
+bool StandsOnRowsOf(const Letter& figure, const Letter& stroke) {
+  const int margin = FigureHeight(figure) / 8 + 1;
+  return stroke.box.top >= figure.box.top - margin &&
+         stroke.box.bottom <= figure.box.bottom + margin;
+}
+
+// In narrow type, blanks are hardly wider than the white around a 1.
+bool IsAsWideAsOtherBlanks(const WordChunk& word) {
+  constexpr size_t kFew = 3;
+  EngineVector<double> blanks;
+  for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
+    if (other != &word && other->blank_behind) blanks.push_back(*other->blank_behind);
+  }
+  return blanks.size() >= kFew && 5 * word.blank_behind.value_or(0) > 4 * Median(blanks);
+}
+
+// "1 1.50", "85 l", "SEI 3": at the end of a word, a 1 may read as another stroke, and it has much
+// white around it. But where it stands in the place of the next figure, there's no room for a
+// blank.
+bool IsOneInNextPlace(const WordChunk& left, const WordChunk& right) {
+  if (IsAsWideAsOtherBlanks(left)) return false;
+  constexpr double kLittle = 0.07;  // litres stand farther behind their number
+  const Letter &last = *LastLetter(left), &first = *right.letters;
+  if (!EndsWithNumber(left) || !BeginsWithNumber(right)) return false;
+  const bool is_stroke_last = ReadsAsStroke(&last), is_stroke_first = ReadsAsStroke(&first);
+  if ((!is_stroke_last && !is_stroke_first) || (is_stroke_last && !StandsOnRowsOf(first, last)) ||
+      (is_stroke_first && !StandsOnRowsOf(last, first))) {
+    return false;
+  }
+  const int height = FigureHeight(is_stroke_last ? first : last);  // an l may be higher
+  const double step = (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
+  return step <= height * (FigureStep('0', '0') + kLittle);
+}
+
+// Without any figure, they may be two letters: "PART II."
+bool AreFigures(const WordChunk& left, const WordChunk& right) {
+  const WordChunk* before = left.previous;
+  return FirstReadingIs(LastLetter(left), kDigit) || FirstReadingIs(right.letters, kDigit) ||
+         (before != nullptr && before->letters != nullptr &&
+          !FirstReadingIs(LastLetter(*before), kCapital));
+}
+
+void ReadOnesBetween(const WordChunk& left, const WordChunk& right) {
+  Letter *last = LastLetter(left), *first = right.letters;
+  const bool are_in_places = IsOneInNextPlace(left, right) && AreFigures(left, right);
+  if (ReadsAsStroke(last) && (are_in_places || AreOfNumber(left, right))) ReadAs(*last, '1');
+  if (ReadsAsStroke(first) && are_in_places) ReadAs(*first, '1');
 }
 
 // "7- 11": a range has blanks on both sides of its dash or on none, but a 1 leaves white there.
@@ -273,7 +331,7 @@ bool IsRangeUpToOne(const WordChunk& left, const WordChunk& right) {
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
   if (!MayBeOneWord(left, right)) return false;
-  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneBeforeNumber(left, right) ||
+  if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneInNextPlace(left, right) ||
       IsRangeUpToOne(left, right)) {
     return true;
   }
@@ -282,7 +340,12 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (last.Text() != "f") {  // it hides much of a blank
     free = FreeBeside(*left.line, last) + FreeBeside(*left.line, *right.letters);
   }
-  if (last.Text() != ".") free *= 2.0 / 3;  // the l before its word is known
+  // The l before its word is known. And beside a word or a unit, a narrow blank is as likely as
+  // much white around a 1.
+  const bool is_in_number = FirstReadingIs(&last, kDigit) &&
+                            FirstReadingIs(right.letters, kDigit) &&
+                            (ReadsAsStroke(&last) || !ReadsAsStroke(right.letters));
+  if (last.Text() != ".") free *= is_in_number ? 2.0 / 3 : 1.0 / 2;
   return *left.blank_behind < free + LeanOfApostrophe(left, right);
 }
 
@@ -364,10 +427,7 @@ void JoinWordsWithoutBlank(TextLineRec& line) {
     while (word->next != nullptr && AreOneWord(*word, *word->next)) {
       WordChunk* next = word->next;
       if (IsComma(*next->letters)) ReadAs(*next->letters, ',');
-      Letter* last = LastLetter(*word);
-      if (ReadsAsStroke(last) && (AreOfNumber(*word, *next) || IsOneBeforeNumber(*word, *next))) {
-        ReadAs(*last, '1');
-      }
+      ReadOnesBetween(*word, *next);
       WordJoinKeepFont(*word, next);
       if (word->previous != nullptr) word = word->previous;
     }

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/words/measure/letter_gaps.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/word_reader.h"
@@ -104,6 +105,44 @@ TEST(WordBoundaries, ARangeGoesOnWithAOne) {
   EXPECT_EQ(Joined("7-", "11", 10, 4), "7-11");
   EXPECT_EQ(Joined("7-", "11", 10, 8), "7-");
   EXPECT_EQ(Joined("-", "11", 10, 4), "-");
+}
+
+// Worn or alone, a 1 reads as another stroke, but it stands where the next figure would.
+TEST(WordBoundaries, AStrokeInTheNextPlaceIsAOne) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  constexpr int kNextPlace = 5, kBehindBlank = 10;
+  const struct {
+    const char *first, *second;
+    int gap;
+    const char* text;
+  } kCases[] = {
+      {"85", "I", kNextPlace, "851"},      {"85", "l", kBehindBlank, "85"},
+      {"I", "I.", kNextPlace, "II."},      {"SEI", "3", kNextPlace, "SE13"},
+      {"until", "3", kNextPlace, "until"}, {"5", "lb", kNextPlace, "5"},
+  };
+  for (const auto& [first, second, gap, text] : kCases) {
+    EXPECT_EQ(Joined(first, second, gap, 3), text) << second;
+  }
+}
+
+// A blank beside a 1 is no wider than the white there may be, but comes on top of it.
+TEST(WordBoundaries, PostcodesAreNoNumbers) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const auto stand_in_one = [](double blank) {
+    testkit::MadeWord left = testkit::MadeWord::Of("NR3"), right = testkit::MadeWord::Of("1GN");
+    constexpr int kGap = 7;
+    const int shift = left->box.right + kGap - right->box.left;
+    for (Letter* letter = right->letters; letter != nullptr; letter = letter->next) {
+      letter->box.left += shift;
+      letter->box.right += shift;
+    }
+    left->blank_behind = blank;
+    return StandInOneNumber(*left, *right);
+  };
+  EXPECT_EQ(stand_in_one(0), true);
+  EXPECT_EQ(stand_in_one(6), false);
 }
 
 TEST(WordBoundaries, ALargeInitialBeginsTheNextWord) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <sstream>
+#include <utility>
 
 #include "testkit/made_word.h"
 #include "testkit/rule_effects.h"
@@ -24,6 +25,18 @@ TEST(WordStages, TellAListenerWhatBecomesOfAWord) {
   SetReadingListener(nullptr);
   EXPECT_NE(text.str().find("first run, recognition: \"quiet\""), std::string::npos) << text.str();
   EXPECT_EQ(text.str().find("harbour"), std::string::npos) << text.str();
+}
+
+// But a 0 is a 0 beside figures, however much it looks like an O.
+TEST(WordStages, AFigureThatMayBeAnotherStaysDoubtful) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [readings, is_doubtful] :
+       {std::pair("9 720 0 701", true), {"0 720 O 719", false}, {"9 720 0 500", false}}) {
+    testkit::MadeWord word({readings, "7 900"});
+    LineWordsFinish(*word);
+    EXPECT_EQ(word.letter(0).guesses->confidence < 500, is_doubtful) << readings;
+  }
 }
 
 TEST(WordStages, TellWhatRulesDoToWords) {

@@ -12,6 +12,7 @@
 #include "engine/classify/networks.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
+#include "engine/words/measure/letter_gaps.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -19,6 +20,7 @@ namespace {
 
 constexpr int kMostConfident = 998;  // 999 is for those who need no network
 constexpr int kLeastConfident = 1;
+constexpr int kHardlyShown = 150, kHalfSure = 600;
 constexpr int kOutputOffset = 500;  // outputs run from -499 to 499
 constexpr int kFullInput = 512;
 
@@ -96,10 +98,30 @@ void WriteWordFeatures(const WordChunk& word, NnValues& values) {
                                  kCutFromWord, kOutsideRowBand});
 }
 
+// A 1 and a 0 look like letters, and may have been chosen over these late. In a number with other
+// figures, no doubt is left of that. A code, however, may have any of them.
+bool TellsFigures(const WordChunk& word) {
+  bool has_clear_figure = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kCapital)) return false;
+    const int code = letter->FirstCode();
+    has_clear_figure |= FirstReadingIs(letter, kDigit) && code != '0' && code != '1';
+  }
+  return has_clear_figure && IsMostlyNumber(word);
+}
+Guess AsFigure(Guess guess) {
+  if (guess.Text() == "0" || guess.Text() == "1") {
+    guess.sources = (guess.sources & ~kFromVerification) | kFromClassifier;
+    guess.marks &= ~kNamedByStroke;
+  }
+  return guess;
+}
+
 // What the network makes of each reading of one word.
 class ConfidenceNet {
  public:
-  explicit ConfidenceNet(const WordChunk& word) : net_(NnConfidenceNet(PageIsCoarse())) {
+  explicit ConfidenceNet(const WordChunk& word)
+      : net_(NnConfidenceNet(PageIsCoarse())), tells_figures_(TellsFigures(word)) {
     WriteWordFeatures(word, values_);
   }
 
@@ -109,13 +131,14 @@ class ConfidenceNet {
       return kLeastConfident;
     }
     if (net_ == nullptr) return guess.confidence;
-    WriteLetterFeatures(letter, guess, values_);
+    WriteLetterFeatures(letter, tells_figures_ ? AsFigure(guess) : guess, values_);
     if (g_witness != nullptr) g_witness(letter, values_);
     return NnForward(*net_, values_)[0] + kOutputOffset;
   }
 
  private:
   const NeuralNet* net_;
+  bool tells_figures_;
   NnValues values_{};
 };
 
@@ -127,6 +150,11 @@ int RescoreLetter(Letter& letter, ConfidenceNet& net) {
     confidence = kMostConfident;
   } else if (guess->FirstCode() != kRejectedCode) {
     confidence = net.Confidence(letter, *guess);
+    // No word tells which figure it is, so one that its own ink hardly shows isn't sure.
+    const bool is_hardly_shown = guess->confidence <= kHardlyShown;
+    if (is_hardly_shown && FirstReadingIs(&letter, kDigit)) {
+      confidence = std::min(confidence, kHalfSure);
+    }
   }
   if (confidence == kMostConfident + 1) confidence = kMostConfident;
   GuessSetConfidence(*guess, confidence, 0);
