@@ -20,6 +20,7 @@
 #include "pagescan/dot_grid.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
+#include "pagescan/emblems.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
@@ -42,6 +43,7 @@
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
+#include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
 #include "pagescan/tints.h"
@@ -206,9 +208,11 @@ class ScanMaker {
     FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
-    const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
-    if (!codes.empty()) FindInkAndShapes();
-    scan_.photographs.insert(scan_.photographs.end(), codes.begin(), codes.end());
+    for (const auto remove : {RemoveBarCodes, RemoveSquareCodes, RemoveEmblems}) {
+      const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
+      if (!places.empty()) FindInkAndShapes();
+      scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
+    }
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
