@@ -1,5 +1,5 @@
-// Round emblems, as firms have them beside their name: a dark disc with a light drawing. They would
-// be read as a large O, Q or @.
+// Dark discs with a light drawing. Read as they are, they would be a large O, Q or @. On some there
+// are the numbers of a list, and others are emblems, as firms have them beside their name.
 #ifndef DORVANE_PAGESCAN_EMBLEMS_H_
 #define DORVANE_PAGESCAN_EMBLEMS_H_
 
@@ -11,8 +11,12 @@
 
 namespace dorvane {
 
-// `shapes` are those of `ink`. Emblems become paper there, and in `picture`, which `ink` was made
-// of and which may be that same image. Answers where they were.
+// `shapes` are those of `ink`. A figure or a letter on a disc, or two, become print on paper in
+// `picture`, which `ink` was made of and which may be that same image. Answers whether there were
+// any.
+bool TurnLettersOnDiscs(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture);
+
+// Emblems become paper in both. Answers where they were.
 std::vector<ShapeBox> RemoveEmblems(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture);
 
 }  // namespace dorvane

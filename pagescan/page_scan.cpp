@@ -46,6 +46,7 @@
 #include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/time_lines.h"
 #include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
@@ -208,11 +209,13 @@ class ScanMaker {
     FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
+    if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
     for (const auto remove : {RemoveBarCodes, RemoveSquareCodes, RemoveEmblems}) {
       const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
       if (!places.empty()) FindInkAndShapes();
       scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
     }
+    if (RemoveTimeLines(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();

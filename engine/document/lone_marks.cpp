@@ -37,6 +37,41 @@ bool MayBeDust(std::span<const DocChar> characters) {
   return characters.size() <= 2 && std::ranges::all_of(characters, is_mark);
 }
 
+int64_t CountLetters(std::span<const DocChar> characters) {
+  return std::ranges::count_if(characters, [](const DocChar& character) {
+    return CharClassTest(character.code, kLetterOrDigit);
+  });
+}
+
+bool IsUnsure(std::span<const DocChar> characters) {
+  constexpr int kUnsure = 200;
+  return std::ranges::all_of(
+      characters, [](const DocChar& character) { return character.confidence < kUnsure; });
+}
+
+// What a pen, a staple or the rim of a hole leaves is read as strokes, maybe with a letter: a tick
+// is "V/".
+bool MayBeScrawl(std::span<const DocChar> characters) {
+  static constexpr std::string_view kStrokes = "/\\|()[]{}<`'\"^~_=,.:;%";
+  const auto is_stroke = [](const DocChar& character) {
+    return character.code == kUnrecognisedCode ||
+           kStrokes.find(static_cast<char>(character.code)) != kStrokes.npos;
+  };
+  constexpr size_t kLongest = 3;
+  return characters.size() <= kLongest && CountLetters(characters) <= 1 &&
+         std::ranges::any_of(characters, is_stroke) &&
+         std::ranges::all_of(characters, [&](const DocChar& character) {
+           return is_stroke(character) || CharClassTest(character.code, kLetterOrDigit);
+         });
+}
+
+// The rim of a hole.
+bool MayBeRing(std::span<const DocChar> characters) {
+  static constexpr std::string_view kRings = "O0CcoQGD";
+  return characters.size() == 1 &&
+         kRings.find(static_cast<char>(characters.front().code)) != kRings.npos;
+}
+
 // All words that have a place on the page.
 class PageOfMarks {
  public:
@@ -53,14 +88,20 @@ class PageOfMarks {
       }
     }
     if (!heights.empty()) height_ = Median(heights);
+    for (const PlacedWord& word : words_) {
+      if (CountLetters(word.Characters()) < 2 || IsUnsure(word.Characters())) continue;
+      BoxUnion(text_, word.box);
+      ++words_of_text_;
+    }
   }
 
   EngineVector<PlacedWord> FindDust() const {
     EngineVector<PlacedWord> dust;
     if (height_ == 0) return dust;
     std::ranges::copy_if(words_, std::back_inserter(dust), [this](const PlacedWord& word) {
-      return word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
-                                               !HasFellow(word) && !IsDashInColumn(word)));
+      return IsStray(word) ||
+             (word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
+                                                !HasFellow(word) && !IsDashInColumn(word))));
     });
     return dust;
   }
@@ -91,6 +132,22 @@ class PageOfMarks {
 
   bool IsSmall(const PlacedWord& word) const {
     return 5 * std::max(word.box.Width(), word.box.Height()) <= 2 * height_;
+  }
+
+  // It lies around all of the text, where scrawls, holes and stains are, and no letters are
+  // missing.
+  bool IsStray(const PlacedWord& word) const {
+    constexpr int32_t kFewestWords = 8;
+    if (words_of_text_ < kFewestWords) return false;
+    const int32_t x = word.box.MiddleX(), y = word.box.MiddleY();
+    const int32_t beside = std::max(text_.left - x, x - text_.right);
+    const int32_t above = std::max(text_.top - y, y - text_.bottom);
+    if (3 * std::max(beside, above) < height_) return false;
+    const std::span<const DocChar> characters = word.Characters();
+    if (MayBeScrawl(characters) || IsUnsure(characters)) return true;
+    if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !HasFellow(word);
+    const bool is_bullet = characters.size() == 1 && characters.front().code == kBulletMark;
+    return is_bullet && above > 2 * height_ && !HasFellow(word);
   }
 
   // No other text is near. Before a word, where bullets stand, there may be one behind what is
@@ -141,6 +198,8 @@ class PageOfMarks {
 
   EngineVector<PlacedWord> words_;
   int32_t height_ = 0;  // of most letters
+  Rect text_;           // around all words of more than one letter
+  int32_t words_of_text_ = 0;
 };
 
 // The blanks on both sides of a word become one.
