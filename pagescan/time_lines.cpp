@@ -6,9 +6,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 
 #include "engine/runtime/median.h"
 #include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
 
 namespace dorvane {
 namespace {
@@ -79,18 +81,23 @@ bool HasDotsOnIt(const ShapeBox& shape, Pix* ink) {
 class LineSearch {
  public:
   LineSearch(const std::vector<ShapeBox>& shapes, Pix* ink)
-      : shapes_(shapes), ink_(ink), usual_(UsualHeight(shapes)) {}
+      : shapes_(shapes), ink_(ink), usual_(UsualHeight(LetterBoxes(shapes))) {
+    std::ranges::copy_if(shapes, std::back_inserter(from_top_), [this](const ShapeBox& shape) {
+      return shape.height <= kLargestDot * usual_;
+    });
+    std::ranges::sort(from_top_, {}, &ShapeBox::top);
+  }
 
   std::vector<ShapeBox> Find() const {
     std::vector<ShapeBox> found;
     std::vector<ShapeBox> pieces;
     for (const ShapeBox& shape : shapes_) {
       if (shape.height < 3 * shape.width || 2 * shape.height < 3 * usual_) continue;
-      pieces.push_back(shape);
+      if (StandsAlone(shape)) pieces.push_back(shape);  // unlike the stem of an i
       if (shape.height > kLong * usual_ && HasDotsOnIt(shape, ink_)) found.push_back(shape);
     }
     AddDotsBetween(pieces, found);
-    AddCutDots(pieces, found);
+    AddCutDots(found);
     return found;
   }
 
@@ -119,33 +126,34 @@ class LineSearch {
         return piece.width < shape.width && IsAtEnd(shape, piece) &&
                (piece.Bottom() <= shape.top || piece.top >= shape.Bottom());
       };
-      if (std::ranges::any_of(pieces, is_at_end)) dots.push_back(shape);
+      if (std::ranges::any_of(pieces, is_at_end) && StandsAlone(shape)) dots.push_back(shape);
     }
-    AddColumns(dots, pieces, found);
+    AddColumns(dots, found);
   }
 
   // A pale line has been taken for a table's, and out of its dots.
-  void AddCutDots(const std::vector<ShapeBox>& pieces, std::vector<ShapeBox>& found) const {
-    std::vector<ShapeBox> lefts, rights, dots;
-    for (const ShapeBox& shape : shapes_) {
-      if (5 * shape.height < usual_ || shape.height > kLargestDot * usual_ ||
-          shape.width >= shape.height) {
+  void AddCutDots(std::vector<ShapeBox>& found) const {
+    std::vector<ShapeBox> dots;
+    for (const ShapeBox& left : shapes_) {
+      if (left.width >= left.height || 5 * left.height < usual_ ||
+          left.height > kLargestDot * usual_) {
         continue;
       }
-      if (IsCutAt(Side::kRight, shape)) lefts.push_back(shape);
-      if (IsCutAt(Side::kLeft, shape)) rights.push_back(shape);
-    }
-    for (const ShapeBox& left : lefts) {
-      for (const ShapeBox& right : rights) {
+      ForEachBeside(left, [&](const ShapeBox& right) {
         const int32_t gap = right.left - left.Right();
-        if (gap <= 0 || !AreAlike(MiddleY(left), MiddleY(right))) continue;
+        if (gap <= 0 || right.width >= right.height || !AreAlike(MiddleY(left), MiddleY(right))) {
+          return;
+        }
         const ShapeBox& higher = left.height > right.height ? left : right;
         const ShapeBox dot = {left.left, higher.top, right.Right() - left.left, higher.height};
         const bool is_round = 3 * dot.height >= 2 * dot.width && 8 * dot.height <= 9 * dot.width;
-        if (2 * gap < dot.width && is_round && HasWhiteCorners(dot)) dots.push_back(dot);
-      }
+        if (2 * gap < dot.width && is_round && StandsAlone(dot) && HasWhiteCorners(dot) &&
+            IsCutAt(Side::kRight, left) && IsCutAt(Side::kLeft, right)) {
+          dots.push_back(dot);
+        }
+      });
     }
-    AddColumns(dots, pieces, found);
+    AddColumns(dots, found);
   }
 
   // Whether it's solid from this side on, and widest in its middle. Letters with such a stem have
@@ -174,8 +182,8 @@ class LineSearch {
   }
 
   // Adds those that stand below others of their size, and the line between them.
-  void AddColumns(const std::vector<ShapeBox>& dots, const std::vector<ShapeBox>& pieces,
-                  std::vector<ShapeBox>& found) const {
+  void AddColumns(const std::vector<ShapeBox>& dots, std::vector<ShapeBox>& found) const {
+    std::vector<ShapeBox> on_line;
     for (const ShapeBox& dot : dots) {
       std::vector<int32_t> steps;
       for (const ShapeBox& other : dots) {
@@ -183,12 +191,46 @@ class LineSearch {
         steps.push_back(std::abs(MiddleY(other) - MiddleY(dot)));
       }
       if (std::ssize(steps) < kFewestDots) continue;
-      found.push_back(dot);
+      on_line.push_back(dot);
+      // The first and the last one may look different, as they have kept some of the line.
       std::ranges::nth_element(steps, steps.begin() + 1);  // the first one is its own
-      AddOthersNear(dot, steps[1], found);
-      for (const ShapeBox& piece : pieces) {
-        if (piece.width < dot.width && IsAtEnd(dot, piece)) found.push_back(piece);
-      }
+      AddAlone(on_line, [&](const ShapeBox& shape) {
+        return 2 * std::abs(MiddleY(shape) - MiddleY(dot)) <= 3 * steps[1] &&
+               AreAlike(shape.width, dot.width) && IsInColumn(dot, shape);
+      });
+    }
+    for (const ShapeBox& dot : on_line) {
+      found.push_back(dot);
+      AddAlone(found, [&](const ShapeBox& shape) {
+        return shape.width < dot.width && IsAtEnd(dot, shape);
+      });
+    }
+  }
+
+  template <typename IsWanted>
+  void AddAlone(std::vector<ShapeBox>& found, IsWanted is_wanted) const {
+    for (const ShapeBox& shape : shapes_) {
+      if (is_wanted(shape) && StandsAlone(shape)) found.push_back(shape);
+    }
+  }
+
+  // No letters are beside it.
+  bool StandsAlone(const ShapeBox& place) const {
+    bool is_alone = true;
+    ForEachBeside(place, [&](const ShapeBox& other) {
+      const int32_t gap = std::max(other.left - place.Right(), place.left - other.Right());
+      is_alone &= gap < 0 || 2 * gap > usual_;
+    });
+    return is_alone;
+  }
+
+  // Visits letters and dots on the same rows.
+  template <typename Visit>
+  void ForEachBeside(const ShapeBox& place, Visit visit) const {
+    auto other =
+        std::ranges::lower_bound(from_top_, place.top - kLargestDot * usual_, {}, &ShapeBox::top);
+    for (; other != from_top_.end() && other->top < place.Bottom(); ++other) {
+      if (other->Bottom() > place.top) visit(*other);
     }
   }
 
@@ -203,29 +245,17 @@ class LineSearch {
     return 2 * apart <= usual_ && 2 * std::abs(MiddleX(dot) - MiddleX(piece)) <= dot.width;
   }
 
-  // The first and the last dot may have kept some of the line.
-  void AddOthersNear(const ShapeBox& dot, int32_t step, std::vector<ShapeBox>& found) const {
-    for (const ShapeBox& shape : shapes_) {
-      const bool is_near = 2 * std::abs(MiddleY(shape) - MiddleY(dot)) <= 3 * step;
-      if (!is_near || !AreAlike(shape.width, dot.width) || !IsInColumn(dot, shape)) continue;
-      const auto is_beside = [&](const ShapeBox& other) {
-        const int32_t gap = std::max(other.left - shape.Right(), shape.left - other.Right());
-        return gap >= 0 && 2 * gap <= usual_ && other.top < shape.Bottom() &&
-               shape.top < other.Bottom();
-      };
-      if (std::ranges::none_of(shapes_, is_beside)) found.push_back(shape);
-    }
-  }
-
   const std::vector<ShapeBox>& shapes_;
   Pix* const ink_;
   const int32_t usual_;
+  std::vector<ShapeBox> from_top_;  // all but those higher than any dot
 };
 
 }  // namespace
 
 bool RemoveTimeLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
   constexpr int32_t kEdge = 2;  // blurred pixels
+  if (shapes.size() > kMostLetters) return false;
   Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   const std::vector<ShapeBox> found = LineSearch(shapes, ink).Find();
   for (const auto& [left, top, width, height] : found) {

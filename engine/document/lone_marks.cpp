@@ -144,10 +144,20 @@ class PageOfMarks {
     const int32_t above = std::max(text_.top - y, y - text_.bottom);
     if (3 * std::max(beside, above) < height_) return false;
     const std::span<const DocChar> characters = word.Characters();
-    if (MayBeScrawl(characters) || IsUnsure(characters)) return true;
+    if (IsUnsure(characters)) return true;
+    if (MayBeScrawl(characters)) return !IsBehindWord(word);
     if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !HasFellow(word);
     const bool is_bullet = characters.size() == 1 && characters.front().code == kBulletMark;
     return is_bullet && above > 2 * height_ && !HasFellow(word);
+  }
+
+  // As a slash is at the end of a line.
+  bool IsBehindWord(const PlacedWord& mark) const {
+    const int32_t row = mark.box.MiddleY();
+    return std::ranges::any_of(words_, [&](const PlacedWord& word) {
+      return &word != &mark && word.box.top < row && row < word.box.bottom &&
+             word.box.left < mark.box.left && mark.box.left - word.box.right < height_;
+    });
   }
 
   // No other text is near. Before a word, where bullets stand, there may be one behind what is
