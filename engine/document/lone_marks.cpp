@@ -23,6 +23,7 @@ struct PlacedWord {
   int32_t first = 0, last = -1;  // positions
   Rect box;
   bool is_mark = false;  // it may be dust
+  bool is_text = false;  // surely
 };
 
 // Also two specks side by side.
@@ -50,19 +51,19 @@ bool IsUnsure(std::span<const DocChar> characters) {
 }
 
 // What a pen, a staple or the rim of a hole leaves is read as strokes, maybe with a letter: a tick
-// is "V/".
+// is "V/". Of letters with other marks there are "I." and "a)".
 bool MayBeScrawl(std::span<const DocChar> characters) {
-  static constexpr std::string_view kStrokes = "/\\|()[]{}<`'\"^~_=,.:;%";
-  const auto is_stroke = [](const DocChar& character) {
-    return character.code == kUnrecognisedCode ||
-           kStrokes.find(static_cast<char>(character.code)) != kStrokes.npos;
-  };
+  static constexpr std::string_view kStrokes = "/\\|<`^~_={}", kMarks = "()[]'\".,:;%";
   constexpr size_t kLongest = 3;
-  return characters.size() <= kLongest && CountLetters(characters) <= 1 &&
-         std::ranges::any_of(characters, is_stroke) &&
-         std::ranges::all_of(characters, [&](const DocChar& character) {
-           return is_stroke(character) || CharClassTest(character.code, kLetterOrDigit);
-         });
+  size_t strokes = 0, marks = 0, letters = 0;
+  for (const DocChar& character : characters) {
+    const char code = static_cast<char>(character.code);
+    strokes += character.code == kUnrecognisedCode || kStrokes.find(code) != kStrokes.npos;
+    marks += kMarks.find(code) != kMarks.npos;
+    letters += CharClassTest(character.code, kLetterOrDigit);
+  }
+  return characters.size() <= kLongest && strokes + marks + letters == characters.size() &&
+         (letters == 0 || (letters == 1 && strokes > 0));
 }
 
 // The rim of a hole.
@@ -89,7 +90,7 @@ class PageOfMarks {
     }
     if (!heights.empty()) height_ = Median(heights);
     for (const PlacedWord& word : words_) {
-      if (CountLetters(word.Characters()) < 2 || IsUnsure(word.Characters())) continue;
+      if (!word.is_text) continue;
       BoxUnion(text_, word.box);
       ++words_of_text_;
     }
@@ -121,6 +122,7 @@ class PageOfMarks {
     PlacedWord word = {.line = &line, .first = first, .last = last, .box = {}};
     for (const DocChar& character : word.Characters()) BoxUnion(word.box, character.box);
     word.is_mark = MayBeDust(word.Characters());
+    word.is_text = CountLetters(word.Characters()) > 1 && !IsUnsure(word.Characters());
     words_.push_back(word);
   }
 
@@ -144,19 +146,23 @@ class PageOfMarks {
     const int32_t above = std::max(text_.top - y, y - text_.bottom);
     if (3 * std::max(beside, above) < height_) return false;
     const std::span<const DocChar> characters = word.Characters();
-    if (IsUnsure(characters)) return true;
-    if (MayBeScrawl(characters)) return !IsBehindWord(word);
-    if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !HasFellow(word);
+    const bool may_be_scrawl = MayBeScrawl(characters);
+    if (may_be_scrawl && x < text_.left) return true;
+    if (IsBesideWord(word)) return false;
+    // A heading may have white between its letters.
+    if (may_be_scrawl || (beside > above && IsUnsure(characters))) return true;
+    if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !IsAmongLetters(word);
     const bool is_bullet = characters.size() == 1 && characters.front().code == kBulletMark;
     return is_bullet && above > 2 * height_ && !HasFellow(word);
   }
 
-  // As a slash is at the end of a line.
-  bool IsBehindWord(const PlacedWord& mark) const {
-    const int32_t row = mark.box.MiddleY();
+  // As a slash is at the end of a line, and an initial at the beginning of several.
+  bool IsBesideWord(const PlacedWord& mark) const {
     return std::ranges::any_of(words_, [&](const PlacedWord& word) {
-      return &word != &mark && word.box.top < row && row < word.box.bottom &&
-             word.box.left < mark.box.left && mark.box.left - word.box.right < height_;
+      const int32_t row = word.box.MiddleY();
+      const int32_t gap = std::max(word.box.left - mark.box.right, mark.box.left - word.box.right);
+      return &word != &mark && word.is_text && mark.box.top < row && row < mark.box.bottom &&
+             gap < height_;
     });
   }
 
@@ -174,19 +180,32 @@ class PageOfMarks {
     });
   }
 
+  static bool AreAlike(int32_t size, int32_t other) {
+    return std::abs(size - other) <= std::max(1, size / 5);
+  }
+
+  // In one row or column.
+  bool AreAligned(const PlacedWord& mark, const PlacedWord& other) const {
+    const int32_t near = height_ / 3;
+    return &other != &mark && (std::abs(other.box.MiddleY() - mark.box.MiddleY()) <= near ||
+                               std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near);
+  }
+
   // One of the same reading and size in its column or its row.
   bool HasFellow(const PlacedWord& mark) const {
-    const int32_t near = height_ / 3;
-    const auto is_alike = [](int32_t size, int32_t other) {
-      return std::abs(size - other) <= std::max(1, size / 5);
-    };
     return std::ranges::any_of(words_, [&](const PlacedWord& other) {
-      const bool is_level = std::abs(other.box.MiddleY() - mark.box.MiddleY()) <= near;
-      const bool is_below = std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near;
-      return &other != &mark && other.is_mark && (is_level || is_below) &&
+      return other.is_mark && AreAligned(mark, other) &&
              other.Characters().front().code == mark.Characters().front().code &&
-             is_alike(mark.box.Width(), other.box.Width()) &&
-             is_alike(mark.box.Height(), other.box.Height());
+             AreAlike(mark.box.Width(), other.box.Width()) &&
+             AreAlike(mark.box.Height(), other.box.Height());
+    });
+  }
+
+  // As "C" is in an index, below "A" and "B". Holes have only other holes.
+  bool IsAmongLetters(const PlacedWord& letter) const {
+    return std::ranges::any_of(words_, [&](const PlacedWord& other) {
+      return AreAligned(letter, other) && CountLetters(other.Characters()) > 0 &&
+             !MayBeRing(other.Characters()) && AreAlike(letter.box.Height(), other.box.Height());
     });
   }
 

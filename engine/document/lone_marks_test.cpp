@@ -68,14 +68,14 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
        "Rent ./Fuel ./"},
       {"a dot between words", {'*', 6}, {{{"Hall", kBlank}, {"@", kBlank}, {"2", 0}}}, "Hall * 2/"},
   };
-  const std::vector<Word> text = {{"The", kBlank},   {"hall", kBlank}, {"was", kBlank},
-                                  {"let", kBlank},   {"to", kBlank},   {"two", kBlank},
-                                  {"clubs", kBlank}, {"again", 0}};
-  const auto with_mark = [&text](int gap) {
-    std::vector<Word> line = text;
+  const std::vector<Word> sentence = {{"The", kBlank},   {"hall", kBlank}, {"was", kBlank},
+                                      {"let", kBlank},   {"to", kBlank},   {"two", kBlank},
+                                      {"clubs", kBlank}, {"again", 0}};
+  const auto with_mark = [&sentence](int gap) {
+    std::vector<Word> line = sentence;
     line.back().gap = gap;
     line.push_back({"@", 0});
-    return std::vector<std::vector<Word>>{line, text};
+    return std::vector<std::vector<Word>>{line, sentence};
   };
   constexpr std::string_view kText = "The hall was let to two clubs again";
   const auto expected = [&](std::string_view mark) {
