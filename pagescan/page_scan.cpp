@@ -180,6 +180,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
+//  - Numbers on discs become print before other discs are taken for emblems.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
