@@ -20,6 +20,7 @@
 #include "pagescan/dot_grid.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
+#include "pagescan/emblems.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
@@ -43,8 +44,10 @@
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
+#include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
+#include "pagescan/time_lines.h"
 #include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
@@ -181,6 +184,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
+//  - Numbers on discs become print before other discs are taken for emblems.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
@@ -210,9 +214,13 @@ class ScanMaker {
     FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
-    const std::vector<ShapeBox> codes = RemoveBarCodes(shapes_, ink_.get(), picture_.get());
-    if (!codes.empty()) FindInkAndShapes();
-    scan_.photographs.insert(scan_.photographs.end(), codes.begin(), codes.end());
+    if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
+    for (const auto remove : {RemoveBarCodes, RemoveSquareCodes, RemoveEmblems}) {
+      const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
+      if (!places.empty()) FindInkAndShapes();
+      scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
+    }
+    if (RemoveTimeLines(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();

@@ -23,6 +23,7 @@ struct PlacedWord {
   int32_t first = 0, last = -1;  // positions
   Rect box;
   bool is_mark = false;  // it may be dust
+  bool is_text = false;  // surely
 };
 
 // Also two specks side by side.
@@ -35,6 +36,41 @@ bool MayBeDust(std::span<const DocChar> characters) {
            code == kUnrecognisedCode || kMarks.find(static_cast<char>(code)) != kMarks.npos;
   };
   return characters.size() <= 2 && std::ranges::all_of(characters, is_mark);
+}
+
+int64_t CountLetters(std::span<const DocChar> characters) {
+  return std::ranges::count_if(characters, [](const DocChar& character) {
+    return CharClassTest(character.code, kLetterOrDigit);
+  });
+}
+
+bool IsUnsure(std::span<const DocChar> characters) {
+  constexpr int kUnsure = 200;
+  return std::ranges::all_of(
+      characters, [](const DocChar& character) { return character.confidence < kUnsure; });
+}
+
+// What a pen, a staple or the rim of a hole leaves is read as strokes, maybe with a letter: a tick
+// is "V/". Of letters with other marks there are "I." and "a)".
+bool MayBeScrawl(std::span<const DocChar> characters) {
+  static constexpr std::string_view kStrokes = "/\\|<`^~_={}", kMarks = "()[]'\".,:;%";
+  constexpr size_t kLongest = 3;
+  size_t strokes = 0, marks = 0, letters = 0;
+  for (const DocChar& character : characters) {
+    const char code = static_cast<char>(character.code);
+    strokes += character.code == kUnrecognisedCode || kStrokes.find(code) != kStrokes.npos;
+    marks += kMarks.find(code) != kMarks.npos;
+    letters += CharClassTest(character.code, kLetterOrDigit);
+  }
+  return characters.size() <= kLongest && strokes + marks + letters == characters.size() &&
+         (letters == 0 || (letters == 1 && strokes > 0));
+}
+
+// The rim of a hole.
+bool MayBeRing(std::span<const DocChar> characters) {
+  static constexpr std::string_view kRings = "O0CcoQGD";
+  return characters.size() == 1 &&
+         kRings.find(static_cast<char>(characters.front().code)) != kRings.npos;
 }
 
 // All words that have a place on the page.
@@ -53,14 +89,20 @@ class PageOfMarks {
       }
     }
     if (!heights.empty()) height_ = Median(heights);
+    for (const PlacedWord& word : words_) {
+      if (!word.is_text) continue;
+      BoxUnion(text_, word.box);
+      ++words_of_text_;
+    }
   }
 
   EngineVector<PlacedWord> FindDust() const {
     EngineVector<PlacedWord> dust;
     if (height_ == 0) return dust;
     std::ranges::copy_if(words_, std::back_inserter(dust), [this](const PlacedWord& word) {
-      return word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
-                                               !HasFellow(word) && !IsDashInColumn(word)));
+      return IsStray(word) ||
+             (word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
+                                                !HasFellow(word) && !IsDashInColumn(word))));
     });
     return dust;
   }
@@ -80,6 +122,7 @@ class PageOfMarks {
     PlacedWord word = {.line = &line, .first = first, .last = last, .box = {}};
     for (const DocChar& character : word.Characters()) BoxUnion(word.box, character.box);
     word.is_mark = MayBeDust(word.Characters());
+    word.is_text = CountLetters(word.Characters()) > 1 && !IsUnsure(word.Characters());
     words_.push_back(word);
   }
 
@@ -91,6 +134,36 @@ class PageOfMarks {
 
   bool IsSmall(const PlacedWord& word) const {
     return 5 * std::max(word.box.Width(), word.box.Height()) <= 2 * height_;
+  }
+
+  // It lies around all of the text, where scrawls, holes and stains are, and no letters are
+  // missing.
+  bool IsStray(const PlacedWord& word) const {
+    constexpr int32_t kFewestWords = 8;
+    if (words_of_text_ < kFewestWords) return false;
+    const int32_t x = word.box.MiddleX(), y = word.box.MiddleY();
+    const int32_t beside = std::max(text_.left - x, x - text_.right);
+    const int32_t above = std::max(text_.top - y, y - text_.bottom);
+    if (3 * std::max(beside, above) < height_) return false;
+    const std::span<const DocChar> characters = word.Characters();
+    const bool may_be_scrawl = MayBeScrawl(characters);
+    if (may_be_scrawl && x < text_.left) return true;
+    if (IsBesideWord(word)) return false;
+    // A heading may have white between its letters.
+    if (may_be_scrawl || (beside > above && IsUnsure(characters))) return true;
+    if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !IsAmongLetters(word);
+    const bool is_bullet = characters.size() == 1 && characters.front().code == kBulletMark;
+    return is_bullet && above > 2 * height_ && !HasFellow(word);
+  }
+
+  // As a slash is at the end of a line, and an initial at the beginning of several.
+  bool IsBesideWord(const PlacedWord& mark) const {
+    return std::ranges::any_of(words_, [&](const PlacedWord& word) {
+      const int32_t row = word.box.MiddleY();
+      const int32_t gap = std::max(word.box.left - mark.box.right, mark.box.left - word.box.right);
+      return &word != &mark && word.is_text && mark.box.top < row && row < mark.box.bottom &&
+             gap < height_;
+    });
   }
 
   // No other text is near. Before a word, where bullets stand, there may be one behind what is
@@ -107,19 +180,32 @@ class PageOfMarks {
     });
   }
 
+  static bool AreAlike(int32_t size, int32_t other) {
+    return std::abs(size - other) <= std::max(1, size / 5);
+  }
+
+  // In one row or column.
+  bool AreAligned(const PlacedWord& mark, const PlacedWord& other) const {
+    const int32_t near = height_ / 3;
+    return &other != &mark && (std::abs(other.box.MiddleY() - mark.box.MiddleY()) <= near ||
+                               std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near);
+  }
+
   // One of the same reading and size in its column or its row.
   bool HasFellow(const PlacedWord& mark) const {
-    const int32_t near = height_ / 3;
-    const auto is_alike = [](int32_t size, int32_t other) {
-      return std::abs(size - other) <= std::max(1, size / 5);
-    };
     return std::ranges::any_of(words_, [&](const PlacedWord& other) {
-      const bool is_level = std::abs(other.box.MiddleY() - mark.box.MiddleY()) <= near;
-      const bool is_below = std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near;
-      return &other != &mark && other.is_mark && (is_level || is_below) &&
+      return other.is_mark && AreAligned(mark, other) &&
              other.Characters().front().code == mark.Characters().front().code &&
-             is_alike(mark.box.Width(), other.box.Width()) &&
-             is_alike(mark.box.Height(), other.box.Height());
+             AreAlike(mark.box.Width(), other.box.Width()) &&
+             AreAlike(mark.box.Height(), other.box.Height());
+    });
+  }
+
+  // As "C" is in an index, below "A" and "B". Holes have only other holes.
+  bool IsAmongLetters(const PlacedWord& letter) const {
+    return std::ranges::any_of(words_, [&](const PlacedWord& other) {
+      return AreAligned(letter, other) && CountLetters(other.Characters()) > 0 &&
+             !MayBeRing(other.Characters()) && AreAlike(letter.box.Height(), other.box.Height());
     });
   }
 
@@ -141,6 +227,8 @@ class PageOfMarks {
 
   EngineVector<PlacedWord> words_;
   int32_t height_ = 0;  // of most letters
+  Rect text_;           // around all words of more than one letter
+  int32_t words_of_text_ = 0;
 };
 
 // The blanks on both sides of a word become one.

@@ -36,12 +36,13 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
     std::string_view text;
     int gap;  // behind it
   };
-  const struct {
+  struct Case {
     const char* what;
     Mark mark;
     std::vector<std::vector<Word>> lines;
     std::string left;
-  } cases[] = {
+  };
+  std::vector<Case> cases = {
       {"dust in the white of a table",
        {kBullet, 5},
        {{{"Rent", kFar}, {"@", kFar}, {"725.00", 0}}},
@@ -67,6 +68,23 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
        "Rent ./Fuel ./"},
       {"a dot between words", {'*', 6}, {{{"Hall", kBlank}, {"@", kBlank}, {"2", 0}}}, "Hall * 2/"},
   };
+  const std::vector<Word> sentence = {{"The", kBlank},   {"hall", kBlank}, {"was", kBlank},
+                                      {"let", kBlank},   {"to", kBlank},   {"two", kBlank},
+                                      {"clubs", kBlank}, {"again", 0}};
+  const auto with_mark = [&sentence](int gap) {
+    std::vector<Word> line = sentence;
+    line.back().gap = gap;
+    line.push_back({"@", 0});
+    return std::vector<std::vector<Word>>{line, sentence};
+  };
+  constexpr std::string_view kText = "The hall was let to two clubs again";
+  const auto expected = [&](std::string_view mark) {
+    return std::string(kText) + std::string(mark) + "/" + std::string(kText) + "/";
+  };
+  cases.push_back({"a pen's stroke beside the text", {'/', 30}, with_mark(kFar), expected("")});
+  cases.push_back({"a slash at the end of a line", {'/', 20}, with_mark(kBlank), expected(" /")});
+  cases.push_back({"the rim of a hole", {'C', 50}, with_mark(kFar), expected("")});
+  cases.push_back({"a letter beside the text", {'C', 24}, with_mark(kFar), expected(" C")});
   const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [what, mark, lines, left] : cases) {

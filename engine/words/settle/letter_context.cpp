@@ -183,6 +183,15 @@ bool HasBars(const WordChunk& word) {
   return false;
 }
 
+// The only figure of a cell may stand a little below its line, as bars do, but they have neither a
+// flag nor a foot.
+bool IsStrokeWithFoot(const WordChunk& word) {
+  const Letter* stroke = word.letters;
+  return stroke != nullptr && stroke->next == nullptr && stroke->Text() == "|" &&
+         LetterFindGuess(*stroke, "1") != nullptr && !LeansFar(*stroke) &&
+         2 * stroke->box.Width() > stroke->box.Height() && !HasNoFlag(*stroke);
+}
+
 }  // namespace
 
 void SettleSlashes(WordChunk& word) {
@@ -203,6 +212,7 @@ void SettleSlashes(WordChunk& word) {
 
 void SettleBars(WordChunk& word) {
   if (IsBarBetweenWords(word)) ReadAs(*word.letters, '|');
+  if (IsStrokeWithFoot(word)) ReadAs(*word.letters, '1');
   if (word.letters == nullptr || word.letters->next == nullptr) return;
   const bool has_bars = HasBars(word);
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {

@@ -118,6 +118,20 @@ TEST_F(LetterContext, BarsBetweenWordsHangBelowTheLine) {
   }
 }
 
+// The figure of a cell may stand lower than the text beside it, where bars do.
+TEST_F(LetterContext, StrokesWithAFootAreNoBars) {
+  const testkit::TextPage page =
+      testkit::DrawText("Tyre 1", {.font = testkit::InstalledFont("DejaVu Sans")});
+  testkit::DrawnLine line(page);
+  line.ReadTruly(page);
+  Letter& letter = *line.word(1)->letters;
+  LetterFreeGuesses(letter);
+  GuessInsert(letter, "|", nullptr, 928, kFromClassifier);
+  GuessInsert(letter, "1", nullptr, 789, kFromClassifier);
+  SettleBars(*line.word(1));
+  EXPECT_EQ(letter.Text(), "1");
+}
+
 TEST_F(LetterContext, BackslashesLean) {
   for (const std::string text : {"until", "C:\\tmp"}) {
     testkit::DrawnLine line(testkit::DrawText(text));

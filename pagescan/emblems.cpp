@@ -1,0 +1,196 @@
+#include "pagescan/emblems.h"
+
+#include <leptonica/allheaders.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdlib>
+#include <numbers>
+#include <utility>
+
+#include "pagescan/even_light.h"
+#include "pagescan/print_size.h"
+
+namespace dorvane {
+namespace {
+
+class Disc {
+ public:
+  Disc(const ShapeBox& box, Pix* ink)
+      : box_(box),
+        ink_(ink),
+        x_(box.left + (box.width - 1) / 2.0),
+        y_(box.top + (box.height - 1) / 2.0),
+        radius_((box.width + box.height) / 4.0) {}
+
+  const ShapeBox& Box() const { return box_; }
+
+  // Whether ink ends at the rim nearly all the way round, and letters around it are none of it.
+  bool IsRound() const {
+    constexpr double kInside = 0.93, kOutside = 1.06;
+    constexpr int32_t kRays = 64;
+    int32_t fitting = 0;
+    for (int32_t ray = 0; ray < kRays; ++ray) {
+      const double angle = 2 * std::numbers::pi * ray / kRays;
+      fitting += IsInk(angle, kInside) && !IsInk(angle, kOutside);
+    }
+    return 20 * fitting >= 19 * kRays;
+  }
+
+  void FindDrawing() {
+    light_ = Checked(pixCreate(box_.width, box_.height, 1));
+    ForEachPixel([&](int32_t x, int32_t y, bool is_inside) {
+      if (!is_inside || GET_DATA_BIT(PixRow(ink_, y), x)) return;
+      SET_DATA_BIT(PixRow(light_.get(), y - box_.top), x - box_.left);
+    });
+    parts_ = ShapeBoxes(light_.get());
+  }
+
+  // Most of it is dark, and it's no O.
+  bool HasDrawing() const {
+    const double area = std::numbers::pi * radius_ * radius_;
+    return !parts_.empty() && 5 * CountPixels(light_.get()) <= 3 * area &&
+           (parts_.size() > 1 || !IsCounter(parts_.front()));
+  }
+
+  // Whether its drawing is a figure or a letter, or two: higher than wide, in strokes.
+  bool HasLetters() const {
+    const auto is_letter = [&](const ShapeBox& part) {
+      if (10 * part.height < 6 * radius_ || 10 * part.height > 13 * radius_ ||
+          part.width > part.height) {
+        return false;
+      }
+      const int32_t thickest = part.height / 4 + 2;
+      const PixPointer shape = Clipped(light_.get(), part.left, part.top, part.width, part.height);
+      const PixPointer solid = Checked(pixErodeBrick(nullptr, shape.get(), thickest, thickest));
+      return CountPixels(solid.get()) == 0;
+    };
+    if (parts_.empty() || parts_.size() > 2 || !std::ranges::all_of(parts_, is_letter)) {
+      return false;
+    }
+    const ShapeBox &first = parts_.front(), &last = parts_.back();
+    return parts_.size() == 1 ||
+           (std::abs(first.top - last.top) <= 2 + first.height / 10 &&
+            std::max(first.left, last.left) >= std::min(first.Right(), last.Right()));
+  }
+
+  // As print on paper. The picture is evenly lit, or has 1 bit a pixel.
+  void Turn(Pix* picture) const {
+    const bool is_grey = pixGetDepth(picture) > 1;
+    int32_t darkest = kPaper;
+    ForEachPixel([&](int32_t x, int32_t y, bool is_inside) {
+      if (is_inside && is_grey) {
+        darkest = std::min<int32_t>(darkest, GET_DATA_BYTE(PixRow(picture, y), x));
+      }
+    });
+    ForEachPixel([&](int32_t x, int32_t y, bool is_inside) {
+      l_uint32* const row = PixRow(picture, y);
+      if (is_grey) {
+        const int32_t grey = std::min<int32_t>(GET_DATA_BYTE(row, x), kPaper);
+        SET_DATA_BYTE(row, x, is_inside ? kPaper + darkest - grey : kPaper);
+      } else if (is_inside && !GET_DATA_BIT(row, x)) {
+        SET_DATA_BIT(row, x);
+      } else {
+        CLEAR_DATA_BIT(row, x);
+      }
+    });
+  }
+
+ private:
+  bool IsInk(double angle, double distance) const {
+    const auto x = static_cast<int32_t>(std::lround(x_ + distance * radius_ * std::cos(angle)));
+    const auto y = static_cast<int32_t>(std::lround(y_ + distance * radius_ * std::sin(angle)));
+    return x >= 0 && y >= 0 && x < pixGetWidth(ink_) && y < pixGetHeight(ink_) &&
+           GET_DATA_BIT(PixRow(ink_, y), x);
+  }
+
+  // With the blurred ones around it.
+  template <typename Visit>
+  void ForEachPixel(Visit visit) const {
+    constexpr int32_t kEdge = 2;
+    constexpr double kRim = 0.88;
+    const int32_t end_x = std::min(box_.Right() + kEdge, pixGetWidth(ink_));
+    const int32_t end_y = std::min(box_.Bottom() + kEdge, pixGetHeight(ink_));
+    for (int32_t y = std::max(box_.top - kEdge, 0); y < end_y; ++y) {
+      for (int32_t x = std::max(box_.left - kEdge, 0); x < end_x; ++x) {
+        const double away = std::hypot(x - x_, y - y_);
+        if (away <= radius_ + kEdge) visit(x, y, away <= kRim * radius_);
+      }
+    }
+  }
+
+  // That of an O is in the middle, and as wide above as below.
+  bool IsCounter(const ShapeBox& part) const {
+    const auto width_at = [&](int32_t y) {
+      int32_t width = 0;
+      for (int32_t x = part.left; x < part.Right(); ++x) {
+        width += GET_DATA_BIT(PixRow(light_.get(), y), x);
+      }
+      return width;
+    };
+    const int32_t quarter = part.height / 4, play = 2 + box_.width / 20;
+    const PixPointer shape = Clipped(light_.get(), part.left, part.top, part.width, part.height);
+    return 4 * part.width >= box_.width &&
+           10 * CountPixels(shape.get()) >= 7LL * part.width * part.height &&
+           std::abs(part.left + part.Right() - box_.width) <= 2 * play &&
+           std::abs(part.top + part.Bottom() - box_.height) <= 2 * play &&
+           std::abs(width_at(part.top + quarter) - width_at(part.Bottom() - 1 - quarter)) <= play;
+  }
+
+  ShapeBox box_;
+  Pix* ink_;
+  double x_, y_, radius_;
+  PixPointer light_;  // its drawing, as large as its box
+  std::vector<ShapeBox> parts_;
+};
+
+// The letters of a headline stand closer, and are as high.
+bool IsLetterOfLine(const ShapeBox& shape, const std::vector<ShapeBox>& shapes) {
+  return std::ranges::any_of(shapes, [&](const ShapeBox& other) {
+    const int32_t gap = std::max(other.left - shape.Right(), shape.left - other.Right());
+    return 3 * other.height >= 2 * shape.height && gap >= 0 && 4 * gap <= shape.height &&
+           other.top < shape.Bottom() && shape.top < other.Bottom();
+  });
+}
+
+// Those at least as large as so many halves of a usual letter.
+std::vector<Disc> FindDiscs(const std::vector<ShapeBox>& shapes, int32_t halves, Pix* ink) {
+  const int32_t smallest = halves * UsualHeight(LetterBoxes(shapes)) / 2;
+  std::vector<Disc> discs;
+  for (const ShapeBox& shape : shapes) {
+    if (shape.height < smallest || 12 * std::abs(shape.width - shape.height) > shape.height) {
+      continue;
+    }
+    Disc disc(shape, ink);
+    if (!disc.IsRound() || IsLetterOfLine(shape, shapes)) continue;
+    disc.FindDrawing();
+    if (disc.HasDrawing()) discs.push_back(std::move(disc));
+  }
+  return discs;
+}
+
+}  // namespace
+
+bool TurnLettersOnDiscs(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
+  constexpr int32_t kSmallest = 4;
+  std::vector<Disc> discs = FindDiscs(shapes, kSmallest, ink);
+  std::erase_if(discs, [](const Disc& disc) { return !disc.HasLetters(); });
+  for (const Disc& disc : discs) disc.Turn(picture);
+  return !discs.empty();
+}
+
+std::vector<ShapeBox> RemoveEmblems(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
+  constexpr int32_t kSmallest = 5;
+  constexpr int32_t kEdge = 2;  // blurred pixels
+  Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
+  std::vector<ShapeBox> places;
+  for (const Disc& disc : FindDiscs(shapes, kSmallest, ink)) {
+    const auto& [left, top, width, height] = disc.Box();
+    places.push_back({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge});
+    MakePaper(places.back(), ink, even);
+  }
+  return places;
+}
+
+}  // namespace dorvane
