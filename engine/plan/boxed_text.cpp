@@ -98,7 +98,7 @@ class BoxJudge {
   bool AreColumns(TextCells cells) const {
     // Addresses are narrower than other columns, and shorter than those of a newspaper.
     constexpr int32_t kNarrow = 12, kNarrowest = 6;  // in letter sizes
-    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6, kFewestRunning = 3;
+    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6, kFewestRunning = 4;
     // Nor is the caption of a picture that reaches further a line of theirs.
     std::erase_if(cells, [this](const TextCell& cell) {
       return IsLarge(cell, size_) || cell.box.left < box_.left - kNear * size_ ||
