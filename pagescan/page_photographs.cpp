@@ -214,12 +214,17 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
   const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
-  const std::vector<ShapeBox> photographs = edges.Exactly(photographs_);
-  for (const ShapeBox& photograph : photographs) edges.RestorePaperBeside(photograph, even);
-  for (const auto& [left, top, width, height] : photographs) {
-    const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
+  const std::vector<Photograph> photographs = edges.Exactly(photographs_);
+  for (const Photograph& photograph : photographs) edges.RestorePaperBeside(photograph, even);
+  for (const auto& [box, shape, level] : photographs) {
+    const auto& [left, top, width, height] = box;
+    const PixPointer outside = Checked(pixInvert(nullptr, shape.get()));
+    PixPointer part = Clipped(grey_.get(), left, top, width, height);
+    pixSetMasked(part.get(), outside.get(), UINT8_MAX);
+    part = WithoutPrintedDots(std::move(part));
     const std::vector<TitleLetter> letters = FindTitles(part.get());
-    const PixPointer part_ink = Clipped(ink.get(), left, top, width, height);
+    const PixPointer part_ink =
+        Checked(pixAnd(nullptr, Clipped(ink.get(), left, top, width, height).get(), shape.get()));
     const bool is_text =
         IsGroundOfText(part_ink.get(), std::ssize(letters)) || IsPlainGround(part.get(), letters);
     if (is_text && !LacksLetters(part_ink.get(), letters)) {
@@ -233,15 +238,10 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
                   sheet.get(), 0, 0);
       continue;
     }
-    if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {
-      pixPaintThroughMask(even, round.get(), left, top, kPaper);
-    } else {
-      Box* box = boxCreate(left, top, width, height);
-      pixSetInRectArbitrary(even, box, kPaper);
-      boxDestroy(&box);
-    }
+    const PixPointer round = RoundShapeIn(part.get(), paper_);
+    pixPaintThroughMask(even, (round ? round : shape).get(), left, top, kPaper);
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
-    if (letters.empty()) blank.push_back({left, top, width, height});
+    if (letters.empty()) blank.push_back(level);
   }
   return blank;
 }
