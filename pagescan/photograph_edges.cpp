@@ -37,6 +37,7 @@ PhotographEdges::PhotographEdges(Pix* grey, int32_t paper, int32_t place)
       width_(pixGetWidth(grey)),
       height_(pixGetHeight(grey)),
       paper_(paper),
+      shown_through_(paper * 85 / 100),
       place_(place) {}
 
 std::vector<Photograph> PhotographEdges::Exactly(const std::vector<ShapeBox>& found) const {
@@ -128,6 +129,7 @@ std::vector<SideStrip> PhotographEdges::StripsOf(const ShapeBox& found, bool is_
                                                  int32_t outwards) const {
   constexpr int32_t kLongest = 8, kOutwards = 4;  // places
   constexpr int32_t kFewest = 6;
+  constexpr double kSolid = 0.85;
   constexpr int32_t kSteepest = 20;  // columns for a row
   const auto& [left, top, width, height] = found;
   const int32_t first = is_row ? left : top, length = is_row ? width : height;
@@ -139,18 +141,20 @@ std::vector<SideStrip> PhotographEdges::StripsOf(const ShapeBox& found, bool is_
   std::vector<SideStrip> strips;
   for (int32_t from = first; from + size <= first + length; from += size) {
     SideStrip& strip = strips.emplace_back(SideStrip{from + size / 2, {}});
-    int32_t dark = 0, blurred = 0;  // rows
-    for (int32_t i = -inwards; i <= kOutwards * place_; ++i) {
-      const int32_t at = edge + outwards * i;
-      const double share = DarkShare({is_row, at, from, size});
-      if (share >= kPhotographShare) {
-        dark += 1 + blurred;
-        blurred = 0;
-      } else if (share >= kPaperShare) {
-        ++blurred;
-      } else {
-        if (2 * dark >= place_ && 2 * blurred <= place_) strip.ends.push_back(at - outwards);
-        dark = blurred = 0;
+    for (const int32_t paper : {paper_, shown_through_}) {
+      int32_t dark = 0, blurred = 0;  // rows
+      for (int32_t i = -inwards; i <= kOutwards * place_; ++i) {
+        const int32_t at = edge + outwards * i;
+        const double share = DarkShare({is_row, at, from, size}, paper);
+        if (share >= kSolid) {
+          dark += 1 + blurred;
+          blurred = 0;
+        } else if (share >= kPaperShare) {
+          ++blurred;
+        } else {
+          if (dark >= place_ && 2 * blurred <= place_) strip.ends.push_back(at - outwards);
+          dark = blurred = 0;
+        }
       }
     }
   }
@@ -168,7 +172,7 @@ int32_t PhotographEdges::Edge(const ShapeBox& found, bool is_row, int32_t outwar
   int32_t edge = is_row ? (outwards < 0 ? top : found.Bottom() - 1)
                         : (outwards < 0 ? left : found.Right() - 1);
   const auto dark = [&](int32_t at) {
-    return DarkShare({is_row, at, is_row ? left : top, is_row ? width : height, slope});
+    return DarkShare({is_row, at, is_row ? left : top, is_row ? width : height, slope}, paper_);
   };
   for (int32_t inwards = std::min(kLine * place_, depth / 3); inwards >= 0; --inwards) {
     const int32_t at = edge - outwards * inwards;
@@ -180,7 +184,7 @@ int32_t PhotographEdges::Edge(const ShapeBox& found, bool is_row, int32_t outwar
 }
 
 void PhotographEdges::RestorePaperBeside(const Photograph& photograph, Pix* even) const {
-  constexpr int32_t kReach = 6, kTile = 3;  // places
+  constexpr int32_t kReach = 3, kTile = 3;  // places
   const ShapeBox& box = photograph.box;
   const int32_t reach = kReach * place_, tile = kTile * place_;
   const int32_t right = std::min(box.Right() + reach, width_);
@@ -204,10 +208,11 @@ bool PhotographEdges::HasChanged(const ShapeBox& area, const Photograph& photogr
     for (int32_t x = area.left; x < area.Right(); ++x) {
       if (photograph.Covers(x, y)) continue;
       const bool is_dark = GET_DATA_BYTE(now[y], x) < kPaper / 2;
+      const int32_t grey = GET_DATA_BYTE(rows_[y], x);
       ++pixels;
-      dark += IsDark(x, y);
-      dark_paper += is_dark && !IsDark(x, y);
-      if (2 * GET_DATA_BYTE(rows_[y], x) >= paper_) continue;
+      dark += grey < shown_through_;
+      dark_paper += is_dark && grey >= shown_through_;
+      if (2 * grey >= paper_) continue;
       ++print;
       lost += !is_dark;
     }
@@ -250,13 +255,13 @@ std::vector<int32_t> PhotographEdges::DarkInColumns(const ShapeBox& area) const 
   return dark;
 }
 
-double PhotographEdges::DarkShare(const Stretch& stretch) const {
+double PhotographEdges::DarkShare(const Stretch& stretch, int32_t paper) const {
   const auto& [is_row, at, first, size, slope] = stretch;
   int32_t dark = 0;
   for (int32_t i = 0; i < size; ++i) {
     const int32_t across = at + static_cast<int32_t>(std::lround(slope * (i - size / 2)));
     const int32_t x = is_row ? first + i : across, y = is_row ? across : first + i;
-    dark += x >= 0 && x < width_ && y >= 0 && y < height_ && IsDark(x, y);
+    dark += x >= 0 && x < width_ && y >= 0 && y < height_ && GET_DATA_BYTE(rows_[y], x) < paper;
   }
   return 1.0 * dark / size;
 }

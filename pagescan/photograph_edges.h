@@ -62,11 +62,13 @@ class PhotographEdges {
     int32_t first, size;
     double slope = 0;
   };
-  double DarkShare(const Stretch& stretch) const;
+  double DarkShare(const Stretch& stretch, int32_t paper) const;
   bool IsDark(int32_t x, int32_t y) const;
 
   PixRows rows_;
-  int32_t width_, height_, paper_, place_;
+  int32_t width_, height_, paper_;
+  int32_t shown_through_;  // what is printed on the back of thin paper is no darker
+  int32_t place_;
 };
 
 }  // namespace dorvane

@@ -14,13 +14,11 @@ struct Line {
   double slope = 0;
 };
 
-// The end that is nearest to the line, if one is near.
+// The first end that is near the line.
 std::optional<int32_t> EndOn(const Line& line, const SideStrip& strip, int32_t tolerance) {
-  const double expected = line.At(strip.middle);
-  const auto distance = [expected](int32_t end) { return std::abs(end - expected); };
-  const auto nearest = std::ranges::min_element(strip.ends, {}, distance);
-  if (nearest == strip.ends.end() || distance(*nearest) > tolerance) return std::nullopt;
-  return *nearest;
+  const auto end = std::ranges::find_if(
+      strip.ends, [&](int32_t at) { return std::abs(at - line.At(strip.middle)) <= tolerance; });
+  return end == strip.ends.end() ? std::nullopt : std::optional(*end);
 }
 
 }  // namespace
