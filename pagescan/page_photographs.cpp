@@ -68,7 +68,9 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   const int64_t in_rows = CountInRows(letters);
-  if (2 * in_rows > std::ssize(shapes)) return true;
+  // A smooth photograph has little ink but its title.
+  const bool is_title = in_rows <= kMostOfTitle && in_rows <= title_letters;
+  if (2 * in_rows > std::ssize(shapes)) return !is_title;
   const int64_t in_words = CountInRows(letters, kShortWord);
   if (in_words > kMostOfTitle && 2 * in_words > std::ssize(shapes)) return true;
   return 5 * in_rows > std::ssize(shapes) &&

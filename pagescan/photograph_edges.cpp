@@ -183,23 +183,42 @@ int32_t PhotographEdges::Edge(const ShapeBox& found, bool is_row, int32_t outwar
   return edge;
 }
 
+// Letters that reach from one tile into another are restored whole.
 void PhotographEdges::RestorePaperBeside(const Photograph& photograph, Pix* even) const {
   constexpr int32_t kReach = 3, kTile = 3;  // places
   const ShapeBox& box = photograph.box;
   const int32_t reach = kReach * place_, tile = kTile * place_;
-  const int32_t right = std::min(box.Right() + reach, width_);
-  const int32_t bottom = std::min(box.Bottom() + reach, height_);
-  for (int32_t y = std::max(box.top - reach, 0); y < bottom; y += tile) {
-    for (int32_t x = std::max(box.left - reach, 0); x < right; x += tile) {
-      const ShapeBox area = {x, y, std::min(tile, right - x), std::min(tile, bottom - y)};
-      if (HasChanged(area, photograph, even)) RestorePaper(area, photograph, even);
+  const int32_t left = std::max(box.left - reach, 0), right = std::min(box.Right() + reach, width_);
+  const int32_t top = std::max(box.top - reach, 0),
+                bottom = std::min(box.Bottom() + reach, height_);
+  const int32_t across = (right - left + tile - 1) / tile, down = (bottom - top + tile - 1) / tile;
+  const PixPointer paper = Checked(pixCreate(across, down, 1));
+  const PixPointer changed = Checked(pixCreate(across, down, 1));
+  const auto area = [=](int32_t x, int32_t y) {
+    const int32_t first = left + x * tile, upper = top + y * tile;
+    return ShapeBox{first, upper, std::min(tile, right - first), std::min(tile, bottom - upper)};
+  };
+  const PixRows paper_rows(paper.get()), changed_rows(changed.get());
+  for (int32_t y = 0; y < down; ++y) {
+    for (int32_t x = 0; x < across; ++x) {
+      const std::optional<bool> has_changed = HasChanged(area(x, y), photograph, even);
+      if (has_changed) SET_DATA_BIT(paper_rows[y], x);
+      if (has_changed.value_or(false)) SET_DATA_BIT(changed_rows[y], x);
+    }
+  }
+  const PixPointer around = Checked(pixDilateBrick(nullptr, changed.get(), 3, 3));
+  const PixPointer restored = Checked(pixAnd(nullptr, around.get(), paper.get()));
+  for (int32_t y = 0; y < down; ++y) {
+    const uint32_t* const row = PixRow(restored.get(), y);
+    for (int32_t x = 0; x < across; ++x) {
+      if (GET_DATA_BIT(row, x)) RestorePaper(area(x, y), photograph, even);
     }
   }
 }
 
-// Other photographs and panels are no paper.
-bool PhotographEdges::HasChanged(const ShapeBox& area, const Photograph& photograph,
-                                 Pix* even) const {
+// None for what is no paper, as other photographs and panels.
+std::optional<bool> PhotographEdges::HasChanged(const ShapeBox& area, const Photograph& photograph,
+                                                Pix* even) const {
   constexpr int64_t kFewest = 50;  // a part of the area that is dark and shouldn't be
   constexpr int64_t kLost = 20;    // a part of its print that is paper now
   const PixRows now(even);
@@ -217,7 +236,9 @@ bool PhotographEdges::HasChanged(const ShapeBox& area, const Photograph& photogr
       lost += !is_dark;
     }
   }
-  if (static_cast<double>(dark) >= kPhotographShare * static_cast<double>(pixels)) return false;
+  if (static_cast<double>(dark) >= kPhotographShare * static_cast<double>(pixels)) {
+    return std::nullopt;
+  }
   return kFewest * dark_paper > pixels || kLost * lost > print;
 }
 

@@ -6,6 +6,7 @@
 #include <leptonica/allheaders.h>
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "pagescan/photograph_side.h"
@@ -50,7 +51,8 @@ class PhotographEdges {
   Photograph ToItsEdges(const ShapeBox& found) const;
   std::vector<SideStrip> StripsOf(const ShapeBox& found, bool is_row, int32_t outwards) const;
   int32_t Edge(const ShapeBox& found, bool is_row, int32_t outwards, double slope) const;
-  bool HasChanged(const ShapeBox& area, const Photograph& photograph, Pix* even) const;
+  std::optional<bool> HasChanged(const ShapeBox& area, const Photograph& photograph,
+                                 Pix* even) const;
   void RestorePaper(const ShapeBox& area, const Photograph& photograph, Pix* even) const;
 
   std::vector<int32_t> DarkInRows(const ShapeBox& area) const;
