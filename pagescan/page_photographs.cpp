@@ -218,7 +218,7 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
   const std::vector<Photograph> photographs = edges.Exactly(photographs_);
   for (const Photograph& photograph : photographs) edges.RestorePaperBeside(photograph, even);
-  for (const auto& [box, shape, level] : photographs) {
+  for (const auto& [box, shape] : photographs) {
     const auto& [left, top, width, height] = box;
     const PixPointer outside = Checked(pixInvert(nullptr, shape.get()));
     PixPointer part = Clipped(grey_.get(), left, top, width, height);
@@ -243,7 +243,7 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
     const PixPointer round = RoundShapeIn(part.get(), paper_);
     pixPaintThroughMask(even, (round ? round : shape).get(), left, top, kPaper);
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
-    if (letters.empty()) blank.push_back(level);
+    if (letters.empty()) blank.push_back(box);
   }
   return blank;
 }

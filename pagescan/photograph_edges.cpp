@@ -120,7 +120,7 @@ Photograph PhotographEdges::ToItsEdges(const ShapeBox& found) const {
   ShapeBox box = {std::max(leftmost, 0), std::max(highest, 0), 0, 0};
   box.width = std::min(rightmost + 1, width_) - box.left;
   box.height = std::min(lowest + 1, height_) - box.top;
-  return {box, ShapeWithin(box, sides), level};
+  return {box, ShapeWithin(box, sides)};
 }
 
 // Where the dark rows of each strip may end, from the inside outwards. A line of text is never as

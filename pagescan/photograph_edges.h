@@ -23,7 +23,6 @@ struct Photograph {
 
   ShapeBox box;      // around it
   PixPointer shape;  // which pixels of the box it covers
-  ShapeBox level;    // where it lies once the page is level
 };
 
 class PhotographEdges {
