@@ -17,9 +17,12 @@ constexpr double kPhotographShare = 0.7;  // of one in a photograph that is dark
 PixPointer ShapeWithin(const ShapeBox& box, const std::array<PhotographSide, 4>& sides) {
   const auto& [upper, lower, first, last] = sides;
   PixPointer shape = Checked(pixCreate(box.width, box.height, 1));
+  pixSetAll(shape.get());
   for (int32_t x = 0; x < box.width; ++x) {
-    const int32_t top = upper.At(box.left + x), bottom = lower.At(box.left + x);
-    pixRasterop(shape.get(), x, top - box.top, 1, bottom - top + 1, PIX_SET, nullptr, 0, 0);
+    const int32_t above = upper.At(box.left + x) - box.top;
+    const int32_t below = lower.At(box.left + x) - box.top + 1;
+    pixRasterop(shape.get(), x, 0, 1, above, PIX_CLR, nullptr, 0, 0);
+    pixRasterop(shape.get(), x, below, 1, box.height - below, PIX_CLR, nullptr, 0, 0);
   }
   for (int32_t y = 0; y < box.height; ++y) {
     const int32_t before = first.At(box.top + y) - box.left;
@@ -201,6 +204,7 @@ void PhotographEdges::RestorePaperBeside(const Photograph& photograph, Pix* even
   const PixRows paper_rows(paper.get()), changed_rows(changed.get());
   for (int32_t y = 0; y < down; ++y) {
     for (int32_t x = 0; x < across; ++x) {
+      if (photograph.Covers(area(x, y))) continue;
       const std::optional<bool> has_changed = HasChanged(area(x, y), photograph, even);
       if (has_changed) SET_DATA_BIT(paper_rows[y], x);
       if (has_changed.value_or(false)) SET_DATA_BIT(changed_rows[y], x);

@@ -20,6 +20,11 @@ struct Photograph {
     return x >= box.left && x < box.Right() && y >= box.top && y < box.Bottom() &&
            GET_DATA_BIT(PixRow(shape.get(), y - box.top), x - box.left) != 0;
   }
+  bool Covers(const ShapeBox& area) const {
+    const int32_t right = area.Right() - 1, bottom = area.Bottom() - 1;
+    return Covers(area.left, area.top) && Covers(right, area.top) && Covers(area.left, bottom) &&
+           Covers(right, bottom);
+  }
 
   ShapeBox box;      // around it
   PixPointer shape;  // which pixels of the box it covers

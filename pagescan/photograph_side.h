@@ -8,6 +8,8 @@
 #include <utility>
 #include <vector>
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 class PhotographSide {
@@ -37,5 +39,7 @@ struct SideStrip {
 std::optional<PhotographSide> SideThrough(const std::vector<SideStrip>& strips, int32_t tolerance);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_PAGESCAN_PHOTOGRAPH_SIDE_H_
