@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "pagescan/even_light.h"
+#include "pagescan/photographs.h"
 
 namespace dorvane {
 namespace {
@@ -74,7 +75,6 @@ void PhotographEdges::Cut(const ShapeBox& area, bool between_rows, bool is_whole
 // without ink between them; others there may have a caption.
 std::vector<PhotographEdges::Part> PhotographEdges::PartsOf(const std::vector<int32_t>& dark,
                                                             int32_t length) const {
-  constexpr int32_t kThinnest = 3;  // places; a line of text is lower
   const auto end = static_cast<int32_t>(dark.size());
   std::vector<Part> parts;
   bool had_paper = true;
@@ -87,7 +87,8 @@ std::vector<PhotographEdges::Part> PhotographEdges::PartsOf(const std::vector<in
     had_paper = false;
   }
   if (parts.size() < 2) return {{0, end}};
-  std::erase_if(parts, [this](const Part& part) { return part.size < kThinnest * place_; });
+  std::erase_if(parts,
+                [this](const Part& part) { return part.size < kSmallestPhotograph * place_; });
   return parts;
 }
 
