@@ -88,7 +88,8 @@ bool IsGroundOfText(Pix* ink, const std::vector<TitleLetter>& title) {
 // Rather than of letters, as a panel is that lies in the shade.
 bool IsFullOfScraps(Pix* ink) {
   constexpr int64_t kFewest = 1000, kShortWord = 3;
-  const std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   return std::ssize(shapes) > kFewest &&
          4 * CountInRows(LetterBoxes(shapes), kShortWord) < std::ssize(shapes);
 }

@@ -327,7 +327,7 @@ class ColumnFinder {
         BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
-    const Rect columns = BoundsOf(CellsOf(std::span(rows).first(upper + 1)));
+    const Rect columns = BoundsOf(CellsOf(rows));
     if (gap - PictureIn(columns, end, next, gutter) > blank_band * size_) {
       return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
     }
