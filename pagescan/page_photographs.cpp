@@ -50,11 +50,20 @@ bool IsPlainGround(Pix* part, const std::vector<TitleLetter>& letters) {
          kGrain;
 }
 
+// Whether the title takes little of its photograph, as those of smooth ones do that have no ink
+// beside it.
+bool IsSmall(const std::vector<TitleLetter>& title, Pix* photograph) {
+  constexpr int64_t kLeast = 10;  // times as much as the boxes of the letters
+  int64_t covered = 0;
+  for (const TitleLetter& letter : title) covered += int64_t{letter.box.width} * letter.box.height;
+  return kLeast * covered < int64_t{pixGetWidth(photograph)} * pixGetHeight(photograph);
+}
+
 // A panel, or a sheet in the shade, whose ink is text: lines that slope, or more letters in rows
 // than a title has, or such that aren't sharp enough for one. A sheet may lie on its side.
-bool IsGroundOfText(Pix* ink, int64_t title_letters) {
+bool IsGroundOfText(Pix* ink, const std::vector<TitleLetter>& title) {
   constexpr double kLevel = 2 * kDegree;
-  constexpr int64_t kMostOfTitle = 100;
+  constexpr ptrdiff_t kMostOfTitle = 100;
   constexpr int64_t kShortWord = 3;  // receipts have many, far apart
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   const std::optional<LineDirection> lines = DirectionOfLines(shapes);
@@ -68,11 +77,21 @@ bool IsGroundOfText(Pix* ink, int64_t title_letters) {
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   const int64_t in_rows = CountInRows(letters);
-  if (2 * in_rows > std::ssize(shapes)) return true;
+  const bool is_title = in_rows <= std::min(std::ssize(title), kMostOfTitle) && IsSmall(title, ink);
+  if (2 * in_rows > std::ssize(shapes)) return !is_title;
   const int64_t in_words = CountInRows(letters, kShortWord);
   if (in_words > kMostOfTitle && 2 * in_words > std::ssize(shapes)) return true;
   return 5 * in_rows > std::ssize(shapes) &&
-         (in_rows > kMostOfTitle || 5 * title_letters < 4 * in_rows);
+         (in_rows > kMostOfTitle || 5 * std::ssize(title) < 4 * in_rows);
+}
+
+// Rather than of letters, as a panel is that lies in the shade.
+bool IsFullOfScraps(Pix* ink) {
+  constexpr int64_t kFewest = 1000, kShortWord = 3;
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink);
+  std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
+  return std::ssize(shapes) > kFewest &&
+         4 * CountInRows(LetterBoxes(shapes), kShortWord) < std::ssize(shapes);
 }
 
 // Where a sheet with text lies in the photograph of a table that is as light: there are more
@@ -192,9 +211,14 @@ PagePhotographs::PagePhotographs(Pix* grey, bool is_cut_out) {
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kSmallest) return;
   const PixPointer half = HalfAsLarge(grey);
   const auto find = [&](Pix* smaller, int32_t times_smaller) {
-    const PixPointer small = Smoothed(smaller);
-    const PaperGrey paper = PaperOf(small.get());
-    if (is_cut_out && paper.share < kLeastEvenPaper) return;
+    PixPointer small = Smoothed(smaller);
+    PaperGrey paper = PaperOf(small.get());
+    is_uneven_ = is_cut_out && paper.share < kLeastEvenPaper;
+    if (is_uneven_) {
+      small = EvenlyLit(small.get(), LightOf(small.get()));
+      paper = PaperOf(small.get());
+      if (paper.share < kLeastEvenPaper) return;
+    }
     paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
     times_smaller_ = times_smaller;
     photographs_ = FindPhotographs(small.get(), {.times_smaller = times_smaller,
@@ -206,7 +230,8 @@ PagePhotographs::PagePhotographs(Pix* grey, bool is_cut_out) {
   find(HalfAsLarge(half.get()).get(), 4);
   const bool has_few_pixels = std::min(pixGetWidth(grey), pixGetHeight(grey)) < kFewPixels;
   if (photographs_.empty() && has_few_pixels) find(half.get(), 2);
-  if (!photographs_.empty()) grey_ = Checked(pixCopy(nullptr, grey));
+  if (photographs_.empty()) return;
+  grey_ = is_uneven_ ? EvenlyLit(grey, LightOf(grey)) : Checked(pixCopy(nullptr, grey));
 }
 
 void PagePhotographs::LeaveOut(const std::vector<ShapeBox>& grounds) {
@@ -228,14 +253,25 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
   const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
-  const std::vector<ShapeBox> photographs = edges.Exactly(photographs_);
-  for (const ShapeBox& photograph : photographs) edges.RestorePaperBeside(photograph, even);
-  for (const auto& [left, top, width, height] : photographs) {
-    const PixPointer part = WithoutPrintedDots(Clipped(grey_.get(), left, top, width, height));
+  std::vector<Photograph> photographs = edges.Exactly(photographs_);
+  if (is_uneven_) {
+    std::erase_if(photographs, [&](const Photograph& photograph) {
+      const auto& [left, top, width, height] = photograph.box;
+      return !IsFullOfScraps(Clipped(ink.get(), left, top, width, height).get());
+    });
+  }
+  for (const Photograph& photograph : photographs) edges.RestorePaperBeside(photograph, even);
+  for (const auto& [box, shape] : photographs) {
+    const auto& [left, top, width, height] = box;
+    const PixPointer outside = Checked(pixInvert(nullptr, shape.get()));
+    PixPointer part = Clipped(grey_.get(), left, top, width, height);
+    pixSetMasked(part.get(), outside.get(), UINT8_MAX);
+    part = WithoutPrintedDots(std::move(part));
     const std::vector<TitleLetter> letters = FindTitles(part.get());
-    const PixPointer part_ink = Clipped(ink.get(), left, top, width, height);
+    const PixPointer part_ink =
+        Checked(pixAnd(nullptr, Clipped(ink.get(), left, top, width, height).get(), shape.get()));
     const bool is_text =
-        IsGroundOfText(part_ink.get(), std::ssize(letters)) || IsPlainGround(part.get(), letters);
+        IsGroundOfText(part_ink.get(), letters) || IsPlainGround(part.get(), letters);
     if (is_text && !LacksLetters(part_ink.get(), letters)) {
       continue;
     }
@@ -247,15 +283,10 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
                   sheet.get(), 0, 0);
       continue;
     }
-    if (const PixPointer round = RoundShapeIn(part.get(), paper_)) {
-      pixPaintThroughMask(even, round.get(), left, top, kPaper);
-    } else {
-      Box* box = boxCreate(left, top, width, height);
-      pixSetInRectArbitrary(even, box, kPaper);
-      boxDestroy(&box);
-    }
+    const PixPointer round = RoundShapeIn(part.get(), paper_);
+    pixPaintThroughMask(even, (round ? round : shape).get(), left, top, kPaper);
     for (const TitleLetter& letter : letters) Draw(letter, part.get(), left, top, even);
-    if (letters.empty()) blank.push_back({left, top, width, height});
+    if (letters.empty()) blank.push_back(box);
   }
   return blank;
 }

@@ -27,6 +27,7 @@ class PagePhotographs {
  private:
   int32_t times_smaller_ = 1;  // than the page was the picture in which they were found
   int paper_ = 0;              // what is darker is none
+  bool is_uneven_ = false;     // the light, so that panels may look like photographs
   std::vector<ShapeBox> photographs_;
   PixPointer grey_;  // null without photographs
 };

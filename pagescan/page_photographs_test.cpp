@@ -180,6 +180,25 @@ TEST(PagePhotographs, CaptionsRightUnderThemKeepTheirHeads) {
   EXPECT_EQ(Differences(DarkerThan(even.get(), kPaper / 2).get(), caption.get()), 0);
 }
 
+TEST(PagePhotographs, CaptionsCloseToAskewOnesStayWhole) {
+  constexpr int32_t kTop = kHeight - 26;  // a few pixels below
+  const PixPointer words = Words("The old quay at low tide, seen from the mill", 16);
+  const PixPointer caption = Checked(pixCreate(kWidth, kHeight, 1));
+  pixRasterop(caption.get(), 0, kTop, kWidth, kHeight - kTop, PIX_SRC, words.get(), 0,
+              ShapeBoxes(words.get())[0].top);
+  for (const l_float32 slope : {-0.025f, -0.01f, 0.01f, 0.025f}) {
+    SCOPED_TRACE(slope);
+    const PixPointer page = Photograph();
+    pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
+    const PixPointer askew =
+        Checked(pixVShear(nullptr, page.get(), kWidth / 2, slope, L_BRING_IN_WHITE));
+    const PixPointer expected =
+        Checked(pixVShear(nullptr, caption.get(), kWidth / 2, slope, L_BRING_IN_WHITE));
+    EXPECT_LT(Differences(InkLeft(askew.get()).get(), expected.get()),
+              CountPixels(expected.get()) / 50);
+  }
+}
+
 // A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =
@@ -254,6 +273,25 @@ TEST(PagePhotographs, AreLookedForOnSheetsThatWereCutOutInEvenLight) {
     const PagePhotographs photographs(even.get(), true);
     EXPECT_EQ(photographs.LeavePrintAlone(even.get()).size(), is_lit ? 0 : 1);
   }
+}
+
+// Its light is no matter where it would be read as hundreds of scraps.
+TEST(PagePhotographs, TextureIsNoTextOnAnUnevenlyLitSheet) {
+  constexpr int32_t kLeaf = 4, kBetween = 6;  // pixels
+  const PixPointer page = Checked(pixCreate(kWidth, 3 * kHeight, 8));
+  for (int32_t y = 0; y < 3 * kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      const bool is_wood = x >= 30 && x < kWidth - 30 && y >= 60 && y < kHeight;
+      const bool is_leaf = x % kBetween < kLeaf && y % kBetween < kLeaf;
+      const double wood = is_leaf ? 10 : 100 + 30 * std::sin(x / 70.0) * std::cos(y / 45.0);
+      pixSetPixel(
+          page.get(), x, y,
+          is_wood ? static_cast<l_uint32>(wood) : 250 - static_cast<l_uint32>(x / 8 + y / 12));
+    }
+  }
+  const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
+  EXPECT_EQ(PagePhotographs(page.get(), true).LeavePrintAlone(even.get()).size(), 1u);
+  EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper / 2).get()), 0);
 }
 
 // Of a book that lies a little askew. What stands beside it is no part of a photograph.

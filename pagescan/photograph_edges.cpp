@@ -3,8 +3,11 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "pagescan/even_light.h"
+#include "pagescan/photographs.h"
 
 namespace dorvane {
 namespace {
@@ -12,29 +15,23 @@ namespace {
 constexpr double kPaperShare = 0.05;      // of a row or column without ink that may be dark
 constexpr double kPhotographShare = 0.7;  // of one in a photograph that is dark; captions have less
 
-// From the edge of a photograph outwards.
-template <class IsPaper>
-int32_t PaperFrom(int32_t edge, int32_t outwards, int32_t most, IsPaper is_paper) {
-  int32_t reach = 0;
-  while (reach < most && is_paper(edge + outwards * (reach + 1))) ++reach;
-  return reach;
-}
-
-// A photograph may go on for most of another place, or end where a line of text begins that is too
-// small to leave one free.
-struct EdgeSearch {
-  int32_t inwards, outwards;  // pixels
-};
-template <class DarkShareAt>
-int32_t Edge(int32_t edge, int32_t direction, int32_t end, EdgeSearch search, DarkShareAt dark) {
-  constexpr double kMostly = 0.5;
-  for (int32_t inwards = search.inwards; inwards >= 0; --inwards) {
-    const int32_t at = edge - direction * inwards;
-    if (dark(at) < kPaperShare) return at - direction;
+PixPointer ShapeWithin(const ShapeBox& box, const std::array<PhotographSide, 4>& sides) {
+  const auto& [upper, lower, first, last] = sides;
+  PixPointer shape = Checked(pixCreate(box.width, box.height, 1));
+  pixSetAll(shape.get());
+  for (int32_t x = 0; x < box.width; ++x) {
+    const int32_t above = upper.At(box.left + x) - box.top;
+    const int32_t below = lower.At(box.left + x) - box.top + 1;
+    pixRasterop(shape.get(), x, 0, 1, above, PIX_CLR, nullptr, 0, 0);
+    pixRasterop(shape.get(), x, below, 1, box.height - below, PIX_CLR, nullptr, 0, 0);
   }
-  const int32_t farthest = edge + direction * search.outwards;
-  while (edge != end && edge != farthest && dark(edge + direction) > kMostly) edge += direction;
-  return edge;
+  for (int32_t y = 0; y < box.height; ++y) {
+    const int32_t before = first.At(box.top + y) - box.left;
+    const int32_t behind = last.At(box.top + y) - box.left + 1;
+    pixRasterop(shape.get(), 0, y, before, 1, PIX_CLR, nullptr, 0, 0);
+    pixRasterop(shape.get(), behind, y, box.width - behind, 1, PIX_CLR, nullptr, 0, 0);
+  }
+  return shape;
 }
 
 }  // namespace
@@ -44,12 +41,14 @@ PhotographEdges::PhotographEdges(Pix* grey, int32_t paper, int32_t place)
       width_(pixGetWidth(grey)),
       height_(pixGetHeight(grey)),
       paper_(paper),
+      shown_through_(paper * 85 / 100),
       place_(place) {}
 
-std::vector<ShapeBox> PhotographEdges::Exactly(const std::vector<ShapeBox>& found) const {
-  std::vector<ShapeBox> photographs;
-  for (const ShapeBox& area : found) Cut(area, true, false, photographs);
-  for (ShapeBox& photograph : photographs) photograph = ToItsEdges(photograph);
+std::vector<Photograph> PhotographEdges::Exactly(const std::vector<ShapeBox>& found) const {
+  std::vector<ShapeBox> parts;
+  for (const ShapeBox& area : found) Cut(area, true, false, parts);
+  std::vector<Photograph> photographs;
+  for (const ShapeBox& part : parts) photographs.push_back(ToItsEdges(part));
   return photographs;
 }
 
@@ -76,7 +75,6 @@ void PhotographEdges::Cut(const ShapeBox& area, bool between_rows, bool is_whole
 // without ink between them; others there may have a caption.
 std::vector<PhotographEdges::Part> PhotographEdges::PartsOf(const std::vector<int32_t>& dark,
                                                             int32_t length) const {
-  constexpr int32_t kThinnest = 3;  // places; a line of text is lower
   const auto end = static_cast<int32_t>(dark.size());
   std::vector<Part> parts;
   bool had_paper = true;
@@ -89,68 +87,172 @@ std::vector<PhotographEdges::Part> PhotographEdges::PartsOf(const std::vector<in
     had_paper = false;
   }
   if (parts.size() < 2) return {{0, end}};
-  std::erase_if(parts, [this](const Part& part) { return part.size < kThinnest * place_; });
+  std::erase_if(parts,
+                [this](const Part& part) { return part.size < kSmallestPhotograph * place_; });
   return parts;
 }
 
-ShapeBox PhotographEdges::ToItsEdges(const ShapeBox& photograph) const {
+Photograph PhotographEdges::ToItsEdges(const ShapeBox& found) const {
+  struct Way {
+    bool is_row;
+    int32_t outwards;
+  };
+  constexpr std::array<Way, 4> kWays = {{{true, -1}, {true, 1}, {false, -1}, {false, 1}}};
+  std::array<std::optional<PhotographSide>, 4> known;
+  std::optional<double> slope;  // of its rows; its columns lean as much the other way
+  for (size_t i = 0; i < kWays.size(); ++i) {
+    const auto [is_row, outwards] = kWays[i];
+    known[i] = SideThrough(StripsOf(found, is_row, outwards), std::max(place_ / 4, 1));
+    if (known[i] && !slope) slope = is_row ? known[i]->Slope() : -known[i]->Slope();
+  }
+  const auto side = [&](size_t i) {
+    if (known[i]) return *known[i];
+    const auto [is_row, outwards] = kWays[i];
+    const double own = is_row ? slope.value_or(0) : -slope.value_or(0);
+    const int32_t middle = is_row ? found.left + found.width / 2 : found.top + found.height / 2;
+    return PhotographSide({{middle, Edge(found, is_row, outwards, own)}}, own);
+  };
+  const std::array<PhotographSide, 4> sides = {side(0), side(1), side(2), side(3)};
+  const auto& [upper, lower, first, last] = sides;
+  const int32_t x = found.left + found.width / 2, y = found.top + found.height / 2;
+  const int32_t left = first.At(y), top = upper.At(x);
+  const ShapeBox level = {left, top, last.At(y) - left + 1, lower.At(x) - top + 1};
+  const auto [leftmost, rightmost] =
+      std::minmax({first.At(top), first.At(level.Bottom()), last.At(top), last.At(level.Bottom())});
+  const auto [highest, lowest] = std::minmax(
+      {upper.At(left), upper.At(level.Right()), lower.At(left), lower.At(level.Right())});
+  ShapeBox box = {std::max(leftmost, 0), std::max(highest, 0), 0, 0};
+  box.width = std::min(rightmost + 1, width_) - box.left;
+  box.height = std::min(lowest + 1, height_) - box.top;
+  return {box, ShapeWithin(box, sides)};
+}
+
+// Where the dark rows of each strip may end, from the inside outwards. A line of text is never as
+// dark all over.
+std::vector<SideStrip> PhotographEdges::StripsOf(const ShapeBox& found, bool is_row,
+                                                 int32_t outwards) const {
+  constexpr int32_t kLongest = 8, kOutwards = 4;  // places
+  constexpr int32_t kFewest = 6;
+  constexpr double kSolid = 0.85;
+  constexpr int32_t kSteepest = 20;  // columns for a row
+  const auto& [left, top, width, height] = found;
+  const int32_t first = is_row ? left : top, length = is_row ? width : height;
+  const int32_t depth = is_row ? height : width;
+  const int32_t edge = is_row ? (outwards < 0 ? top : found.Bottom() - 1)
+                              : (outwards < 0 ? left : found.Right() - 1);
+  const int32_t inwards = std::min(length / kSteepest + kOutwards * place_, depth / 3);
+  const int32_t size = std::min(kLongest * place_, length / kFewest);
+  std::vector<SideStrip> strips;
+  for (int32_t from = first; from + size <= first + length; from += size) {
+    SideStrip& strip = strips.emplace_back(SideStrip{from + size / 2, {}});
+    for (const int32_t paper : {paper_, shown_through_}) {
+      int32_t dark = 0, blurred = 0;  // rows
+      for (int32_t i = -inwards; i <= kOutwards * place_; ++i) {
+        const int32_t at = edge + outwards * i;
+        const double share = DarkShare({is_row, at, from, size}, paper);
+        if (share >= kSolid) {
+          dark += 1 + blurred;
+          blurred = 0;
+        } else if (share >= kPaperShare) {
+          ++blurred;
+        } else {
+          if (dark >= place_ && 2 * blurred <= place_) strip.ends.push_back(at - outwards);
+          dark = blurred = 0;
+        }
+      }
+    }
+  }
+  return strips;
+}
+
+// A photograph may go on for most of another place, or end where a line of text begins that is too
+// small to leave one free.
+int32_t PhotographEdges::Edge(const ShapeBox& found, bool is_row, int32_t outwards,
+                              double slope) const {
   constexpr int32_t kLine = 4;  // places
-  const auto [left, top, width, height] = photograph;
-  const auto dark_in_column = [&](int32_t x) { return DarkShare({x, top, 1, height}); };
-  const auto dark_in_row = [&](int32_t y) { return DarkShare({left, y, width, 1}); };
-  const EdgeSearch across = {std::min(kLine * place_, width / 3), place_};
-  const EdgeSearch down = {std::min(kLine * place_, height / 3), place_};
-  const int32_t first = Edge(left, -1, 0, across, dark_in_column);
-  const int32_t last = Edge(photograph.Right() - 1, 1, width_ - 1, across, dark_in_column);
-  const int32_t upper = Edge(top, -1, 0, down, dark_in_row);
-  const int32_t lower = Edge(photograph.Bottom() - 1, 1, height_ - 1, down, dark_in_row);
-  return {first, upper, last - first + 1, lower - upper + 1};
+  constexpr double kMostly = 0.5;
+  const auto& [left, top, width, height] = found;
+  const int32_t depth = is_row ? height : width;
+  int32_t edge = is_row ? (outwards < 0 ? top : found.Bottom() - 1)
+                        : (outwards < 0 ? left : found.Right() - 1);
+  const auto dark = [&](int32_t at) {
+    return DarkShare({is_row, at, is_row ? left : top, is_row ? width : height, slope}, paper_);
+  };
+  for (int32_t inwards = std::min(kLine * place_, depth / 3); inwards >= 0; --inwards) {
+    const int32_t at = edge - outwards * inwards;
+    if (dark(at) < kPaperShare) return at - outwards;
+  }
+  const int32_t farthest = edge + outwards * place_;
+  while (edge != farthest && dark(edge + outwards) > kMostly) edge += outwards;
+  return edge;
 }
 
-void PhotographEdges::RestorePaperBeside(const ShapeBox& photograph, Pix* even) const {
-  const auto& [left, top, width, height] = photograph;
-  const int32_t most = 6 * place_;
-  const auto is_paper_row = [&](int32_t y) {
-    return y >= 0 && y < height_ && DarkShare({left, y, width, 1}) < kPhotographShare;
+// Letters that reach from one tile into another are restored whole.
+void PhotographEdges::RestorePaperBeside(const Photograph& photograph, Pix* even) const {
+  constexpr int32_t kReach = 3, kTile = 3;  // places
+  const ShapeBox& box = photograph.box;
+  const int32_t reach = kReach * place_, tile = kTile * place_;
+  const int32_t left = std::max(box.left - reach, 0), right = std::min(box.Right() + reach, width_);
+  const int32_t top = std::max(box.top - reach, 0),
+                bottom = std::min(box.Bottom() + reach, height_);
+  const int32_t across = (right - left + tile - 1) / tile, down = (bottom - top + tile - 1) / tile;
+  const PixPointer paper = Checked(pixCreate(across, down, 1));
+  const PixPointer changed = Checked(pixCreate(across, down, 1));
+  const auto area = [=](int32_t x, int32_t y) {
+    const int32_t first = left + x * tile, upper = top + y * tile;
+    return ShapeBox{first, upper, std::min(tile, right - first), std::min(tile, bottom - upper)};
   };
-  const auto is_paper_column = [&](int32_t x) {
-    return x >= 0 && x < width_ && DarkShare({x, top, 1, height}) < kPhotographShare;
-  };
-  const int32_t above = PaperFrom(top, -1, most, is_paper_row);
-  const int32_t below = PaperFrom(photograph.Bottom() - 1, 1, most, is_paper_row);
-  const int32_t before = PaperFrom(left, -1, most, is_paper_column);
-  const int32_t behind = PaperFrom(photograph.Right() - 1, 1, most, is_paper_column);
-  // With the corners, as captions may be longer.
-  const int32_t first = std::max(left - most, 0);
-  const int32_t with_corners = std::min(photograph.Right() + most, width_) - first;
-  RestorePaper({first, top - above, with_corners, above}, even);
-  RestorePaper({first, photograph.Bottom(), with_corners, below}, even);
-  RestorePaper({left - before, top, before, height}, even);
-  RestorePaper({photograph.Right(), top, behind, height}, even);
+  const PixRows paper_rows(paper.get()), changed_rows(changed.get());
+  for (int32_t y = 0; y < down; ++y) {
+    for (int32_t x = 0; x < across; ++x) {
+      if (photograph.Covers(area(x, y))) continue;
+      const std::optional<bool> has_changed = HasChanged(area(x, y), photograph, even);
+      if (has_changed) SET_DATA_BIT(paper_rows[y], x);
+      if (has_changed.value_or(false)) SET_DATA_BIT(changed_rows[y], x);
+    }
+  }
+  const PixPointer around = Checked(pixDilateBrick(nullptr, changed.get(), 3, 3));
+  const PixPointer restored = Checked(pixAnd(nullptr, around.get(), paper.get()));
+  for (int32_t y = 0; y < down; ++y) {
+    const uint32_t* const row = PixRow(restored.get(), y);
+    for (int32_t x = 0; x < across; ++x) {
+      if (GET_DATA_BIT(row, x)) RestorePaper(area(x, y), photograph, even);
+    }
+  }
 }
 
-bool PhotographEdges::HasChanged(const ShapeBox& area, Pix* even) const {
+// None for what is no paper, as other photographs and panels.
+std::optional<bool> PhotographEdges::HasChanged(const ShapeBox& area, const Photograph& photograph,
+                                                Pix* even) const {
   constexpr int64_t kFewest = 50;  // a part of the area that is dark and shouldn't be
   constexpr int64_t kLost = 20;    // a part of its print that is paper now
   const PixRows now(even);
-  int64_t dark_paper = 0, print = 0, lost = 0;
+  int64_t pixels = 0, dark = 0, dark_paper = 0, print = 0, lost = 0;
   for (int32_t y = area.top; y < area.Bottom(); ++y) {
     for (int32_t x = area.left; x < area.Right(); ++x) {
+      if (photograph.Covers(x, y)) continue;
       const bool is_dark = GET_DATA_BYTE(now[y], x) < kPaper / 2;
-      dark_paper += is_dark && !IsDark(x, y);
-      if (2 * GET_DATA_BYTE(rows_[y], x) >= paper_) continue;
+      const int32_t grey = GET_DATA_BYTE(rows_[y], x);
+      ++pixels;
+      dark += grey < shown_through_;
+      dark_paper += is_dark && grey >= shown_through_;
+      if (2 * grey >= paper_) continue;
       ++print;
       lost += !is_dark;
     }
   }
-  return kFewest * dark_paper > int64_t{area.width} * area.height || kLost * lost > print;
+  if (static_cast<double>(dark) >= kPhotographShare * static_cast<double>(pixels)) {
+    return std::nullopt;
+  }
+  return kFewest * dark_paper > pixels || kLost * lost > print;
 }
 
-void PhotographEdges::RestorePaper(const ShapeBox& area, Pix* even) const {
-  if (!HasChanged(area, even)) return;
+void PhotographEdges::RestorePaper(const ShapeBox& area, const Photograph& photograph,
+                                   Pix* even) const {
   const PixRows to(even);
   for (int32_t y = area.top; y < area.Bottom(); ++y) {
     for (int32_t x = area.left; x < area.Right(); ++x) {
+      if (photograph.Covers(x, y)) continue;
       const int32_t grey = GET_DATA_BYTE(rows_[y], x);
       SET_DATA_BYTE(to[y], x, std::min(grey * kPaper / paper_, kPaper));
     }
@@ -179,12 +281,15 @@ std::vector<int32_t> PhotographEdges::DarkInColumns(const ShapeBox& area) const 
   return dark;
 }
 
-double PhotographEdges::DarkShare(const ShapeBox& area) const {
+double PhotographEdges::DarkShare(const Stretch& stretch, int32_t paper) const {
+  const auto& [is_row, at, first, size, slope] = stretch;
   int32_t dark = 0;
-  for (int32_t y = area.top; y < area.Bottom(); ++y) {
-    for (int32_t x = area.left; x < area.Right(); ++x) dark += IsDark(x, y);
+  for (int32_t i = 0; i < size; ++i) {
+    const int32_t across = at + static_cast<int32_t>(std::lround(slope * (i - size / 2)));
+    const int32_t x = is_row ? first + i : across, y = is_row ? across : first + i;
+    dark += x >= 0 && x < width_ && y >= 0 && y < height_ && GET_DATA_BYTE(rows_[y], x) < paper;
   }
-  return 1.0 * dark / (area.width * area.height);
+  return 1.0 * dark / size;
 }
 
 }  // namespace dorvane

@@ -140,15 +140,18 @@ PaperGrey PaperOf(Pix* grey) {
 }
 
 std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search) {
-  constexpr int32_t kLine = 3, kSmallest = 12;  // places; a line of text is not as high
+  constexpr int32_t kLine = 3;  // places
   const int32_t place = search.place, scale = search.times_smaller * place;
-  if (std::min(pixGetWidth(page), pixGetHeight(page)) < kSmallest * place) return {};
+  if (std::min(pixGetWidth(page), pixGetHeight(page)) < kSmallestPhotograph * place) {
+    return {};
+  }
   const PixPointer lightest = LightestOf(page, place);
   PixPointer covered = DarkerThan(lightest.get(), search.paper);
   covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
   covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), search.gap, search.gap));
   std::vector<ShapeBox> found;
-  for (const auto& [shape, left, top] : ConnectedShapes(covered.get(), 8, kSmallest, kSmallest)) {
+  for (const auto& [shape, left, top] :
+       ConnectedShapes(covered.get(), 8, kSmallestPhotograph, kSmallestPhotograph)) {
     const int32_t width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
     const PixPointer part = Clipped(lightest.get(), left, top, width, height);
     if (CoveredShare(shape.get()) < search.least_covered ||

@@ -2,6 +2,7 @@
 #ifndef DORVANE_PAGESCAN_PHOTOGRAPHS_H_
 #define DORVANE_PAGESCAN_PHOTOGRAPHS_H_
 
+#include <cstdint>
 #include <vector>
 
 #include "pictures/pix_parts.h"
@@ -13,6 +14,8 @@ struct PaperGrey {
   double share;  // of the picture that is as grey
 };
 PaperGrey PaperOf(Pix* grey);
+
+inline constexpr int32_t kSmallestPhotograph = 12;  // places to each side; text isn't as high
 
 // Areas that are darker than paper all over, as those between the letters and lines of text aren't,
 // and have many greys, unlike panels. `page` has 8 bits a pixel, and is small enough for printed

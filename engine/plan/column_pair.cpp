@@ -282,9 +282,10 @@ class ColumnFinder {
   }
 
   // How much of the rows between two lines a picture fills that stands in one of the columns.
-  int32_t PictureIn(int32_t top, int32_t bottom, const Gutter& gutter) const {
+  int32_t PictureIn(const Rect& columns, int32_t top, int32_t bottom, const Gutter& gutter) const {
     int32_t most = 0;
     for (const Rect& box : pictures_) {
+      if (box.left >= columns.right || box.right <= columns.left) continue;
       const int32_t common = std::min(box.bottom, bottom) - std::max(box.top, top);
       if (common > most && !IsAcross(box, gutter, size_)) most = common;
     }
@@ -325,7 +326,8 @@ class ColumnFinder {
         BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
-    if (gap - PictureIn(end, next, gutter) > blank_band * size_) {
+    const Rect columns = BoundsOf(CellsOf(rows));
+    if (gap - PictureIn(columns, end, next, gutter) > blank_band * size_) {
       return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
     }
     if (IsFoot(rows, upper + 1, gap)) return "the foot of the page";
