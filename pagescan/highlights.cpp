@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -27,9 +28,37 @@ struct Stripe {
   float ground = 0, around = 0;  // greys
 };
 
+// Each pixel becomes what `choose` prefers of those around it, so many to each side of the square.
+// Beyond the edges of the picture there is `nothing`, which is never preferred.
+template <class Choose>
+void ChooseAround(Pix* plain, int32_t side, uint8_t nothing, Choose choose) {
+  const int32_t width = pixGetWidth(plain), height = pixGetHeight(plain), reach = side / 2;
+  const ptrdiff_t row = width + 2 * reach;
+  std::vector<uint8_t> greys(static_cast<size_t>(row * (height + 2 * reach)), nothing);
+  uint8_t* const all = greys.data();
+  const PixRows rows(plain);
+  for (int32_t y = 0; y < height; ++y) {
+    std::copy_n(rows.Plain(y), width, all + (y + reach) * row + reach);
+  }
+  const auto choose_with = [=, end = std::ssize(greys)](ptrdiff_t further) {
+#pragma GCC ivdep  // what is further on changes later
+    for (ptrdiff_t i = 0; i < end - further; ++i) all[i] = choose(all[i], all[i + further]);
+  };
+  for (const ptrdiff_t step : {ptrdiff_t{1}, row}) {
+    int32_t chosen = 1;
+    for (; 2 * chosen <= side; chosen *= 2) choose_with(chosen * step);
+    if (chosen < side) choose_with((side - chosen) * step);
+  }
+  for (int32_t y = 0; y < height; ++y) std::copy_n(all + y * row, width, rows.Plain(y));
+}
+
 // The picture without what is as thin as the strokes of small print.
 PixPointer GroundOf(Pix* grey, l_int32 stroke) {
-  return Checked(pixCloseGray(grey, stroke, stroke));
+  PixPointer ground = PlainGrey(grey);
+  ChooseAround(ground.get(), stroke, 0, kLighter);
+  ChooseAround(ground.get(), stroke, UINT8_MAX, kDarker);
+  TurnFromPlain(ground.get());
+  return ground;
 }
 
 float GreyOf(Pix* grey, const PixPart& part, float share = 0.5f) {
@@ -136,7 +165,6 @@ void Lighten(const Stripe& stripe, Pix* grey) {
 }  // namespace
 
 PixPointer WithoutHighlights(PixPointer grey, std::vector<ShapeBox>* places) {
-  if (!MayHaveGrounds(grey.get())) return grey;
   const std::vector<Stripe> stripes = FindStripes(grey.get());
   if (stripes.empty()) return grey;
   grey = Checked(pixCopy(nullptr, grey.get()));

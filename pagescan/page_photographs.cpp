@@ -242,7 +242,9 @@ void PagePhotographs::LeaveOut(const std::vector<ShapeBox>& grounds) {
           std::min(photograph.Right(), ground.Right()) - std::max(photograph.left, ground.left);
       const int32_t height =
           std::min(photograph.Bottom(), ground.Bottom()) - std::max(photograph.top, ground.top);
-      covered += int64_t{std::max(width, 0)} * std::max(height, 0);
+      const int64_t shared = int64_t{std::max(width, 0)} * std::max(height, 0);
+      // A photograph may stand on a panel.
+      if (2 * shared > int64_t{ground.width} * ground.height) covered += shared;
     }
     return 2 * covered > int64_t{photograph.width} * photograph.height;
   });

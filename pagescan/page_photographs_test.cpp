@@ -83,6 +83,13 @@ TEST(PagePhotographs, GroundsOfPrintAreNone) {
   EXPECT_TRUE(is_same);
 }
 
+TEST(PagePhotographs, MayStandOnAGroundOfPrint) {
+  const PixPointer page = Photograph(), even = EvenlyLit(page.get(), LightOf(page.get()));
+  PagePhotographs photographs(page.get());
+  photographs.LeaveOut({{0, 0, kWidth, 3 * kHeight}});
+  EXPECT_EQ(photographs.LeavePrintAlone(even.get()).size(), 1U);
+}
+
 TEST(PagePhotographs, MayHaveLinesThatSlope) {
   constexpr l_float32 kSlope = 0.05f;
   const PixPointer page = Photograph();

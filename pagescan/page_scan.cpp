@@ -21,6 +21,7 @@
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
 #include "pagescan/emblems.h"
+#include "pagescan/even_ground.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
@@ -150,9 +151,12 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   LightenFolds(picture.get());
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   remove_rules();
-  std::vector<ShapeBox> highlights;
-  picture = WithoutHighlights(std::move(picture), &highlights);
-  photographs.LeaveOut(highlights);
+  const bool may_have_grounds = MayHaveGrounds(picture.get());
+  if (may_have_grounds) {
+    std::vector<ShapeBox> highlights;
+    picture = WithoutHighlights(std::move(picture), &highlights);
+    photographs.LeaveOut(highlights);
+  }
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
   PixPointer as_lit;
@@ -163,7 +167,12 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     remove_rules();
   }
   const Pix* const with_panels = picture.get();
-  picture = WithoutPanels(std::move(picture), PanelPrint::kAny, &scan->text_boxes);
+  if (may_have_grounds) {
+    std::vector<ShapeBox> panels;
+    picture = WithoutPanels(std::move(picture), PanelPrint::kAny, &panels);
+    photographs.LeaveOut(panels);
+    scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
+  }
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   std::optional<PrintOnGrounds> print;

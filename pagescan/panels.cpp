@@ -234,7 +234,6 @@ void LayOnPaper(const Panel& panel, Pix* grey) {
 
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
                          std::vector<ShapeBox>* with_light_print) {
-  if (!MayHaveGrounds(grey.get())) return grey;
   bool is_changed = false;
   const auto remove = [&](const PixPart& even) {
     const std::optional<Panel> panel = PanelOf(grey.get(), even);

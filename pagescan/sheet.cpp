@@ -51,11 +51,13 @@ bool HasDarkRim(Pix* grey, l_uint32 paper) {
 }
 
 // By how much the greys of most squares at the edges of the picture differ, at least. Those of a
-// table that was taken away are black, and count as grain.
+// table that was taken away are black, and count as grain, unless nearly all are, as on a black
+// screen.
 uint32_t GrainOfRim(Pix* grey, int32_t side) {
   const PixRows rows(grey);
   const int32_t across = pixGetWidth(grey) / side, down = pixGetHeight(grey) / side;
   std::vector<uint32_t> grains;
+  size_t black = 0;
   const auto look_at = [&](int32_t column, int32_t row) {
     uint32_t darkest = UINT8_MAX, lightest = 0;
     for (int32_t y = row * side; y < (row + 1) * side; ++y) {
@@ -64,6 +66,7 @@ uint32_t GrainOfRim(Pix* grey, int32_t side) {
         lightest = std::max<uint32_t>(lightest, GET_DATA_BYTE(rows[y], x));
       }
     }
+    black += lightest == 0;
     grains.push_back(lightest == 0 ? UINT8_MAX : lightest - darkest);
   };
   for (int32_t x = 0; x < across; x += kStep) {
@@ -74,7 +77,7 @@ uint32_t GrainOfRim(Pix* grey, int32_t side) {
     look_at(0, y);
     look_at(across - 1, y);
   }
-  return Median(grains);
+  return 4 * black > 3 * grains.size() ? 0 : Median(grains);
 }
 
 // A table may be as light as the sheet, but has more grain. The smoother a place, the lighter it is

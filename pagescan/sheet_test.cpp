@@ -347,6 +347,22 @@ TEST(Sheet, IsNoWindowOnAScreen) {
   EXPECT_FALSE(MakePageScan(std::move(screen)).place);
 }
 
+// What is black all around is no table that was taken away.
+TEST(Sheet, IsNoTextOnABlackScreen) {
+  constexpr int32_t kWide = 3600, kHigh = 1200;  // four times the screen
+  const testkit::PageImage words =
+      testkit::DrawPage(
+          {.width = kWide, .height = kHigh, .margin = 240, .dpi = 72},
+          {{.runs = {{"Open gardens weekend\n\nSaturday 14 June, 7.50", {.points = 112}}}}})
+          .image;
+  const PixPointer ink = Checked(pixCreate(kWide, kHigh, 1));
+  for (int32_t y = 0; y < kHigh; ++y) {
+    for (int32_t x = 0; x < kWide; ++x) pixSetPixel(ink.get(), x, y, words.Get(x, y));
+  }
+  const PixPointer page = Checked(pixScaleToGray4(ink.get()));
+  EXPECT_FALSE(FindSheet(Checked(pixInvert(nullptr, page.get())).get()));
+}
+
 // A strip of a few pixels has no rim to look at.
 TEST(Sheet, IsNotLookedForInAStrip) {
   for (const auto& [width, height] : {std::pair(500, 1), std::pair(1, 500), std::pair(4, 4)}) {
