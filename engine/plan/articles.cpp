@@ -18,7 +18,7 @@ class ArticleFinder {
       : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
 
   // Columns that go on may have headings of their own at one height, as those of short items do,
-  // but never beside an article of several columns.
+  // but never beside an article of several columns, nor above columns of other widths.
   EngineVector<size_t> Find() const {
     constexpr ptrdiff_t kFewestColumns = 3;
     EngineVector<size_t> starts = {0};
