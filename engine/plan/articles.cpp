@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "engine/plan/column_judge.h"
@@ -17,7 +18,7 @@ class ArticleFinder {
       : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
 
   // Columns that go on may have headings of their own at one height, as those of short items do,
-  // but never beside an article of several columns.
+  // but never beside an article of several columns, nor above columns of other widths.
   EngineVector<size_t> Find() const {
     constexpr ptrdiff_t kFewestColumns = 3;
     EngineVector<size_t> starts = {0};
@@ -28,10 +29,13 @@ class ArticleFinder {
     for (size_t i = 0; i < starts.size(); ++i) {
       bands.push_back(BandOf(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()));
     }
-    if (std::ranges::max(bands, {}, &Band::columns).columns < kFewestColumns) return {};
+    if (std::ranges::max(bands, {}, &Band::CountColumns).CountColumns() < kFewestColumns) return {};
     EngineVector<size_t> found;
     for (size_t i = 1; i < bands.size(); ++i) {
-      if (bands[i - 1].has_wide_article || bands[i].has_wide_article) found.push_back(starts[i]);
+      if (bands[i - 1].has_wide_article || bands[i].has_wide_article ||
+          !GoOn(bands[i - 1], bands[i])) {
+        found.push_back(starts[i]);
+      }
     }
     return found;
   }
@@ -110,7 +114,10 @@ class ArticleFinder {
       for (const TextCell& cell : rows_[--row]) {
         const bool may_be_dirt = cell.box.Width() < 2 * size_;  // in a picture
         if (may_be_dirt || !IsBelow(start, cell)) continue;
-        return IsHeading(cell) && cell.size >= start.size &&
+        // In the next line of one, letters that reach below it may seem a little larger.
+        const int32_t white = start.box.top - cell.box.bottom;
+        const bool goes_on = 3 * white <= 2 * cell.size && 8 * cell.size >= 7 * start.size;
+        return IsHeading(cell) && (cell.size >= start.size || goes_on) &&
                (row > 0 || start.box.top - cell.box.bottom < 2 * start.size);
       }
     }
@@ -172,9 +179,27 @@ class ArticleFinder {
 
   // What stands between two rows at which articles begin.
   struct Band {
-    ptrdiff_t columns;  // of prose
+    EngineVector<Rect> columns;  // of prose, from left to right
     bool has_wide_article;
+
+    ptrdiff_t CountColumns() const { return std::ssize(columns); }
   };
+
+  // Whether no column stands where white is between others.
+  bool GoOn(const Band& upper, const Band& lower) const {
+    const auto is_crossed = [this](const Band& band, const Band& other) {
+      return std::ranges::any_of(band.columns, [&](const Rect& column) {
+        for (size_t i = 1; i < other.columns.size(); ++i) {
+          if (column.left + 2 * size_ < other.columns[i - 1].right &&
+              column.right - 2 * size_ > other.columns[i].left) {
+            return true;
+          }
+        }
+        return false;
+      });
+    };
+    return !is_crossed(upper, lower) && !is_crossed(lower, upper);
+  }
 
   Band BandOf(size_t start, size_t end) const {
     constexpr ptrdiff_t kFewestLines = 3;
@@ -193,24 +218,30 @@ class ArticleFinder {
     // Short items have columns of a few lines, but captions and leads that reach over several have
     // fewer still.
     constexpr ptrdiff_t kMostAcross = 3;
-    return {std::ranges::count_if(ColumnsIn(text, kMostAcross), is_prose),
-            HasWideArticle(ColumnsIn(text), headings)};
+    EngineVector<Rect> columns;
+    for (const TextColumn& column : ColumnsIn(text, kMostAcross)) {
+      if (is_prose(column)) columns.push_back(column.box);
+    }
+    return {std::move(columns), HasWideArticle(ColumnsIn(text), text, headings)};
   }
 
   // Whether a heading reaches over several columns, or one has none of its own.
-  bool HasWideArticle(std::span<const TextColumn> columns, const TextCells& headings) const {
-    const auto is_over = [this](const TextCell& heading, const TextColumn& column) {
-      const int32_t common = std::min(heading.box.right, column.box.right) -
-                             std::max(heading.box.left, column.box.left);
-      return heading.box.MiddleY() < column.box.top && common > size_;
+  bool HasWideArticle(std::span<const TextColumn> columns, const TextCells& text,
+                      const TextCells& headings) const {
+    const auto is_over = [this](const TextCell& heading, const Rect& lower) {
+      const int32_t common =
+          std::min(heading.box.right, lower.right) - std::max(heading.box.left, lower.left);
+      return heading.box.MiddleY() < lower.top && common > size_;
     };
     const auto is_wide = [&](const TextCell& heading) {
-      return std::ranges::count_if(
-                 columns, [&](const TextColumn& column) { return is_over(heading, column); }) > 1;
+      TextCells lower;
+      std::ranges::copy_if(text, std::back_inserter(lower),
+                           [&](const TextCell& cell) { return is_over(heading, cell.box); });
+      return ColumnsIn(lower).size() > 1;
     };
     const auto has_none = [&](const TextColumn& column) {
       return std::ranges::none_of(
-          headings, [&](const TextCell& heading) { return is_over(heading, column); });
+          headings, [&](const TextCell& heading) { return is_over(heading, column.box); });
     };
     return std::ranges::any_of(headings, is_wide) || std::ranges::any_of(columns, has_none);
   }

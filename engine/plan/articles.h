@@ -1,7 +1,8 @@
 // Articles that begin below others, as those of a newspaper do. A headline owns the columns below
 // it, as far as its article reaches, and these are read before anything else. So where headings,
-// and what else begins at their height, stand beside or below an article of several columns, all
-// columns above end at once, whichever of them go on straight below.
+// and what else begins at their height, stand beside or below an article of several columns, or
+// where columns below them are of other widths, all columns above end at once, whichever of them go
+// on straight below.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 

@@ -554,10 +554,12 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
   for (Divider& quotation : Quotations(cells, size)) {
     const Rect& box = quotation.box;
     TextCells above = lines_near(quotation, true), below = lines_near(quotation, false);
+    // What a heading leads may begin in large type, too.
+    const int32_t white_below = BoundsOf(below).top - box.bottom;
     std::erase_if(above, is_large);
     std::erase_if(below, is_large);
     if (!AreColumns(above) || !AreColumns(below) ||
-        BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom) {
+        white_below < box.top - BoundsOf(above).bottom) {
       continue;
     }
     const bool is_across = EndsAbove(box, above, cells);

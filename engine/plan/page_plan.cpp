@@ -190,14 +190,28 @@ class Planner {
     return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, holes_});
   }
 
+  // Where both columns have begun, perhaps with a picture.
+  int32_t TopOf(const ColumnPair& pair) const {
+    const Rect& gutter = pair.gutter.box;
+    const Rect left = BoundsOf(pair.left), right = BoundsOf(pair.right);
+    int32_t left_top = left.top, right_top = right.top;
+    for (const Rect& picture : pictures_) {
+      if (picture.bottom <= gutter.top) continue;
+      if (picture.right <= gutter.right && picture.right > left.left) {
+        left_top = std::min(left_top, picture.top);
+      }
+      if (picture.left >= gutter.left && picture.left < right.right) {
+        right_top = std::min(right_top, picture.top);
+      }
+    }
+    return std::max({left_top, right_top, gutter.top});
+  }
+
   // Whether a gutter parts the text before another one does: the taller one, or that which goes on
   // where the other ends at a line across. So stories of a newspaper stand side by side, of which
   // one has several columns.
   bool IsBefore(const ColumnPair& pair, const ColumnPair& other) const {
-    const auto top_of = [](const ColumnPair& columns) {
-      return std::max(BoundsOf(columns.left).top, BoundsOf(columns.right).top);
-    };
-    const int32_t above = top_of(other) - top_of(pair);
+    const int32_t above = TopOf(other) - TopOf(pair);
     const int32_t below = pair.gutter.box.bottom - other.gutter.box.bottom;
     const auto [least, most] = std::minmax(above, below);
     if (least >= -size_ && most > size_) return true;
@@ -553,7 +567,7 @@ class Planner {
   // longer of two lists ends a line or two below the other.
   ColumnVerdict JudgeShared(const ColumnPair& pair, const Place& place) const {
     const Rect left = BoundsOf(pair.left), right = BoundsOf(pair.right);
-    const int32_t top = std::max(left.top, right.top);
+    const int32_t top = TopOf(pair);
     const int32_t bottom = std::min(left.bottom, right.bottom) + 5 * size_ / 2;
     const auto shared = [=](TextCells cells) {
       std::erase_if(cells, [=](const TextCell& cell) {
@@ -563,9 +577,26 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     if (place.is_of_articles && IsBesideBox(pair.gutter.box)) return {true, "a box", {}};
+    if (AreBelowPictures(pair)) return {true, "pictures above them", {}};
     return judge_.Judge(a, b,
                         {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
                          judge_.GoesThroughPage(pair.left, pair.right), BeginsInMidst(pair)});
+  }
+
+  // Whether each column begins below a picture of its own, as the items of a catalogue do. Where a
+  // table has some, the names of its rows have none.
+  bool AreBelowPictures(const ColumnPair& pair) const {
+    constexpr int32_t kFarthest = 3;  // in letter sizes
+    const auto has_picture = [this](const TextColumn& column) {
+      const Rect& text = column.box;
+      return std::ranges::any_of(pictures_, [&](const Rect& picture) {
+        const int32_t white = text.top - picture.bottom;
+        return std::abs(picture.left - text.left) <= size_ && picture.right > text.right - size_ &&
+               2 * white > -size_ && white < kFarthest * size_;
+      });
+    };
+    return std::ranges::all_of(ColumnsIn(pair.left), has_picture) &&
+           std::ranges::all_of(ColumnsIn(pair.right), has_picture);
   }
 
   // Whether lines stand beside the midst of others: a column begins where the one before it does,

@@ -31,6 +31,9 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
   const char* const kLongText =
       "The river had been low\nall summer, and by the\nend of August the ferry\n"
       "lay on the mud, like a\nthing that people had\nlong forgotten there";
+  const char* const kWideText =
+      "The river had been low all summer\nand by the end of August the ferry\n"
+      "lay on the mud, like a thing which\npeople had long forgotten there";
   constexpr double kTheOld = 107;  // as wide in the headline
   const struct {
     const char* name;
@@ -99,6 +102,23 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
         {.runs = {{kLongText, {.points = 6}}}, .left = 210, .top = 39},
         {.runs = {{kLongText, {.points = 6}}}, .left = 315, .top = 39}},
        {3, 1, 2, 4, 5, 6},
+       true},
+      {"short articles, and below them others that are wider",
+       {{.runs = {{"A fire", {.points = 9}}}, .width = 60},
+        {.runs = {{kLongText, {.points = 6}}}, .top = 15},
+        {.runs = {{"A ferry", {.points = 9}}}, .left = 90, .width = 60},
+        {.runs = {{kLongText, {.points = 6}}}, .left = 90, .top = 15},
+        {.runs = {{"A storm", {.points = 9}}}, .left = 180, .width = 60},
+        {.runs = {{kLongText, {.points = 6}}}, .left = 180, .top = 15},
+        {.runs = {{"A flood", {.points = 9}}}, .left = 270, .width = 60},
+        {.runs = {{kLongText, {.points = 6}}}, .left = 270, .top = 15},
+        {.runs = {{"A bridge", {.points = 9}}}, .top = 75, .width = 60},
+        {.runs = {{kWideText, {.points = 6}}}, .top = 90},
+        {.runs = {{"A harbour", {.points = 9}}}, .left = 106, .top = 75, .width = 60},
+        {.runs = {{kWideText, {.points = 6}}}, .left = 106, .top = 90},
+        {.runs = {{"A castle", {.points = 9}}}, .left = 212, .top = 75, .width = 60},
+        {.runs = {{kWideText, {.points = 6}}}, .left = 212, .top = 90}},
+       {1, 2, 9, 3, 4, 11, 5, 6, 13, 7, 8, 10, 12, 14},
        true},
       {"blocks that no blank space parts",
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},

@@ -167,7 +167,13 @@ EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
     const auto shares_zone = [&own](const ZoneGroup& group) { return ShareZone(group, own); };
     for (auto known = std::ranges::find_if(groups, shares_zone); known != groups.end();
          known = std::ranges::find_if(groups, shares_zone)) {
-      take(known);
+      // With the lines between them, as one of a heading that was found apart from the others.
+      const auto first = known - groups.begin();
+      const int32_t bottom = known->text.bottom;
+      for (ptrdiff_t i = std::ssize(groups) - 1; i > first; --i) {
+        if (groups[i].text.top > bottom) take(groups.begin() + i);
+      }
+      take(groups.begin() + first);
     }
     if (!groups.empty() && (GoesOn(groups.back(), own) || AreOfOneTable(groups.back(), own))) {
       take(std::prev(groups.end()));

@@ -510,11 +510,22 @@ TextCells FindTextCells() {
     }
   }
   const int32_t size = SizeOfText(cells);
-  std::erase_if(cells, [size](const TextCell& cell) {
-    // The name of a newspaper is as large as a drawing, but has many letters.
-    const bool is_drawing = cell.size > 4 * size && cell.box.Width() < 4 * cell.size;
+  // The name of a newspaper is as large as a drawing, but has many letters.
+  const auto is_name = [size](const TextCell& cell) {
+    return cell.size > 4 * size && cell.box.Width() >= 4 * cell.size;
+  };
+  TextCells names;
+  std::ranges::copy_if(cells, std::back_inserter(names), is_name);
+  std::erase_if(cells, [&](const TextCell& cell) {
+    const auto is_beside = [&cell](const TextCell& name) {
+      return 3 * std::min(cell.size, name.size) > 2 * std::max(cell.size, name.size) &&
+             AreSideBySide(cell, name);
+    };
+    const bool is_drawing =
+        cell.size > 4 * size && !is_name(cell) && std::ranges::none_of(names, is_beside);
     // What is left of a rule is thinner than any dash.
-    const bool is_hairline = 20 * cell.box.Height() < size;
+    const bool is_hairline =
+        20 * cell.box.Height() < size || 8 * cell.box.Width() <= cell.box.Height();
     const bool is_dust = !cell.holds_leader && 4 * cell.longest < size;
     return 2 * std::max(cell.box.Height(), cell.box.Width()) < size || is_hairline || is_dust ||
            is_drawing;

@@ -176,6 +176,7 @@ TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
   const std::vector<Rect> columns = text.Boxes(&testkit::TrueChar::block);
   const int32_t row = columns[0].top + columns[0].Height() / 3 + 6, middle = 400;
   text.image.Fill({middle, row, middle + 40, row});
+  text.image.Fill({middle + 120, row, middle + 122, row + 40});
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
   EXPECT_EQ(FindTextCells().size(), 6u);
