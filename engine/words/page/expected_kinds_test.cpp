@@ -86,6 +86,22 @@ TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
   }
 }
 
+TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"S016 5AB", "AA00"},  {"P07 5AB.", "AA0"},  {"WIT 4JT", "A0A"},   {"NRS 2AB", "AA0"},
+      {"LIO 2AB", "A00"},    {"S01O 5AB", "AA00"}, {"THIS 2ND", "    "}, {"5AB 2AB", "   "},
+      {"NRS 2AB of", "   "}, {"WAS 2AB", "AA0"},   {"BS8 1TH", "   "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
