@@ -3,6 +3,9 @@
 #ifndef DORVANE_ENGINE_WORDS_VERIFY_PRINT_CLARITY_H_
 #define DORVANE_ENGINE_WORDS_VERIFY_PRINT_CLARITY_H_
 
+#include <cstdint>
+#include <string_view>
+
 #include "engine/classify/lexicon_walk.h"
 #include "engine/classify/word.h"
 
@@ -17,6 +20,9 @@ void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found);
 // Whether a letter of what may be a name reads so clearly that it's no other, whatever word that
 // would make. Which accent it has, and which kind of stroke it is, others tell.
 bool IsClearlyOther(const Guess& reading, const Letter& letter);
+
+// Whether the reading has an i, but the letter is a whole stem without a dot: "Iles" is no "lies".
+bool LacksDotOfI(std::string_view reading, const Letter& letter, int32_t x_height);
 
 }  // namespace dorvane
 

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -373,24 +374,54 @@ class LexiconPasses {
   bool found_ = false;
 };
 
+// Whether the first letter is a capital, or may be one: "Osler" may read "0sler" by now, and an I
+// like an l, but hardly a word begins with two small strokes.
+bool MayBeginWithCapital(const WordChunk& word, const VerifyCandidate& found) {
+  const Letter* const first = FirstBehindOpeningMarks(word);
+  if (first == nullptr || FirstReadingIs(first, kCapital)) return first != nullptr;
+  std::string start(first->Text());
+  if (first->next != nullptr) start += first->next->Text();
+  constexpr size_t kStrokes = 2;
+  if (start.size() >= kStrokes && std::all_of(start.begin(), start.begin() + kStrokes, [](char c) {
+        return CharShapeTest(static_cast<uint8_t>(c), kSingleStroke);
+      })) {
+    return true;
+  }
+  size_t place = 0;
+  for (const Letter* letter = word.letters; letter != first; letter = letter->next) ++place;
+  return CharClassTest(found.guesses[place]->FirstCode(), kCapital);
+}
+
+// That of its line may be the height of figures and capitals, if it has little else.
+int XHeightWithin(const WordChunk& word) {
+  int32_t x_height = XHeightOf(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kSmallLetter) && CharExtentTest(letter->FirstCode(), kTopAtXLine)) {
+      x_height = std::min(x_height, letter->box.Height());
+    }
+  }
+  return x_height;
+}
+
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
 bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   constexpr int kLongName = 9;
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
-  if (found.length >= kLongName || !FirstReadingIs(FirstBehindOpeningMarks(word), kCapital)) {
-    return false;
-  }
-  const int x_height = XHeightOf(word);
+  if (found.length >= kLongName || !MayBeginWithCapital(word, found)) return false;
+  const int x_height = XHeightWithin(word);
   bool has_dropped = false;
   size_t i = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess& guess = *found.guesses[i++];
     if (&guess == letter->guesses) continue;
+    // An I among small letters becomes an i.
+    const bool is_i = guess.Text() == "I" && letter != word.letters;
     const bool is_refuted =
-        (guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height);
-    if (!is_refuted && !IsClearlyOther(guess, *letter)) continue;
+        ((guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height)) ||
+        IsClearlyOther(guess, *letter) || LacksDotOfI(is_i ? "i" : guess.Text(), *letter, x_height);
+    if (!is_refuted) continue;
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
     has_dropped = true;
   }

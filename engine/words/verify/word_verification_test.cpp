@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
@@ -138,6 +140,26 @@ TEST_F(WordVerification, TheInkBearsTheWordOut) {
     word.letter(1).glyph =
         testkit::GlyphFromImage(Worn(font.Draw(printed, 3).ink, testkit::kCleanScan, 1));
     VerifyWord(word.get(), kFirstRun);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(WordVerification, AStemWithoutADotIsNoIInAName) {
+  constexpr int kXHeight = 20, kDotEnd = 6;
+  for (const auto& [first, is_dotted, text] : {std::tuple("O 900", false, "Osler"),
+                                               {"0 900 O 899", false, "0sler"},
+                                               {"O 900", true, "Osier"}}) {
+    Blob ink;
+    MadeWord word({first, "s 900", "l 400 i 399", "e 900", "r 900"});
+    Letter& stem = word.letter(2);
+    for (int row = stem.box.top; row <= stem.box.bottom; ++row) {
+      if (is_dotted && row == kDotEnd) continue;
+      ink.spans.push_back({row, stem.box.left + 8, stem.box.left + 11});
+      BoxUnion(ink.box, {stem.box.left + 8, row, stem.box.left + 11, row});
+    }
+    LetterAddComb(stem, &ink);
+    word->line->references.x_height = kXHeight;
+    VerifyWord(word.get(), kFinalRun);
     EXPECT_EQ(word.Text(), text);
   }
 }
