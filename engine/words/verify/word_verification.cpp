@@ -227,17 +227,16 @@ void KeepFigureBehindDash(const WordChunk& word) {
   }
 }
 
-// "50L" is no "SOL": figures before a capital are rather a number with its unit than one of the
-// many short words.
+// "50L" is no "SOL", nor "5EX" "SEX": figures before capitals are rather a number with its unit or
+// the end of a postcode than one of the many short words, unless the first one is hardly readable.
 void KeepNumberWithUnit(const WordChunk& word) {
-  constexpr int kLongest = 3, kHardlyBehind = 60;
+  constexpr int kLongest = 3, kHardlyBehind = 60, kFair = 400;
   const Letter* letter = word.letters;
+  if (LetterTopConfidence(letter) < kFair) return;
   while (FirstReadingIs(letter, kDigit)) letter = letter->next;
-  if (letter == word.letters || !FirstReadingIs(letter, kCapital) || letter->next != nullptr ||
-      WordLetterCount(word) > kLongest) {
-    return;
-  }
-  TryOnlyNear(*word.letters, kHardlyBehind);
+  if (letter == word.letters || letter == nullptr || WordLetterCount(word) > kLongest) return;
+  while (FirstReadingIs(letter, kCapital)) letter = letter->next;
+  if (letter == nullptr) TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any

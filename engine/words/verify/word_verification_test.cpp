@@ -56,6 +56,9 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Nor one with another letter in place of a clear one in what may be a name.
       {{"G 738 C 536", "o 622", "m 702", "e 473", "r 622"}, kFirstRun, "Gomer", 0},
       {{"c 738 g 536", "a 622", "m 702", "e 473", "s 622"}, kFirstRun, "games", kMatchedLexicon},
+      // Figures before capitals end a postcode, if they are readable.
+      {{"5 836 S 698", "E 874", "X 842"}, kFirstRun, "5EX", 0},
+      {{"5 336 S 298", "E 874", "X 842"}, kFirstRun, "SEX", kMatchedLexicon},
       // Small letters among capitals prove even less: "Africa".
       {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, kFinalRun, "ATFICA", 0},
       // What may be an O is no D: "TODD".
