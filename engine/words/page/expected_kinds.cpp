@@ -202,7 +202,7 @@ std::string KindsInOldMoney(std::string_view before, std::string_view text, std:
 // --- Postcodes ---
 
 // How British ones begin: 0 is a figure, A a capital. Those that end in one are of inner London.
-constexpr std::string_view kPostcodeBegins[] = {"AA0", "AA00", "A0", "A00", "A0A", "AA0A"};
+constexpr std::string_view kBegins[] = {"AA0", "AA00", "A0", "A00", "A0A", "AA0A"};
 
 bool IsMadeOf(std::string_view kinds, std::string_view text) {
   return std::ranges::equal(text, kinds, [](char character, char kind) {
@@ -219,15 +219,6 @@ bool MayEndPostcode(std::string_view text, std::string_view next) {
   const std::string_view letters = text.substr(1, kLength - 1);
   return IsMadeOf("AA", letters) && letters.find_first_of(kNeverInEnd) == letters.npos &&
          std::ranges::none_of(text.substr(kLength), IsLetterOrFigure);
-}
-
-// Behind a clear first half: "SY8 IDA".
-bool EndsPostcode(std::string_view before, std::string_view text, std::string_view next) {
-  if (!MayEndPostcode(text, next)) return false;
-  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
-  return look && look->family != kTwins &&
-         std::ranges::any_of(kPostcodeBegins,
-                             [=](std::string_view kinds) { return IsMadeOf(kinds, before); });
 }
 
 // How many characters must be others for the text to be such a first half; nothing where it can't
@@ -261,13 +252,22 @@ std::string_view KindsOfPostcode(std::string_view text, std::string_view next,
   }
   std::string_view best;
   std::optional<int> fewest;
-  for (const std::string_view kinds : kPostcodeBegins) {
+  for (const std::string_view kinds : kBegins) {
     const std::optional<int> changes = ChangesTo(kinds, text);
     if (!changes || (fewest && *changes >= *fewest)) continue;
     fewest = changes;
     best = kinds;
   }
   return best;
+}
+
+// Behind a clear first half: "SY8 IDA".
+bool EndsPostcode(std::string_view before, std::string_view text, std::string_view next) {
+  if (!MayEndPostcode(text, next)) return false;
+  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
+  return look && look->family != kTwins &&
+         std::ranges::any_of(kBegins,
+                             [=](std::string_view kinds) { return IsMadeOf(kinds, before); });
 }
 
 }  // namespace

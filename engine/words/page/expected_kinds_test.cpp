@@ -71,21 +71,6 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
-TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    const char *text, *kinds;
-  } kCases[] = {
-      {"SY8 IDA", "0AA"}, {"SW1A ODA, Tel", "0AA "}, {"PS2 ISA slot", "   "},
-      {"B2 IBM", "   "},  {"1998 IDA", "   "},       {"SY8 IDAS", "    "},
-  };
-  for (const auto& [text, kinds] : kCases) {
-    const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
-  }
-}
-
 TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
@@ -99,6 +84,21 @@ TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
     EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
+  }
+}
+
+TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"SY8 IDA", "0AA"}, {"SW1A ODA, Tel", "0AA "}, {"PS2 ISA slot", "   "},
+      {"B2 IBM", "   "},  {"1998 IDA", "   "},       {"SY8 IDAS", "    "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
   }
 }
 
