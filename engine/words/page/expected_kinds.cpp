@@ -222,8 +222,8 @@ bool MayEndPostcode(std::string_view text, std::string_view next) {
 }
 
 // How many characters must be others for the text to be such a first half; nothing where it can't
-// be one. No district is 0 behind a single capital or begins with a 0 that another figure follows,
-// and none ends in an O or an I.
+// be one. Few districts are 0, none behind a single capital. None begins with a 0 that another
+// figure follows, and none ends in an O or an I.
 std::optional<int> ChangesTo(std::string_view kinds, std::string_view text) {
   if (text.size() != kinds.size()) return {};
   const auto is_in = [text](size_t place, size_t family) {
@@ -237,9 +237,11 @@ std::optional<int> ChangesTo(std::string_view kinds, std::string_view text) {
     ++changes;
   }
   const size_t number = kinds.find('0'), last = text.size() - 1;
-  if (is_in(number, kRounds) && (number == 1 || number < last)) return {};
+  const bool is_zero = is_in(number, kRounds);
+  if (is_zero && (number == 1 || number < last)) return {};
   if (kinds[last] == 'A' && (is_in(last, kRounds) || is_in(last, kStrokes))) return {};
-  return changes;
+  constexpr int kSeldom = 2;
+  return changes + (is_zero ? kSeldom : 0);
 }
 
 // Before a clear second half: "S016 5AB", "WIT 4JT", but not "ON THIS 2ND". Empty for no postcode.

@@ -78,7 +78,7 @@ TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
     const char *text, *kinds;
   } kCases[] = {
       {"S016 5AB", "AA00"},  {"P07 5AB.", "AA0"},  {"WIT 4JT", "A0A"},   {"NRS 2AB", "AA0"},
-      {"LIO 2AB", "A00"},    {"S01O 5AB", "AA00"}, {"THIS 2ND", "    "}, {"5AB 2AB", "   "},
+      {"LIO 2AB", "A00"},    {"S01O 5AB", "AA00"}, {"THIS 2ND", "    "}, {"BLO 2AB", "AA0"},
       {"NRS 2AB of", "   "}, {"WAS 2AB", "AA0"},   {"BS8 1TH", "   "},
   };
   for (const auto& [text, kinds] : kCases) {
