@@ -412,11 +412,13 @@ bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   const int x_height = XHeightWithin(word);
   bool has_dropped = false;
   size_t i = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* previous = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr;
+       previous = letter, letter = letter->next) {
     Guess& guess = *found.guesses[i++];
     if (&guess == letter->guesses) continue;
-    // An I among small letters becomes an i.
-    const bool is_i = guess.Text() == "I" && letter != word.letters;
+    // An I behind a small letter becomes an i.
+    const bool is_i = guess.Text() == "I" && FirstReadingIs(previous, kSmallLetter);
     const bool is_refuted =
         ((guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height)) ||
         IsClearlyOther(guess, *letter) || LacksDotOfI(is_i ? "i" : guess.Text(), *letter, x_height);
