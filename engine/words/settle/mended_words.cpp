@@ -12,7 +12,6 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_recognizer.h"
-#include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
@@ -24,6 +23,7 @@
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/verify/misread_letters.h"
+#include "engine/words/verify/print_clarity.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
 
@@ -456,7 +456,7 @@ bool BeginsWithStrokesOfName(const WordChunk& word) {
   const Letter* const first = FirstBehindOpeningMarks(word);
   if (!ReadsSingleStroke(first) || !ReadsSingleStroke(first->next)) return false;
   const Letter& second = *first->next;
-  return ReadsSingleStroke(second.next) || IsStemOfL(LetterRowExtents(second), XHeightOf(word));
+  return ReadsSingleStroke(second.next) || LacksDotOfI("i", second, XHeightWithin(word));
 }
 
 }  // namespace

@@ -21,6 +21,10 @@ void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found);
 // would make. Which accent it has, and which kind of stroke it is, others tell.
 bool IsClearlyOther(const Guess& reading, const Letter& letter);
 
+// How high an x is in the word, as far as its own letters tell: what is known of its line may be
+// the height of figures and capitals, if that has little else. 0 where it isn't known.
+int32_t XHeightWithin(const WordChunk& word);
+
 // Whether the reading has an i, but the letter is a whole stem without a dot: "Iles" is no "lies".
 bool LacksDotOfI(std::string_view reading, const Letter& letter, int32_t x_height);
 

@@ -391,17 +391,6 @@ bool MayBeginWithCapital(const WordChunk& word, const VerifyCandidate& found) {
   return CharClassTest(found.guesses[place]->FirstCode(), kCapital);
 }
 
-// That of its line may be the height of figures and capitals, if it has little else.
-int XHeightWithin(const WordChunk& word) {
-  int32_t x_height = XHeightOf(word);
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kSmallLetter) && CharExtentTest(letter->FirstCode(), kTopAtXLine)) {
-      x_height = std::min(x_height, letter->box.Height());
-    }
-  }
-  return x_height;
-}
-
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
