@@ -223,7 +223,8 @@ bool MayEndPostcode(std::string_view text, std::string_view next) {
 
 // How many characters must be others for the text to be such a first half; nothing where it can't
 // be one. Few districts are 0, none behind a single capital. None begins with a 0 that another
-// figure follows, and none ends in an O or an I. Nor is there an I behind the first capital.
+// figure follows, and none ends in an O or an I. Nor is there an I behind the first capital. What
+// may be a figure is never the only capital: the 11 of "EX 11" may be a word by itself.
 std::optional<int> ChangesTo(std::string_view kinds, std::string_view text) {
   if (text.size() != kinds.size()) return {};
   const auto is_in = [text](size_t place, size_t family) {
@@ -241,6 +242,7 @@ std::optional<int> ChangesTo(std::string_view kinds, std::string_view text) {
   if (is_zero && (number == 1 || number < last)) return {};
   if (kinds[last] == 'A' && (is_in(last, kRounds) || is_in(last, kStrokes))) return {};
   if (kinds[1] == 'A' && is_in(1, kStrokes)) return {};
+  if (number == 1 && (!IsCapital(text[0]) || is_in(0, kStrokes))) return {};
   constexpr int kSeldom = 2;
   return changes + (is_zero ? kSeldom : 0);
 }
