@@ -7,6 +7,7 @@
 #include <span>
 
 #include "engine/classify/word.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -214,6 +215,16 @@ ByteMap TightUprightGlyph(const ByteMap& italic) {
   int top = 0, left = 0;
   ByteMapInkBox(upright, top, left);
   return upright;
+}
+
+bool IsStemOfL(const EngineVector<InkExtent>& rows, int32_t x_height) {
+  if (x_height <= 0 || 5 * static_cast<int>(rows.size()) < 6 * x_height) return false;
+  EngineVector<int> widths;
+  for (const InkExtent& row : rows) widths.push_back(row.HasInk() ? row.last - row.first + 1 : 0);
+  const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
+  const auto below_top = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 12 + 1);
+  const int narrowest = *std::min_element(below_top, middle);
+  return 10 * narrowest >= 7 * Median(EngineVector<int>(middle, widths.end()));
 }
 
 }  // namespace dorvane

@@ -19,6 +19,10 @@ struct WordChunk;
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter, const Rect& box);
 
+// Whether the rows are a stem as high as an l and whole up to its top. That of an i ends below its
+// dot, and at the height of an x where the dot has gone.
+bool IsStemOfL(const EngineVector<InkExtent>& rows, int32_t x_height);
+
 // The first and the last column with ink for each row of the box, -1 for rows without ink.
 EngineVector<int32_t> LetterLeftProfile(const Letter& letter);
 EngineVector<int32_t> LetterRightProfile(const Letter& letter);

@@ -17,6 +17,35 @@ bool Has(std::string_view characters, char character) {
   return characters.find(character) != std::string_view::npos;
 }
 
+// Whether it's so for the glyph of the character, or for half of a glyph of several where these
+// have it at that end.
+template <typename Test>
+bool AnyEnd(const Letter& letter, std::string_view text, char character, Test test) {
+  const Rect& box = letter.box;
+  if (text.size() == 1) return text[0] == character && test(box);
+  return (text.front() == character && test(Rect{box.left, box.top, box.MiddleX(), box.bottom})) ||
+         (text.back() == character &&
+          test(Rect{box.MiddleX() + 1, box.top, box.right, box.bottom}));
+}
+
+// An f reaches farther beyond its stem to the right, other than the serifs of an I.
+bool HasHook(const Letter& letter, const Rect& half) {
+  const auto extent_of = [&](int from, int to) {  // in percent of the height
+    const int32_t height = half.Height();
+    InkExtent extent;
+    for (const InkExtent& row :
+         LetterRowExtents(letter, {half.left, half.top + height * from / 100, half.right,
+                                   half.top + height * to / 100})) {
+      if (row.HasInk()) extent.Add(row.first, row.last);
+    }
+    return extent;
+  };
+  const InkExtent top = extent_of(0, 15), stem = extent_of(55, 75);  // between bar and foot
+  if (!top.HasInk() || !stem.HasInk()) return true;
+  const int32_t hook = top.last - stem.last - std::max(stem.first - top.first, 0);
+  return 3 * hook > stem.last - stem.first + 1;
+}
+
 }  // namespace
 
 TouchingTops::TouchingTops(const Letter& letter) {
@@ -44,6 +73,16 @@ bool TouchingTops::MayBe(std::string_view text) const {
          !(Has(kLowLeft, first) && left_ < kAtEdge) &&
          !(Has(kRisesRight, last) && right_ > kFarInAtRight) &&
          !(Has(kLowRight, last) && right_ < kAtEdge);
+}
+
+bool LacksHook(const Letter& letter, std::string_view text) {
+  return AnyEnd(letter, text, 'f', [&](const Rect& half) { return !HasHook(letter, half); });
+}
+
+bool LacksDot(const Letter& letter, std::string_view text, int32_t x_height) {
+  return AnyEnd(letter, text, 'i', [&](const Rect& half) {
+    return IsStemOfL(LetterRowExtents(letter, half), x_height);
+  });
 }
 
 }  // namespace dorvane

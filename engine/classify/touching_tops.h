@@ -4,6 +4,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_TOUCHING_TOPS_H_
 #define DORVANE_ENGINE_CLASSIFY_TOUCHING_TOPS_H_
 
+#include <cstdint>
 #include <string_view>
 
 #include "engine/classify/letter.h"
@@ -22,6 +23,12 @@ class TouchingTops {
  private:
   int left_ = 0, right_ = 0;  // in percent of the width
 };
+
+// Whether an f stands at one end of the text, but the ink doesn't bend over there, or an i, but the
+// ink is a whole stem as high as an l. Where print is worn, hooks are gone, and dots have run into
+// their stems. 0 for the height of an x where it isn't known.
+bool LacksHook(const Letter& letter, std::string_view text);
+bool LacksDot(const Letter& letter, std::string_view text, int32_t x_height);
 
 }  // namespace dorvane
 

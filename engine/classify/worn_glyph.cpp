@@ -9,6 +9,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/touching_tops.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -85,19 +86,6 @@ bool MayBeWorn(char read, char meant) {
                                         "ec", "vy", "hb", "bh", "bo"};
   return std::ranges::any_of(
       kWorn, [=](std::string_view pair) { return pair[0] == read && pair[1] == meant; });
-}
-
-// Whether the stem is as high as an l and whole up to its top. That of an i ends below its dot, and
-// at the height of an x where the dot has gone.
-bool IsStemOfL(const Letter& letter, int x_height) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  if (x_height <= 0 || 5 * static_cast<int>(rows.size()) < 6 * x_height) return false;
-  EngineVector<int> widths;
-  for (const InkExtent& row : rows) widths.push_back(row.HasInk() ? row.last - row.first + 1 : 0);
-  const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
-  const auto below_top = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 12 + 1);
-  const int narrowest = *std::min_element(below_top, middle);
-  return 10 * narrowest >= 7 * Median(EngineVector<int>(middle, widths.end()));
 }
 
 // The middle of the bar between two white areas, one above the other in the column; 0 where there
@@ -266,12 +254,13 @@ bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kLetterClass);
   };
   const Guess& first = *letter.guesses;
+  if (!reading.IsSingleChar()) return LacksHook(letter, reading.Text());  // "Ott" is no "Oft"
   if (!is_letter(first) || !is_letter(reading) || first.style.italic == kMarkYes) return false;
   const size_t own = WornLetterOf(first.FirstCode()), other = WornLetterOf(reading.FirstCode());
   if (own == kWornLetters.npos || other == kWornLetters.npos || own == other) return false;
   const char read = kWornLetters[own], meant = kWornLetters[other];
   if (read == 'l' && meant == 'i') {
-    return first.confidence >= kClearStem && IsStemOfL(letter, x_height);
+    return first.confidence >= kClearStem && IsStemOfL(LetterRowExtents(letter), x_height);
   }
   const bool may_be_other =
       first.confidence < kWeak || read == 'l' || meant == 'l' || MayBeWorn(read, meant);

@@ -13,6 +13,7 @@
 #include "engine/classify/lexicon_walk.h"
 #include "engine/classify/worn_glyph.h"
 #include "engine/words/cut/reseg_path_table.h"
+#include "engine/words/verify/print_clarity.h"
 
 namespace dorvane {
 namespace {
@@ -236,7 +237,9 @@ class RowSearch {
   // "Barner" is no "Garner", nor "Illes" "files".
   bool IsRefuted() const {
     return std::ranges::any_of(row_, [this](const Step* step) {
-      return InkRefutes(*step->reading, *step->chunk->letter, context_.XHeight()) ||
+      const Letter& letter = *step->chunk->letter;
+      return InkRefutes(*step->reading, letter, context_.XHeight()) ||
+             LacksDotOfI(step->reading->Text(), letter, context_.XHeight()) ||
              JoinsClearLetters(*step);
     });
   }

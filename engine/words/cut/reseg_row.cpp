@@ -70,10 +70,11 @@ bool MayBeName(const WordChunk& word, const ResegRow& row) {
   if (starts_text || row.chunks.size() < 2) return false;
   const Letter* first = row.chunks.back()->letter;
   const Letter* second = row.chunks[row.chunks.size() - 2]->letter;
-  // Whether a stroke is a capital isn't known yet, but hardly a word begins with two small ones.
+  // Whether a stroke or a ring is a capital isn't known yet, but hardly a word begins with two
+  // small strokes.
   const bool is_stroke = ReadsSingleStroke(second);
-  const bool is_capital =
-      FirstReadingIs(first, kCapital) || (ReadsSingleStroke(first) && is_stroke);
+  const bool is_capital = FirstReadingIs(first, kCapital) || first->Text() == "0" ||
+                          (ReadsSingleStroke(first) && is_stroke);
   return is_capital && (is_stroke || FirstReadingIs(second, kSmallLetter));
 }
 

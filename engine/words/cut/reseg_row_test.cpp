@@ -42,6 +42,7 @@ TEST(ResegRow, ANameMayBeginWithStrokes) {
   const std::pair<std::vector<std::string>, bool> kCases[] = {
       {{"L 900", "e 900", "s 900"}, true},
       {{"l 700 I 699", "l 700", "e 900", "s 900"}, true},
+      {{"0 900 O 899", "s 900", "l 700"}, true},
       {{"l 700 I 699", "e 700", "s 900"}, false},
       {{"t 900", "l 700", "e 900"}, false}};
   for (const auto& [letters, may_be_name] : kCases) {

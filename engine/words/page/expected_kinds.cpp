@@ -201,25 +201,76 @@ std::string KindsInOldMoney(std::string_view before, std::string_view text, std:
 
 // --- Postcodes ---
 
-// 0 is a figure, A a capital.
+// How British ones begin: 0 is a figure, A a capital. Those that end in one are of inner London.
+constexpr std::string_view kBegins[] = {"AA0", "AA00", "A0", "A00", "A0A", "AA0A"};
+
 bool IsMadeOf(std::string_view kinds, std::string_view text) {
   return std::ranges::equal(text, kinds, [](char character, char kind) {
     return kind == '0' ? IsFigure(character) : IsCapital(character);
   });
 }
 
-// The second half of a British one, behind a clear first half: "SY8 IDA". It ends a line or has a
-// mark behind it, unlike most of what looks so: "the PS2 ISA slot".
-bool EndsPostcode(std::string_view before, std::string_view text, std::string_view next) {
-  constexpr std::string_view kBegins[] = {"A0", "A00", "A0A", "AA0", "AA00", "AA0A"};
+// The second half of one: "8DA". It ends a line or has a mark behind it, unlike most of what looks
+// so: "the PS2 ISA slot".
+bool MayEndPostcode(std::string_view text, std::string_view next) {
   constexpr std::string_view kNeverInEnd = "CIKMOV";  // they are easily mistaken
   constexpr size_t kLength = 3;
   if (text.size() < kLength || (text.size() == kLength && !next.empty())) return false;
   const std::string_view letters = text.substr(1, kLength - 1);
+  return IsMadeOf("AA", letters) && letters.find_first_of(kNeverInEnd) == letters.npos &&
+         std::ranges::none_of(text.substr(kLength), IsLetterOrFigure);
+}
+
+// How many characters must be others for the text to be such a first half; nothing where it can't
+// be one. Few districts are 0, none behind a single capital. None begins with a 0 that another
+// figure follows, and none ends in an O or an I. Nor is there an I behind the first capital. What
+// may be a figure is never the only capital: the 11 of "EX 11" may be a word by itself.
+std::optional<int> ChangesTo(std::string_view kinds, std::string_view text) {
+  if (text.size() != kinds.size()) return {};
+  const auto is_in = [text](size_t place, size_t family) {
+    const std::optional<LookAlike> look = LookAlikeOf(text[place]);
+    return look && look->family == family;
+  };
+  int changes = 0;
+  for (size_t place = 0; place < text.size(); ++place) {
+    if (IsMadeOf(kinds.substr(place, 1), text.substr(place, 1))) continue;
+    if (!LookAlikeOf(text[place])) return {};
+    ++changes;
+  }
+  const size_t number = kinds.find('0'), last = text.size() - 1;
+  const bool is_zero = is_in(number, kRounds);
+  if (is_zero && (number == 1 || number < last)) return {};
+  if (kinds[last] == 'A' && (is_in(last, kRounds) || is_in(last, kStrokes))) return {};
+  if (kinds[1] == 'A' && is_in(1, kStrokes)) return {};
+  if (number == 1 && (!IsCapital(text[0]) || is_in(0, kStrokes))) return {};
+  constexpr int kSeldom = 2;
+  return changes + (is_zero ? kSeldom : 0);
+}
+
+// Before a clear second half: "S016 5AB", "WIT 4JT", but not "ON THIS 2ND". Empty for no postcode.
+std::string_view KindsOfPostcode(std::string_view text, std::string_view next,
+                                 std::string_view behind) {
+  constexpr std::string_view kOrdinals[] = {"ST", "ND", "RD", "TH"};
+  if (!MayEndPostcode(next, behind) || !IsFigure(next[0]) ||
+      std::ranges::find(kOrdinals, next.substr(1, 2)) != std::end(kOrdinals)) {
+    return {};
+  }
+  std::string_view best;
+  std::optional<int> fewest;
+  for (const std::string_view kinds : kBegins) {
+    const std::optional<int> changes = ChangesTo(kinds, text);
+    if (!changes || (fewest && *changes >= *fewest)) continue;
+    fewest = changes;
+    best = kinds;
+  }
+  return best;
+}
+
+// Behind a clear first half: "SY8 IDA".
+bool EndsPostcode(std::string_view before, std::string_view text, std::string_view next) {
+  if (!MayEndPostcode(text, next)) return false;
   const std::optional<LookAlike> look = LookAlikeOf(text[0]);
-  return look && look->family != kTwins && IsMadeOf("AA", letters) &&
-         letters.find_first_of(kNeverInEnd) == letters.npos &&
-         std::ranges::none_of(text.substr(kLength), IsLetterOrFigure) &&
+  return look && look->family != kTwins &&
          std::ranges::any_of(kBegins,
                              [=](std::string_view kinds) { return IsMadeOf(kinds, before); });
 }
@@ -278,6 +329,10 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (IsLitre(words_, word)) return "l";
   const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
   if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');
+  const std::string_view behind = next.empty() ? next : TextBehind(words_, word + 1);
+  if (const std::string_view kinds = KindsOfPostcode(text, next, behind); !kinds.empty()) {
+    return std::string(kinds);
+  }
   if (std::string kinds = KindsInOldMoney(before, text, next); kinds.find('0') != kinds.npos) {
     return kinds;
   }

@@ -71,6 +71,23 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
+TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {
+      {"S016 5AB", "AA00"}, {"P07 5AB.", "AA0"},  {"WIT 4JT", "A0A"},    {"NRS 2AB", "AA0"},
+      {"LIO 2AB", "A00"},   {"S01O 5AB", "AA00"}, {"THIS 2ND", "    "},  {"BLO 2AB", "AA0"},
+      {"NI2 2AB", "A00"},   {"EXI1 2AB", "AA00"}, {"NRS 2AB of", "   "}, {"WAS 2AB", "AA0"},
+      {"51 2AB", "  "},     {"BS8 1TH", "   "},
+  };
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
   const testkit::WordReader reader;
   reader.SelectEnglish();

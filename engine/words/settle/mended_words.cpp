@@ -23,6 +23,7 @@
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
 #include "engine/words/verify/misread_letters.h"
+#include "engine/words/verify/print_clarity.h"
 #include "engine/words/verify/text_language.h"
 #include "engine/words/verify/word_verification.h"
 
@@ -450,20 +451,19 @@ void GreekAccentJoin(WordChunk& word) {
 }
 
 // "Illes" is no "flies", and no "Hies" either: letters that have lost their hairlines don't leave
-// three strokes at the start of a word.
-bool BeginsWithThreeStrokes(const WordChunk& word) {
-  const Letter* letter = FirstBehindOpeningMarks(word);
-  for (int i = 0; i < 3; ++i, letter = letter->next) {
-    if (!ReadsSingleStroke(letter)) return false;
-  }
-  return true;
+// three strokes at the start of a word. Nor is "Ilves" "lives", where the second one has no dot.
+bool BeginsWithStrokesOfName(const WordChunk& word) {
+  const Letter* const first = FirstBehindOpeningMarks(word);
+  if (!ReadsSingleStroke(first) || !ReadsSingleStroke(first->next)) return false;
+  const Letter& second = *first->next;
+  return ReadsSingleStroke(second.next) || LacksDotOfI("i", second, XHeightWithin(word));
 }
 
 }  // namespace
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && LexiconsKnowLanguage() && !BeginsWithThreeStrokes(word) &&
+  if (LexiconsLoaded() && LexiconsKnowLanguage() && !BeginsWithStrokesOfName(word) &&
       (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
        ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;

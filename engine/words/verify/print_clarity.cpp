@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/touching_tops.h"
 #include "engine/runtime/reading_state.h"
 
 namespace dorvane {
@@ -96,6 +97,20 @@ bool IsClearlyOther(const Guess& reading, const Letter& letter) {
     return IsFarMark(reading, letter) || (confidence >= kFair && IsExchanged(reading, letter));
   }
   return confidence >= kClear && IsExchanged(reading, letter) && !MayBeWorn(reading, letter);
+}
+
+int32_t XHeightWithin(const WordChunk& word) {
+  int32_t x_height = XHeightOf(word);
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kSmallLetter) && CharExtentTest(letter->FirstCode(), kTopAtXLine)) {
+      x_height = std::min(x_height, letter->box.Height());
+    }
+  }
+  return x_height;
+}
+
+bool LacksDotOfI(std::string_view reading, const Letter& letter, int32_t x_height) {
+  return letter.Text().find('i') == std::string_view::npos && LacksDot(letter, reading, x_height);
 }
 
 }  // namespace dorvane

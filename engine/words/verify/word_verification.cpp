@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -226,17 +227,16 @@ void KeepFigureBehindDash(const WordChunk& word) {
   }
 }
 
-// "50L" is no "SOL": figures before a capital are rather a number with its unit than one of the
-// many short words.
+// "50L" is no "SOL", nor "5EX" "SEX": figures before capitals are rather a number with its unit or
+// the end of a postcode than one of the many short words, unless the first one is hardly readable.
 void KeepNumberWithUnit(const WordChunk& word) {
-  constexpr int kLongest = 3, kHardlyBehind = 60;
+  constexpr int kLongest = 3, kHardlyBehind = 60, kFair = 400;
   const Letter* letter = word.letters;
+  if (LetterTopConfidence(letter) < kFair) return;
   while (FirstReadingIs(letter, kDigit)) letter = letter->next;
-  if (letter == word.letters || !FirstReadingIs(letter, kCapital) || letter->next != nullptr ||
-      WordLetterCount(word) > kLongest) {
-    return;
-  }
-  TryOnlyNear(*word.letters, kHardlyBehind);
+  if (letter == word.letters || letter == nullptr || WordLetterCount(word) > kLongest) return;
+  while (FirstReadingIs(letter, kCapital)) letter = letter->next;
+  if (letter == nullptr) TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
@@ -373,24 +373,45 @@ class LexiconPasses {
   bool found_ = false;
 };
 
+// Whether the first letter is a capital, or may be one: "Osler" may read "0sler" by now, and an I
+// like an l, but hardly a word begins with two small strokes.
+bool MayBeginWithCapital(const WordChunk& word, const VerifyCandidate& found) {
+  const Letter* const first = FirstBehindOpeningMarks(word);
+  if (first == nullptr || FirstReadingIs(first, kCapital)) return first != nullptr;
+  std::string start(first->Text());
+  if (first->next != nullptr) start += first->next->Text();
+  constexpr size_t kStrokes = 2;
+  if (start.size() >= kStrokes && std::all_of(start.begin(), start.begin() + kStrokes, [](char c) {
+        return CharShapeTest(static_cast<uint8_t>(c), kSingleStroke);
+      })) {
+    return true;
+  }
+  size_t place = 0;
+  for (const Letter* letter = word.letters; letter != first; letter = letter->next) ++place;
+  return CharClassTest(found.guesses[place]->FirstCode(), kCapital);
+}
+
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
 bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
   constexpr int kLongName = 9;
   constexpr uint16_t kOfItsInk = static_cast<uint16_t>(~kFromVerification);  // not of two letters'
-  if (found.length >= kLongName || !FirstReadingIs(FirstBehindOpeningMarks(word), kCapital)) {
-    return false;
-  }
-  const int x_height = XHeightOf(word);
+  if (found.length >= kLongName || !MayBeginWithCapital(word, found)) return false;
+  const int x_height = XHeightWithin(word);
   bool has_dropped = false;
   size_t i = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+  const Letter* previous = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr;
+       previous = letter, letter = letter->next) {
     Guess& guess = *found.guesses[i++];
     if (&guess == letter->guesses) continue;
+    // An I behind a small letter becomes an i.
+    const bool is_i = guess.Text() == "I" && FirstReadingIs(previous, kSmallLetter);
     const bool is_refuted =
-        (guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height);
-    if (!is_refuted && !IsClearlyOther(guess, *letter)) continue;
+        ((guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height)) ||
+        IsClearlyOther(guess, *letter) || LacksDotOfI(is_i ? "i" : guess.Text(), *letter, x_height);
+    if (!is_refuted) continue;
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
     has_dropped = true;
   }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "engine/classify/character_codes.h"
 #include "engine/classify/lexicon.h"
 #include "engine/runtime/status.h"
@@ -54,6 +56,9 @@ TEST_F(WordVerification, TheReadingThatTheLexiconKnowsWins) {
       // Nor one with another letter in place of a clear one in what may be a name.
       {{"G 738 C 536", "o 622", "m 702", "e 473", "r 622"}, kFirstRun, "Gomer", 0},
       {{"c 738 g 536", "a 622", "m 702", "e 473", "s 622"}, kFirstRun, "games", kMatchedLexicon},
+      // Figures before capitals end a postcode, if they are readable.
+      {{"5 836 S 698", "E 874", "X 842"}, kFirstRun, "5EX", 0},
+      {{"5 336 S 298", "E 874", "X 842"}, kFirstRun, "SEX", kMatchedLexicon},
       // Small letters among capitals prove even less: "Africa".
       {{"A 961", "T 473 f 144", "F 578 r 233", "I 916", "C 895", "A 960"}, kFinalRun, "ATFICA", 0},
       // What may be an O is no D: "TODD".
@@ -138,6 +143,26 @@ TEST_F(WordVerification, TheInkBearsTheWordOut) {
     word.letter(1).glyph =
         testkit::GlyphFromImage(Worn(font.Draw(printed, 3).ink, testkit::kCleanScan, 1));
     VerifyWord(word.get(), kFirstRun);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
+TEST_F(WordVerification, AStemWithoutADotIsNoIInAName) {
+  constexpr int kXHeight = 20, kDotEnd = 6;
+  for (const auto& [first, is_dotted, text] : {std::tuple("O 900", false, "Osler"),
+                                               {"0 900 O 899", false, "0sler"},
+                                               {"O 900", true, "Osier"}}) {
+    Blob ink;
+    MadeWord word({first, "s 900", "l 400 i 399", "e 900", "r 900"});
+    Letter& stem = word.letter(2);
+    for (int row = stem.box.top; row <= stem.box.bottom; ++row) {
+      if (is_dotted && row == kDotEnd) continue;
+      ink.spans.push_back({row, stem.box.left + 8, stem.box.left + 11});
+      BoxUnion(ink.box, {stem.box.left + 8, row, stem.box.left + 11, row});
+    }
+    LetterAddComb(stem, &ink);
+    word->line->references.x_height = kXHeight;
+    VerifyWord(word.get(), kFinalRun);
     EXPECT_EQ(word.Text(), text);
   }
 }
