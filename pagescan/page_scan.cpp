@@ -152,13 +152,14 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
   remove_rules();
   const bool may_have_grounds = MayHaveGrounds(picture.get());
+  PaperLight light = LightOf(picture.get());
+  const bool has_shadows = light.is_uneven;
   if (may_have_grounds) {
     std::vector<ShapeBox> highlights;
     picture = WithoutHighlights(std::move(picture), &highlights);
     photographs.LeaveOut(highlights);
+    if (!highlights.empty()) light = LightOf(picture.get());
   }
-  PaperLight light = LightOf(picture.get());
-  const bool has_shadows = light.is_uneven;
   PixPointer as_lit;
   if (has_shadows || light.has_grounds) as_lit = Checked(pixClone(picture.get()));
   // A panel is told by its grey, which means nothing in the shade.
