@@ -284,7 +284,7 @@ TEST(PagePhotographs, AreLookedForOnSheetsThatWereCutOutInEvenLight) {
 
 // Its light is no matter where it would be read as hundreds of scraps.
 TEST(PagePhotographs, TextureIsNoTextOnAnUnevenlyLitSheet) {
-  constexpr int32_t kLeaf = 4, kBetween = 6;  // pixels
+  constexpr int32_t kLeaf = 5, kBetween = 8;  // pixels
   const PixPointer page = Checked(pixCreate(kWidth, 3 * kHeight, 8));
   for (int32_t y = 0; y < 3 * kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
