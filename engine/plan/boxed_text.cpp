@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <iterator>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/text_boxes.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 namespace {
@@ -96,14 +98,20 @@ class BoxJudge {
   bool AreColumns(TextCells cells) const {
     // Addresses are narrower than other columns, and shorter than those of a newspaper.
     constexpr int32_t kNarrow = 12, kNarrowest = 6;  // in letter sizes
-    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6;
-    std::erase_if(cells, [this](const TextCell& cell) { return IsLarge(cell, size_); });
+    constexpr ptrdiff_t kFewestLines = 2, kFewestNarrow = 6, kFewestRunning = 3;
+    // Nor is the caption of a picture that reaches further a line of theirs.
+    std::erase_if(cells, [this](const TextCell& cell) {
+      return IsLarge(cell, size_) || cell.box.left < box_.left - kNear * size_ ||
+             cell.box.right > box_.right + kNear * size_;
+    });
     const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
     return parts.size() > 1 && std::ranges::all_of(parts, [this](const TextCells& part) {
              const TextColumn column(part);
              const bool is_narrow = column.box.Width() < kNarrow * size_;
-             return column.size() >= (is_narrow ? kFewestNarrow : kFewestLines) &&
-                    column.box.Width() >= kNarrowest * size_ &&
+             const ptrdiff_t fewest = !is_narrow       ? kFewestLines
+                                      : column.runs_on ? kFewestRunning
+                                                       : kFewestNarrow;
+             return column.size() >= fewest && column.box.Width() >= kNarrowest * size_ &&
                     2 * column.CountLinesOfProse() >= column.size();
            });
   }
@@ -154,6 +162,20 @@ bool HasBoxBeside(const Rect& box, std::span<const Rect> boxes) {
   });
 }
 
+// A picture that is as wide as a box, and touches it, stands within its frame.
+void AddPictures(RectList& boxes, int32_t letter_size) {
+  for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+    const Rect picture = ZoneGetBox(zone);
+    for (Rect& box : boxes) {
+      if (std::abs(picture.left - box.left) <= letter_size &&
+          std::abs(picture.right - box.right) <= letter_size &&
+          RectsOverlap(RectGrown(picture, 0, letter_size), box)) {
+        BoxUnion(box, picture);
+      }
+    }
+  }
+}
+
 }  // namespace
 
 RectList FindTextBoxes(int32_t letter_size) {
@@ -170,6 +192,7 @@ RectList FindTextBoxes(int32_t letter_size) {
   std::ranges::copy(RuledRows(std::move(rules), kHighestRow * letter_size),
                     std::back_inserter(boxes));
   std::ranges::copy(TextBoxes(), std::back_inserter(boxes));
+  AddPictures(boxes, letter_size);
   std::ranges::sort(boxes, std::greater(), RectArea);
   return boxes;
 }

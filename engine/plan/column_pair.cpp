@@ -19,10 +19,7 @@ constexpr double kNarrowestGutter = 0.2;  // in letter sizes
 class ColumnFinder {
  public:
   explicit ColumnFinder(const PageOfColumns& page)
-      : size_(page.letter_size),
-        slope_(page.slope),
-        pictures_(page.pictures),
-        insets_(page.insets) {}
+      : size_(page.letter_size), slope_(page.slope), pictures_(page.pictures), holes_(page.holes) {}
 
   ColumnPair FindAt(const TextRows& rows, size_t row, Gutter gutter, LinesAtGutter lines) const {
     ColumnPair found;
@@ -210,9 +207,15 @@ class ColumnFinder {
     return true;
   }
 
+  bool HasHoleBetween(int32_t top, int32_t bottom) const {
+    return std::ranges::any_of(holes_, [top, bottom](const Rect& hole) {
+      return hole.top >= top && hole.bottom <= bottom;
+    });
+  }
+
   // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
   // or no further down than its parts stand apart.
-  static bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) {
+  bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) const {
     const auto is_left = [&gutter](const TextCell& cell) {
       return 2 * cell.box.right <= gutter.left + gutter.right;
     };
@@ -225,7 +228,7 @@ class ColumnFinder {
       if (first.box.left >= gutter.right) continue;
       if (!is_left(first)) return false;
       const int32_t own = top - first.box.bottom;
-      if (gap > 0 && 8 * own >= 7 * gap) return true;
+      if (gap > 0 && 8 * own >= 7 * gap && !HasHoleBetween(first.box.bottom, top)) return true;
       if (gap == 0) gap = own;
       top = first.box.top;
     }
@@ -300,11 +303,7 @@ class ColumnFinder {
   std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
     if (IsRuleAcross(rows, upper) && HasHeading(rows, upper + 1)) return "a rule";
     const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
-    const auto is_between = [end, next](const TextCells& inset) {
-      const Rect box = BoundsOf(inset);
-      return box.top >= end && box.bottom <= next;
-    };
-    if (std::ranges::any_of(insets_, is_between)) return {};
+    if (HasHoleBetween(end, next)) return {};
     // A page number may stand so close below that columns would take it in. Lines of two narrow
     // columns may have become one.
     const Rect& first = rows[upper + 1][0].box;
@@ -428,7 +427,7 @@ class ColumnFinder {
   const int32_t size_;
   const double slope_;
   const std::span<const Rect> pictures_;
-  const std::span<const TextCells> insets_;
+  const std::span<const Rect> holes_;
 };
 
 }  // namespace

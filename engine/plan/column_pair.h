@@ -35,7 +35,7 @@ struct PageOfColumns {
   int32_t letter_size;
   double slope;  // of its text
   std::span<const Rect> pictures;
-  std::span<const TextCells> insets;  // which aren't among the rows
+  std::span<const Rect> holes;  // past which columns go on
 };
 
 // In letter sizes: narrower gaps are those between words.

@@ -134,8 +134,17 @@ class InsetFinder {
  private:
   // Empty if no column makes way for the cell.
   TextCells InsetAt(size_t row, const TextCell& cell) const {
-    const Side left = SideOf(row, cell, true), right = SideOf(row, cell, false);
-    if (!MakesWay(left) && !MakesWay(right) && !MakeWayAlike(left, right)) return {};
+    for (const Beside beside : {Beside::kWord, Beside::kLine}) {
+      const Side left = SideOf(row, cell, true, beside), right = SideOf(row, cell, false, beside);
+      if (MakesWay(left) || MakesWay(right) || MakeWayAlike(left, right)) {
+        return InsetBetween(left, right, row, cell);
+      }
+    }
+    return {};
+  }
+
+  TextCells InsetBetween(const Side& left, const Side& right, size_t row,
+                         const TextCell& cell) const {
     TextCells inset = BlockAt(row, cell, left, right);
     if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
     const bool is_apart =
@@ -157,24 +166,27 @@ class InsetFinder {
   }
 
   // In a narrow space lines hold too few words to tell whether the next one fits, unless there are
-  // many lines.
-  static bool MakesWay(const Side& side) {
-    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8;
+  // many lines, or some between two that reach over the cell.
+  bool MakesWay(const Side& side) const {
+    constexpr ptrdiff_t kFewestLines = 3, kFewestNarrow = 8, kFewestBetween = 6;
     constexpr double kShortestLine = 5, kShortestNarrow = 3;
     constexpr double kWidestPitch = 1.8;  // the rows of a table may be further apart
     if (!side.top && !side.bottom) return false;
     // Two columns stand below a wide one, or above it.
     if (side.is_covered && !(side.top && side.bottom)) return false;
     const TextColumn column(side.lines);
-    if (column.holds_blanks || column.length < kShortestNarrow || column.pitch > kWidestPitch) {
+    // Words without high letters look small.
+    const double pitch =
+        column.pitch * std::min(1.0, static_cast<double>(column.letter_size) / size_);
+    if (column.holds_blanks || column.length < kShortestNarrow || pitch > kWidestPitch) {
       return false;
     }
     // Times and dates are as wide as one another, and stand beside their entries.
     const ptrdiff_t numbers = std::ranges::count_if(side.lines, &TextCell::holds_number);
     if (column.length < kShortestLine && 2 * numbers > column.size()) return false;
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
-           (column.size() >= kFewestNarrow && !column.is_of_cells &&
-            5 * column.CountLinesOfProse() >= 4 * column.size());
+           (column.size() >= (side.top && side.bottom ? kFewestBetween : kFewestNarrow) &&
+            !column.is_of_cells && 5 * column.CountLinesOfProse() >= 4 * column.size());
   }
 
   // Whether two columns of few words make way from the same line on down to the same one.
@@ -225,15 +237,40 @@ class InsetFinder {
     return block.size() >= kFewestRows && std::ranges::all_of(block.lines, goes_on);
   }
 
+  // The nearest cell may be a whole line, or the last of a few justified words that stand apart,
+  // but closer to each other than to what they make way for.
+  enum class Beside { kWord, kLine };
+
   // Goes up and down beside the cell.
-  Side SideOf(size_t row, const TextCell& cell, bool is_left) const {
+  Side SideOf(size_t row, const TextCell& cell, bool is_left, Beside beside) const {
     Side side;
     const auto [nearest, nearest_row] = Nearest(row, cell, is_left);
     if (nearest == nullptr) return side;
     side.lines.push_back(*nearest);
-    side.top = EndOf(side, nearest_row, cell, is_left, -1);
-    side.bottom = EndOf(side, nearest_row, cell, is_left, 1);
+    if (beside == Beside::kLine) {
+      AddRestOfLine(side.lines, rows_[nearest_row], is_left ? cell.box.left : cell.box.right);
+    }
+    const Rect line = BoundsOf(side.lines);
+    side.top = EndOf(side, line, nearest_row, cell, is_left, -1);
+    side.bottom = EndOf(side, line, nearest_row, cell, is_left, 1);
     return side;
+  }
+
+  static void AddRestOfLine(TextCells& words, const TextCells& row, int32_t edge) {
+    Rect line = words.front().box;
+    const auto gap_to = [&line](const Rect& box) {
+      return std::max(box.left - line.right, line.left - box.right);
+    };
+    const int32_t white = gap_to({edge, line.top, edge, line.bottom});
+    const size_t nearest = static_cast<size_t>(
+        std::ranges::find(row, words.front().first_letter, &TextCell::first_letter) - row.begin());
+    const bool is_left = line.right < edge;
+    for (size_t i = nearest; is_left ? i > 0 : i + 1 < row.size();) {
+      const TextCell& next = row[is_left ? --i : ++i];
+      if (next.line != words.front().line || gap_to(next.box) > white) break;
+      BoxUnion(line, next.box);
+      words.push_back(next);
+    }
   }
 
   // With its row: the lines of both needn't be level.
@@ -259,11 +296,11 @@ class InsetFinder {
   }
 
   // Where a line of the column reaches over the cell. Adds those before it.
-  std::optional<int32_t> EndOf(Side& side, size_t row, const TextCell& cell, bool is_left,
-                               int direction) const {
+  std::optional<int32_t> EndOf(Side& side, const Rect& line, size_t row, const TextCell& cell,
+                               bool is_left, int direction) const {
     TextCells& lines = side.lines;
     const TextCell first = lines.front();
-    Rect column = first.box, last = first.box;
+    Rect column = line, last = line;
     // Beside a picture justified lines may come apart: their words fill the column up to it.
     const bool is_caption = IsCaption(cell);
     const auto is_up_to_caption = [&](const TextCell& word) {
@@ -290,7 +327,8 @@ class InsetFinder {
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
           // Another article begins there.
-          if (direction > 0 && IsHeading(lines.back(), LetterSize(lines))) return std::nullopt;
+          if (direction > 0 && IsHeading(lines.back(), std::max(size_, LetterSize(lines))))
+            return std::nullopt;
           side.is_covered |=
               box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;
@@ -324,19 +362,29 @@ class InsetFinder {
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
     TextCells block;
     Rect box = cell.box;
-    const auto is_next = [&](const TextCell& other) {
+    const auto is_free = [&](const TextCell& other) {
+      return other.box.MiddleY() > top && other.box.MiddleY() < bottom &&
+             !Holds(left.lines, other) && !Holds(right.lines, other);
+    };
+    // Words without high letters, or low ones, are like the others of their line.
+    const auto is_next = [&](const TextCell& other, const TextCells& line) {
       if (IsMark(other, size_)) return RectsOverlap(RectGrown(box, size_, 0), other.box);
-      return RectsOverlap(RectGrown(box, 0, cell.size), other.box) &&
-             (AreOfOneSize(cell, other) || IsSignature(other, cell, box));
+      const Rect all = BoundsOf(line);
+      return RectsOverlap(RectGrown(box, 0, cell.size),
+                          {other.box.left, all.top, other.box.right, all.bottom}) &&
+             (std::ranges::any_of(
+                  line, [&cell](const TextCell& word) { return AreOfOneSize(cell, word); }) ||
+              IsSignature(other, cell, box));
     };
     const auto add = [&](const TextCells& cells) {
       Rect next = box;
       for (const TextCell& other : cells) {
-        const bool is_between = other.box.MiddleY() > top && other.box.MiddleY() < bottom;
-        if (!is_between || Holds(left.lines, other) || Holds(right.lines, other) ||
-            !is_next(other)) {
-          continue;
-        }
+        if (!is_free(other)) continue;
+        TextCells line;
+        std::ranges::copy_if(cells, std::back_inserter(line), [&](const TextCell& word) {
+          return word.line == other.line && is_free(word);
+        });
+        if (!is_next(other, line)) continue;
         BoxUnion(next, other.box);
         block.push_back(other);
       }
@@ -418,55 +466,114 @@ bool AreColumns(const TextCells& cells) {
          });
 }
 
-// Whether the text ends above a quotation that stands across all of its columns: the last one ends
-// with a full stop there. Columns that go on below it seldom do.
-bool EndsAbove(const TextCells& quotation, const TextCells& above, const TextCells& cells) {
-  const Rect box = BoundsOf(quotation);
-  const auto is_beside = [&](const TextCell& cell) {
+TextCells LinesBeside(const Rect& box, const TextCells& cells) {
+  TextCells beside;
+  std::ranges::copy_if(cells, std::back_inserter(beside), [&box](const TextCell& cell) {
     return cell.box.MiddleY() > box.top && cell.box.MiddleY() < box.bottom &&
-           !Holds(quotation, cell);
-  };
-  const TextCells last = PartsBetweenGutters(above).back();
-  return std::ranges::max(last, {}, &TextCell::baseline).ends_in_stop &&
-         std::ranges::none_of(cells, is_beside);
+           2 * RectIntersection(cell.box, box).Width() < cell.box.Width();
+  });
+  return beside;
 }
 
-// Large type that stands across columns which go on below it. A heading of theirs looks the same,
-// but is closer to the text that it heads.
-TextApart QuotationsAcross(const TextCells& cells, int32_t size) {
-  constexpr int32_t kNear = 6;
-  const auto is_large = [size](const TextCell& cell) { return IsLarge(cell, size); };
-  EngineVector<TextCells> quotations;
+// Whether the text ends above a quotation that stands across all of its columns: the last one ends
+// with a full stop there. Columns that go on below it seldom do.
+bool EndsAbove(const Rect& quotation, const TextCells& above, const TextCells& cells) {
+  const TextCells last = PartsBetweenGutters(above).back();
+  return std::ranges::max(last, {}, &TextCell::baseline).ends_in_stop &&
+         LinesBeside(quotation, cells).empty();
+}
+
+// Whether text goes on all the way down beside a picture. A caption there is shorter.
+bool HasColumnBeside(const Rect& picture, const TextCells& cells, int32_t size) {
+  const Rect beside = BoundsOf(LinesBeside(picture, cells));
+  return !beside.IsEmpty() && beside.top - picture.top < size &&
+         picture.bottom - beside.bottom < size;
+}
+
+// What may stand across columns that go on below it.
+struct Divider {
+  TextCells text;
+  Rect box = BoundsOf(text);  // with its picture
+};
+
+// Large type. A heading of the columns below looks the same, but is closer to them.
+EngineVector<Divider> Quotations(const TextCells& cells, int32_t size) {
+  EngineVector<Divider> quotations;
   for (const TextCell& cell : cells) {
-    if (!is_large(cell)) continue;
-    const auto goes_on = [&cell](const TextCells& quotation) {
-      return AreOfOneSize(quotation.back(), cell) &&
-             RectsOverlap(RectGrown(BoundsOf(quotation), 0, cell.size), cell.box);
+    if (!IsLarge(cell, size)) continue;
+    const auto goes_on = [&cell](const Divider& quotation) {
+      return AreOfOneSize(quotation.text.back(), cell) &&
+             RectsOverlap(RectGrown(quotation.box, 0, cell.size), cell.box);
     };
     const auto known = std::ranges::find_if(quotations, goes_on);
     if (known != quotations.end()) {
-      known->push_back(cell);
+      known->text.push_back(cell);
+      BoxUnion(known->box, cell.box);
     } else {
-      quotations.push_back({cell});
+      quotations.push_back({{cell}});
     }
   }
-  TextApart found;
-  for (TextCells& quotation : quotations) {
-    const Rect box = BoundsOf(quotation);
-    TextCells above, below;
-    for (const TextCell& cell : cells) {
-      const Rect near = RectGrown(box, 0, kNear * size);
-      if (is_large(cell) || !RectsOverlap(near, cell.box)) continue;
-      (cell.box.MiddleY() < box.MiddleY() ? above : below).push_back(cell);
+  return quotations;
+}
+
+// A picture with the lines below it that are no wider, if there's white between them and the text.
+Divider PictureWithCaption(const Rect& picture, const TextCells& cells, int32_t size) {
+  Divider found = {{}, picture};
+  for (const TextCells& row : PlanRows(cells)) {
+    if (BoundsOf(row).MiddleY() < found.box.bottom) continue;
+    const Rect near = RectGrown(found.box, size / 4, size);
+    TextCells line;
+    std::ranges::copy_if(row, std::back_inserter(line),
+                         [&near](const TextCell& cell) { return RectsOverlap(near, cell.box); });
+    if (line.empty()) continue;
+    if (line.size() > 1 || line[0].box.left < near.left || line[0].box.right > near.right) {
+      return {{}, picture};
     }
+    found.text.push_back(line[0]);
+    BoxUnion(found.box, line[0].box);
+  }
+  return found;
+}
+
+// Takes note of what stands across columns that go on below it.
+void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_t size,
+                  TextApart& found) {
+  constexpr int32_t kNear = 6;
+  const auto lines_near = [&](const Divider& divider, bool is_above) {
+    TextCells near;
+    for (const TextCell& cell : cells) {
+      if (!Holds(divider.text, cell) &&
+          RectsOverlap(RectGrown(divider.box, 0, kNear * size), cell.box) &&
+          (cell.box.MiddleY() < divider.box.MiddleY()) == is_above) {
+        near.push_back(cell);
+      }
+    }
+    return near;
+  };
+  const auto is_large = [size](const TextCell& cell) { return IsLarge(cell, size); };
+  for (Divider& quotation : Quotations(cells, size)) {
+    const Rect& box = quotation.box;
+    TextCells above = lines_near(quotation, true), below = lines_near(quotation, false);
+    std::erase_if(above, is_large);
+    std::erase_if(below, is_large);
     if (!AreColumns(above) || !AreColumns(below) ||
         BoundsOf(below).top - box.bottom < box.top - BoundsOf(above).bottom) {
       continue;
     }
-    const bool is_across = EndsAbove(quotation, above, cells);
-    (is_across ? found.across : found.insets).push_back(std::move(quotation));
+    const bool is_across = EndsAbove(box, above, cells);
+    (is_across ? found.across : found.insets).push_back(std::move(quotation.text));
   }
-  return found;
+  // Columns that a picture stands across end there, unless others go on beside it. Their headings
+  // would stand above it, or those of others below.
+  for (const Rect& box : pictures) {
+    Divider picture = PictureWithCaption(box, cells, size);
+    const auto are_columns = [&](bool is_above) {
+      return PartsBetweenGutters(lines_near(picture, is_above)).size() > 1;
+    };
+    if (!are_columns(true) || !are_columns(false) || !HasColumnBeside(box, cells, size)) continue;
+    found.holes.push_back(picture.box);
+    if (!picture.text.empty()) found.insets.push_back(std::move(picture.text));
+  }
 }
 
 }  // namespace
@@ -493,7 +600,8 @@ TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
   starts.insert(starts.end(), kept.begin(), kept.end());
   cells = PartedCells(cells, kept);
   std::erase_if(cells, is_inset);
-  TextApart apart = QuotationsAcross(cells, size);
+  TextApart apart;
+  FindDividers(cells, place.pictures, size, apart);
   std::erase_if(cells, [&apart](const TextCell& cell) {
     const auto holds_it = [&cell](const TextCells& some) { return Holds(some, cell); };
     return std::ranges::any_of(apart.insets, holds_it) ||

@@ -38,6 +38,10 @@ constexpr char kVerse[] =
     "up from the bench on which\nhe had sat all the summer\nand went down to his boat\n"
     "with an oar in each hand";
 
+constexpr char kLooseLines[] =
+    "somebody         was\nwho rowed         his\npassengers         on\nboat sank.\n"
+    "Everybody he\nremembered him.";
+
 // The last block of each case is the one that columns may run around.
 TEST(Insets, AreReadByThemselves) {
   const struct {
@@ -67,6 +71,11 @@ TEST(Insets, AreReadByThemselves) {
         Lower(ProseLines(0, 10, 180, 3), 6), ProseLines(200, 0, 180, 3),
         Lower(ProseLines(250, 4, 130, 5), 3), Lower(ProseLines(200, 10, 180, 3), 6),
         Text("Nobody paid\nthe old man", 160, 64)},
+       true},
+      {"a quotation beside justified words that stand apart, above short lines",
+       {ProseLines(0, 0, 180, 3), Text(kLooseLines, 0, 3 * kProseLine), ProseLines(0, 9, 180, 3),
+        ProseLines(200, 0, 180, 3), Text(kLooseLines, 270, 3 * kProseLine),
+        ProseLines(200, 9, 180, 3), Text("Nobody paid the old man", 120, 4.3 * kProseLine, 10.5)},
        true},
       {"a table whose prices stand beside its heading",
        {ProseLines(0, 0, 180, 3), ProseLines(0, 3, 120, 6), ProseLines(0, 9, 180, 3),
@@ -116,6 +125,20 @@ TEST(Insets, AreReadByThemselves) {
        true,
        false,
        {75, 38, 180, 118}},
+      {"the caption of a picture across two columns, beside which another one goes on",
+       {ProseLines(0, 0, 115, 15), ProseLines(130, 0, 115, 3), ProseLines(260, 0, 115, 3),
+        ProseLines(130, 11, 115, 4), ProseLines(260, 11, 115, 4),
+        Text("The landing in August, as it was before the water", 130, 112, 8)},
+       true,
+       false,
+       {130, 42, 375, 110}},
+      {"the caption of a picture that ends all columns",
+       {ProseLines(0, 0, 180, 3), ProseLines(200, 0, 180, 3), ProseLines(0, 11, 180, 4),
+        ProseLines(200, 11, 180, 4),
+        Text("The landing in August, as it was before the water came back", 0, 112, 8)},
+       false,
+       false,
+       {0, 42, 380, 110}},
       {"the name of a paragraph",
        {ProseLines(0, 0, 220, 3), ProseLines(90, 3, 130, 6), ProseLines(0, 9, 220, 3),
         Text("On the ferry", 0, 3 * kProseLine)},

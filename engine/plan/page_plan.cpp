@@ -4,21 +4,19 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
-#include "engine/lines/typed_places.h"
-#include "engine/lines/zone_lines.h"
 #include "engine/plan/articles.h"
 #include "engine/plan/boxed_text.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
 #include "engine/plan/row_blocks.h"
+#include "engine/plan/word_blanks.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
@@ -123,10 +121,11 @@ class Planner {
       if (!PartLines(cells, narrow->starts)) break;
       rows = PlanRows(cells);
     }
-    while (PartLines(cells, FindJoinedCells(rows))) rows = PlanRows(cells);
+    while (PartLines(cells, FindJoinedCells(rows, size_))) rows = PlanRows(cells);
     TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
     if (apart.IsNone() && !place.is_in_group && !judge_.IsOfSlip()) {
       apart = TakeInsets(cells, {pictures_, holes_}, starts_);
+      std::ranges::move(apart.holes, std::back_inserter(holes_));
     }
     if (!apart.IsNone()) {
       std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
@@ -188,7 +187,7 @@ class Planner {
 
   ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
                        LinesAtGutter lines) const {
-    return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, insets_});
+    return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, holes_});
   }
 
   // Whether a gutter parts the text before another one does: the taller one, or that which goes on
@@ -361,45 +360,6 @@ class Planner {
     return std::nullopt;
   }
 
-  // In typed text the blanks of many lines stand below one another by chance, as in a listing whose
-  // lines begin with the same word. Columns stand further apart.
-  static bool IsTypedBlank(const ColumnPair& pair) {
-    constexpr double kWidestBlank = 1.7;  // in places
-    const Rect& gutter = pair.gutter.box;
-    return std::ranges::all_of(std::array{&pair.left, &pair.right}, [&](const auto* side) {
-      if (side->empty()) return true;  // its lines go on across the gutter
-      double pitch = 0;
-      const EngineVector<TypedPlaces> lines =
-          TypedPlacesOf(BuildZoneLines(side->front().zone), pitch);
-      const ptrdiff_t typed =
-          std::ranges::count_if(lines, [](const TypedPlaces& places) { return !places.IsNone(); });
-      return 2 * typed > std::ssize(lines) && gutter.Width() < kWidestBlank * pitch;
-    });
-  }
-
-  // The spaces of a few justified lines may lie below one another by chance. But they leave less
-  // white in common than most of them have, unlike lines that end at a gutter.
-  static bool IsRiver(const ColumnPair& pair) {
-    constexpr size_t kMostLines = 6;
-    if (pair.height > kMostLines) return false;
-    EngineVector<int32_t> spaces = {0};
-    for (const TextCells* side : {&pair.left, &pair.right}) {
-      for (const TextCell& cell : *side) {
-        EngineVector<int32_t> widths;
-        for (const auto& [gap, next_letter] : SpacesIn(cell)) {
-          widths.push_back(gap.right - gap.left);
-        }
-        // The letters of a word may stand apart, too.
-        std::ranges::sort(widths, std::greater());
-        const auto count = std::min<size_t>(widths.size(), cell.words - 1);
-        spaces.insert(spaces.end(), widths.begin(), widths.begin() + count);
-      }
-    }
-    return pair.gutter.box.Width() < Median(spaces);
-  }
-
-  static bool IsBetweenWords(const ColumnPair& pair) { return IsTypedBlank(pair) || IsRiver(pair); }
-
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
     plan_.gutters.insert(plan_.gutters.end(), refused.begin(), refused.end());
     if (!place.is_in_group) {
@@ -522,46 +482,6 @@ class Planner {
       }
     }
     return std::min(end, begin);
-  }
-
-  // The longest cells of a table's column may end so close to the next one that they are joined.
-  // The gap is still far wider than the spaces between their words, and behind it stand letters at
-  // which cells of other rows begin. Answers these letters.
-  EngineVector<const Fragment*> FindJoinedCells(const TextRows& rows) const {
-    constexpr double kNarrowest = 0.4, kWide = 0.6;  // in letter sizes
-    constexpr ptrdiff_t kFewestBelowOneAnother = 2;
-    constexpr size_t kFarthestRow = 6;
-    EngineVector<const Fragment*> starts;
-    for (size_t i = 0; i < rows.size(); ++i) {
-      const std::span<const TextCells> near(
-          rows.begin() + static_cast<ptrdiff_t>(i - std::min(i, kFarthestRow)),
-          rows.begin() + static_cast<ptrdiff_t>(std::min(i + kFarthestRow + 1, rows.size())));
-      for (const TextCell& cell : rows[i]) {
-        const EngineVector<WordSpace> spaces = SpacesIn(cell);
-        const int32_t size = std::max(size_, cell.size);  // headlines have wide spaces
-        for (const WordSpace& space : spaces) {
-          const auto width = [](const WordSpace& other) {
-            return other.gap.right - other.gap.left;
-          };
-          const auto is_narrow = [&](const WordSpace& other) {
-            return 3 * width(other) <= 2 * width(space);
-          };
-          if (width(space) < kNarrowest * size ||
-              (width(space) < kWide * size && std::ranges::none_of(spaces, is_narrow))) {
-            continue;
-          }
-          const auto begins_there = [&](const TextCells& row) {
-            return std::any_of(std::next(row.begin()), row.end(), [&](const TextCell& other) {
-              return 8 * std::abs(other.box.left - space.gap.right) <= size_;
-            });
-          };
-          if (std::ranges::count_if(near, begins_there) >= kFewestBelowOneAnother) {
-            starts.push_back(space.next_letter);
-          }
-        }
-      }
-    }
-    return starts;
   }
 
   // Newspapers leave less than an em between columns, so that a line may reach over several. Unlike

@@ -1,6 +1,7 @@
 #ifndef DORVANE_ENGINE_PLAN_TEXT_APART_H_
 #define DORVANE_ENGINE_PLAN_TEXT_APART_H_
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
@@ -11,6 +12,7 @@ struct TextApart {
 
   EngineVector<TextCells> insets;  // the columns go on below them
   EngineVector<TextCells> across;  // all columns above end there; from top to bottom
+  RectList holes;                  // pictures below which columns go on
 };
 
 }  // namespace dorvane
