@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/plan/split_columns.h"
 #include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/text_boxes.h"
@@ -199,10 +200,12 @@ RectList FindTextBoxes(int32_t letter_size) {
 
 TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_be_insets) {
   TextApart found;
+  const int32_t letter_size = LetterSize(cells);
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
-    const bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
+    bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
+    is_inset |= may_be_insets && GoOnBelow(BoundsOf(judge.text()), judge.others(), letter_size);
     (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();
   }

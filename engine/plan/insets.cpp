@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/plan/page_plan.h"
+#include "engine/plan/split_columns.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -562,6 +563,10 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     }
     const bool is_across = EndsAbove(box, above, cells);
     (is_across ? found.across : found.insets).push_back(std::move(quotation.text));
+  }
+  for (TextCells& table : FindTablesAcross(cells, size)) {
+    const bool go_on = GoOnBelow(BoundsOf(table), cells, size);
+    (go_on ? found.insets : found.across).push_back(std::move(table));
   }
   // Columns that a picture stands across end there, unless others go on beside it. Their headings
   // would stand above it, or those of others below.
