@@ -42,6 +42,12 @@ class BoxJudge {
                                 AreColumns(Near(false, kColumns)) && !AreColumns(text_)));
   }
 
+  // Whether columns go on below it, all of which it reaches over. Items of a newspaper may stand
+  // side by side in it, as they do above and below.
+  bool IsAmongColumns() const {
+    return !AreColumnsOfText(text_) && GoOnBelow(BoundsOf(text_), others_, size_);
+  }
+
   const TextCells& text() const { return text_; }
   const TextCells& others() const { return others_; }
 
@@ -200,12 +206,11 @@ RectList FindTextBoxes(int32_t letter_size) {
 
 TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_be_insets) {
   TextApart found;
-  const int32_t letter_size = LetterSize(cells);
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
     bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
-    is_inset |= may_be_insets && GoOnBelow(BoundsOf(judge.text()), judge.others(), letter_size);
+    is_inset |= may_be_insets && judge.IsAmongColumns();
     (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();
   }

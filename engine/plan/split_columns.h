@@ -12,6 +12,9 @@ namespace dorvane {
 // Those without a frame or a tint, from top to bottom, each with the heading above it.
 EngineVector<TextCells> FindTablesAcross(const TextCells& cells, int32_t letter_size);
 
+// Whether these are columns whose lines are longer than the amounts of a bill.
+bool AreColumnsOfText(const TextCells& cells);
+
 // Whether the columns go on below what stands there across them.
 bool GoOnBelow(const Rect& across, const TextCells& text, int32_t letter_size);
 
