@@ -21,13 +21,13 @@ enum class Beginning { kLow, kMiddle, kHigh };  // as an "a", as a "t", as a "T"
 Beginning BeginningOf(const TextCell& line, int32_t letter_size) {
   const Rect& letter = line.first_letter->box;
   const int32_t high = 3 * std::max(line.size, letter_size) / 4;
+  const double rise = line.BaselineAt(letter.MiddleX()) - letter.top;  // a "p" goes below it
   // Marks of quotation are lower than any letter.
   if (2 * letter.Height() < high) return Beginning::kHigh;
-  if (5 * letter.Height() <= 4 * high) return Beginning::kLow;
+  if (5 * rise <= 4 * high) return Beginning::kLow;
   const bool is_narrow = 5 * letter.Width() <= 3 * letter.Height();
   const bool has_bar = 3 * letter.Width() >= letter.Height();  // unlike an I
-  return is_narrow && has_bar && 20 * letter.Height() <= 19 * high ? Beginning::kMiddle
-                                                                   : Beginning::kHigh;
+  return is_narrow && has_bar && 20 * rise <= 19 * high ? Beginning::kMiddle : Beginning::kHigh;
 }
 
 // How unlikely it is that a text goes on from one line to the other: behind a full stop hardly any
@@ -202,6 +202,10 @@ EngineVector<TextCells> FindTablesAcross(const TextCells& cells, int32_t letter_
     next = std::max(EndOfTable(rows, first, letter_size), first + 1);
     if (next == first + 1) continue;
     const size_t heading = HasHeading(rows, first) ? first - 1 : first;
+    // Spaces of justified lines stand below one another by chance, but no white above these.
+    if (heading > 0 && 4 * DistanceBelow(rows, heading - 1) <= 5 * DistanceBelow(rows, next - 2)) {
+      continue;
+    }
     TextCells others = CellsOf(std::span(rows).first(heading));
     std::ranges::copy(CellsOf(std::span(rows).subspan(next)), std::back_inserter(others));
     if (IsTableAcross(std::span(rows).subspan(first, next - first), others, letter_size)) {

@@ -42,7 +42,10 @@ TEST(SplitColumns, TextGoesOnBelowATableOrEndsAboveIt) {
   } kCases[] = {
       {"sentences that a table splits", {kWithinSentence, kWithinSentence}, {kRest, kRest}, true},
       {"a sentence in the last column", {kSentences, kWithinSentence}, {kSentences, kRest}, true},
-      {"the last column ends above", {kWithinSentence, kWithinSentence}, {kRest, nullptr}, false},
+      {"the text ends above, in the last column",
+       {kWithinSentence, kSentences},
+       {kRest, nullptr},
+       true},
       {"whole sentences", {kSentences, kSentences}, {kSentences, kSentences}, false},
       {"a sentence from column to column",
        {kWithinSentence, kRest},
