@@ -42,10 +42,14 @@ class BoxJudge {
                                 AreColumns(Near(false, kColumns)) && !AreColumns(text_)));
   }
 
-  // Whether columns go on below it, all of which it reaches over. Items of a newspaper may stand
-  // side by side in it, as they do above and below.
+  // Whether it's a table below which all columns go on. What holds lines of text may be a row of
+  // articles.
   bool IsAmongColumns() const {
-    return !AreColumnsOfText(text_) && GoOnBelow(BoundsOf(text_), others_, size_);
+    constexpr double kLongestEntry = 8;  // in letter sizes
+    return std::ranges::all_of(
+               PartsBetweenGutters(text_),
+               [](const TextCells& part) { return TextColumn(part).length < kLongestEntry; }) &&
+           GoOnBelow(BoundsOf(text_), others_, size_);
   }
 
   const TextCells& text() const { return text_; }
