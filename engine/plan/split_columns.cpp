@@ -98,20 +98,37 @@ bool AreOfProse(const EngineVector<TextCells>& columns) {
 
 constexpr size_t kFewestColumns = 3;  // of a table, which may look like text in two
 
-int32_t DistanceBelow(const TextRows& rows, size_t row) {
-  return rows[row + 1][0].baseline - rows[row][0].baseline;
+// From lines of a row to those that stand below them, where these are closest: texts side by side
+// have lines at different heights.
+double DistanceBelow(const TextRows& rows, size_t row) {
+  double least = kMaxPageSide;
+  for (const TextCell& cell : rows[row]) {
+    for (const TextCell& next : rows[row + 1]) {
+      if (next.box.left > cell.box.right || next.box.right < cell.box.left) continue;
+      least = std::min(least, next.baseline - cell.BaselineAt(next.box.MiddleX()));
+    }
+  }
+  return least < kMaxPageSide ? least : rows[row + 1][0].baseline - rows[row][0].baseline;
+}
+
+// Those below the first row, which may stand a little apart.
+double WidestPitch(const TextRows& rows, size_t first, size_t next) {
+  double widest = 0;
+  for (size_t row = first + 1; row + 1 < next; ++row) {
+    widest = std::max(widest, DistanceBelow(rows, row));
+  }
+  return widest;
 }
 
 // Behind the last row of what may be a table: more white ends it than stands between its rows. The
 // first row may stand a little apart.
 size_t EndOfTable(const TextRows& rows, size_t first, int32_t letter_size) {
   constexpr size_t kFewestRows = 3;
-  constexpr int32_t kWidestPitch = 3;  // in letter sizes
+  constexpr double kWidestPitch = 3;  // in letter sizes
   if (rows[first].size() < kFewestColumns || first + kFewestRows > rows.size()) return first;
-  const int32_t below_head = DistanceBelow(rows, first),
-                below_next = DistanceBelow(rows, first + 1);
+  const double below_head = DistanceBelow(rows, first), below_next = DistanceBelow(rows, first + 1);
   if (2 * below_head > 3 * below_next) return first;
-  const int32_t pitch = std::min(std::max(below_head, below_next), kWidestPitch * letter_size);
+  const double pitch = std::min(std::max(below_head, below_next), kWidestPitch * letter_size);
   size_t next = first + 1;
   while (next < rows.size() && 4 * DistanceBelow(rows, next - 1) <= 5 * pitch) ++next;
   return next - first < kFewestRows ? first : next;
@@ -203,7 +220,7 @@ EngineVector<TextCells> FindTablesAcross(const TextCells& cells, int32_t letter_
     if (next == first + 1) continue;
     const size_t heading = HasHeading(rows, first) ? first - 1 : first;
     // Spaces of justified lines stand below one another by chance, but no white above these.
-    if (heading > 0 && 4 * DistanceBelow(rows, heading - 1) <= 5 * DistanceBelow(rows, next - 2)) {
+    if (heading > 0 && 4 * DistanceBelow(rows, heading - 1) <= 5 * WidestPitch(rows, first, next)) {
       continue;
     }
     TextCells others = CellsOf(std::span(rows).first(heading));

@@ -18,6 +18,12 @@ testkit::TextBlock Text(const char* text, double left, double line) {
   return {.runs = {{text}}, .left = left, .top = line * kProseLine};
 }
 
+testkit::TextBlock Prose(double left, double line, double width, int lines) {
+  testkit::TextBlock block = ProseLines(left, 0, width, lines);
+  block.top = line * kProseLine;
+  return block;
+}
+
 // In the columns of which the second one begins where others of the page do.
 std::vector<testkit::TextBlock> Table(double line) {
   return {Text("Month\nJuly\nAugust\nMay", 0, line), Text("Cows\n12\n9\n14", 110, line),
@@ -83,6 +89,15 @@ TEST(SplitColumns, NotAllThatStandsInRowsIsATable) {
         Text(kItem, 130, 6), Text(kItem, 260, 6)}},
       {"three columns",
        {ProseLines(0, 0, 115, 9), ProseLines(130, 0, 115, 9), ProseLines(260, 0, 115, 9)}},
+      {"articles with headings of their own below a line across two",
+       {Text("The Ferryman, Saturday", 270, 0), Text("Letters", 0, 2.5), Text("to us", 0, 3.95),
+        Prose(0, 5.35, 95, 7), Prose(108, 2, 95, 10), Text("Lost", 216, 2.5),
+        Text("and found", 216, 3.95), Prose(216, 5.3, 95, 2), Text("Births", 324, 2.5),
+        Prose(324, 3.95, 95, 8)}},
+      {"a bill beside a column, at another distance",
+       {ProseLines(0, 0, 180, 5), ProseLines(200, 0, 180, 5), ProseLines(200, 5, 180, 4),
+        Text("Stamps", 0, 5.1), Text("350", 120, 5.1), Text("Paper", 0, 6.2), Text("126", 120, 6.2),
+        Text("Ink", 0, 7.3), Text("84", 120, 7.3), Text("Cake", 0, 8.4), Text("12", 120, 8.4)}},
       {"a table by itself", Table(0)},
   };
   for (const auto& [name, blocks] : kCases) {
