@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/plan/split_columns.h"
 #include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/text_boxes.h"
@@ -39,6 +40,16 @@ class BoxJudge {
     return HoldsRows() && HasTextBeside() &&
            (HasTextAround() || (AreColumns(Near(true, kColumns)) &&
                                 AreColumns(Near(false, kColumns)) && !AreColumns(text_)));
+  }
+
+  // Whether it's a table below which all columns go on. What holds lines of text may be a row of
+  // articles.
+  bool IsAmongColumns() const {
+    constexpr double kLongestEntry = 8;  // in letter sizes
+    return std::ranges::all_of(
+               PartsBetweenGutters(text_),
+               [](const TextCells& part) { return TextColumn(part).length < kLongestEntry; }) &&
+           GoOnBelow(BoundsOf(text_), others_, size_);
   }
 
   const TextCells& text() const { return text_; }
@@ -201,8 +212,9 @@ TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_
   TextApart found;
   for (const Rect& box : boxes) {
     const BoxJudge judge(cells, box);
-    const bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
+    bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;
+    is_inset |= may_be_insets && judge.IsAmongColumns();
     (is_inset ? found.insets : found.across).push_back(judge.text());
     cells = judge.others();
   }

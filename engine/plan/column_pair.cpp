@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 #include "engine/plan/column_rules.h"
 #include "engine/runtime/median.h"
@@ -52,13 +53,15 @@ class ColumnFinder {
  private:
   // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
   // a web page, the foot of a magazine.
-  static bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next,
-                       int32_t distance) {
+  bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next,
+                int32_t distance) const {
     const auto right = std::ranges::find_if(
         row, [&gutter](const TextCell& cell) { return cell.box.left >= gutter.right; });
     if (right == row.begin() || right == row.end()) return false;
     const Rect own = BoundsOf(row), others = BoundsOf(next);
-    return std::max(others.top - own.bottom, own.top - others.bottom) > distance * LetterSize(row);
+    const auto [top, bottom] = own.top < others.top ? std::pair(own.bottom, others.top)
+                                                    : std::pair(others.bottom, own.top);
+    return bottom - top > distance * LetterSize(row) && !HasHoleBetween(top, bottom);
   }
 
   // Whether the parts of a row follow each other at one distance, as those of a menu do. The last

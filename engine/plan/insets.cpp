@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/plan/page_plan.h"
+#include "engine/plan/split_columns.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -457,15 +458,6 @@ class InsetFinder {
   const int32_t size_;
 };
 
-// Whether these are columns of text, whose lines are longer than the amounts of a bill.
-bool AreColumns(const TextCells& cells) {
-  constexpr double kShortestLine = 8;
-  const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
-  return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
-           return TextColumn(part).length >= kShortestLine;
-         });
-}
-
 TextCells LinesBeside(const Rect& box, const TextCells& cells) {
   TextCells beside;
   std::ranges::copy_if(cells, std::back_inserter(beside), [&box](const TextCell& cell) {
@@ -558,12 +550,17 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     const int32_t white_below = BoundsOf(below).top - box.bottom;
     std::erase_if(above, is_large);
     std::erase_if(below, is_large);
-    if (!AreColumns(above) || !AreColumns(below) ||
+    if (!AreColumnsOfText(above) || !AreColumnsOfText(below) ||
         white_below < box.top - BoundsOf(above).bottom) {
       continue;
     }
     const bool is_across = EndsAbove(box, above, cells);
     (is_across ? found.across : found.insets).push_back(std::move(quotation.text));
+  }
+  for (TextCells& table : FindTablesAcross(cells, size)) {
+    const bool go_on = GoOnBelow(BoundsOf(table), cells, size);
+    found.tables.push_back(BoundsOf(table));
+    (go_on ? found.insets : found.across).push_back(std::move(table));
   }
   // Columns that a picture stands across end there, unless others go on beside it. Their headings
   // would stand above it, or those of others below.
@@ -604,6 +601,7 @@ TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
   std::erase_if(cells, is_inset);
   TextApart apart;
   FindDividers(cells, place.pictures, size, apart);
+  std::ranges::sort(apart.across, {}, [](const TextCells& text) { return BoundsOf(text).top; });
   std::erase_if(cells, [&apart](const TextCell& cell) {
     const auto holds_it = [&cell](const TextCells& some) { return Holds(some, cell); };
     return std::ranges::any_of(apart.insets, holds_it) ||

@@ -132,7 +132,7 @@ class Planner {
       std::ranges::move(apart.insets, std::back_inserter(insets_));
       std::ranges::stable_sort(insets_, {},
                                [](const TextCells& text) { return BoundsOf(text).top; });
-      return PartBetween(std::move(apart.across), std::move(cells), place);
+      return PartBetween(std::move(apart), std::move(cells), place);
     }
     EngineVector<size_t> articles = ArticlesIn(rows);
     if (!articles.empty()) {
@@ -154,10 +154,11 @@ class Planner {
   }
 
   // Above, between and below what all columns end at.
-  void PartBetween(EngineVector<TextCells> across, TextCells cells, Place place) {
-    if (!across.empty()) StayOneColumn(place);
-    for (TextCells& text : across) {
-      const int32_t top = BoundsOf(text).top;
+  void PartBetween(TextApart apart, TextCells cells, Place place) {
+    if (!apart.across.empty()) StayOneColumn(place);
+    for (TextCells& text : apart.across) {
+      const Rect box = BoundsOf(text);
+      const int32_t top = box.top;
       const auto below = std::ranges::stable_partition(
           cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
       TextCells above(cells.begin(), below.begin());
@@ -165,7 +166,9 @@ class Planner {
       const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
       if (!heading.empty()) Part(heading, place);
-      Part(std::move(text), place);
+      Place own = place;
+      own.is_inset |= std::ranges::find(apart.tables, box) != apart.tables.end();
+      Part(std::move(text), own);
     }
     if (!cells.empty()) Part(std::move(cells), place);
   }

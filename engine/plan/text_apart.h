@@ -12,6 +12,7 @@ struct TextApart {
 
   EngineVector<TextCells> insets;  // the columns go on below them
   EngineVector<TextCells> across;  // all columns above end there; from top to bottom
+  RectList tables;                 // those among them that are read row by row
   RectList holes;                  // pictures below which columns go on
 };
 
