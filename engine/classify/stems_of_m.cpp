@@ -34,6 +34,7 @@ constexpr int kTopPercent = 35;  // of the height; serifs and arches end there
 struct Stems {
   double ratio = 0;  // how much farther the second one is from the first than from the third
   InkExtent second;
+  bool leans = false;
 };
 
 // As they stand between the arches and the feet. The ratio is 0 where no three stems are seen.
@@ -41,11 +42,13 @@ Stems FindStems(const ByteMap& glyph) {
   const int top = glyph.height * kTopPercent / 100, bottom = glyph.height * 80 / 100;
   int rows = 0, first = 0, last = 0;
   int64_t first_gap = 0, second_gap = 0;
+  InkExtent highest, lowest;  // of the second stem
   for (int y = top; y < bottom; ++y) {
     const RowOfInk row(glyph, y);
     if (row.count != 3) continue;
     const auto& [left, middle, right, none] = row.stretches;
-    ++rows;
+    if (rows++ == 0) highest = middle;
+    lowest = middle;
     first += middle.first;
     last += middle.last;
     first_gap += middle.first + middle.last - left.first - left.last;
@@ -53,8 +56,10 @@ Stems FindStems(const ByteMap& glyph) {
   }
   const bool is_clear = 3 * rows >= 2 * (bottom - top) && second_gap > 0;
   if (!is_clear) return {};
+  const int drift = highest.first + highest.last - lowest.first - lowest.last;
   return {static_cast<double>(first_gap) / static_cast<double>(second_gap),
-          {first / rows, last / rows}};
+          {first / rows, last / rows},
+          4 * drift > bottom - top};
 }
 
 // Whether white parts the end of an r's arm from the head of the stem behind it. The arch of an m
@@ -83,7 +88,7 @@ void TellMFromRn(Letter& letter) {
   const ByteMap& glyph = LetterGlyph(letter, scratch);
   const Stems stems = FindStems(glyph);
   if (stems.ratio == 0) return;
-  const bool may_be_rn = letter.guesses->style.italic != kMarkYes;
+  const bool may_be_rn = !stems.leans;
   const bool has_arm = may_be_rn && HasArmOfR(glyph, stems.second);
   const bool is_m = stems.ratio <= kEven && !has_arm;
   if (!is_m && !has_arm && (stems.ratio < kUneven || !may_be_rn)) return;

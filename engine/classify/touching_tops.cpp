@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/classify/letter_shape.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -46,6 +47,18 @@ bool HasHook(const Letter& letter, const Rect& half) {
   return 3 * hook > stem.last - stem.first + 1;
 }
 
+// A t is wider where its bar is than below; a serif at its top is none.
+bool HasBar(const Letter& letter, const Rect& half) {
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter, half);
+  const size_t bar = rows.size() / 6, stem = rows.size() / 2, foot = rows.size() * 5 / 6;
+  EngineVector<int> widths;
+  for (const InkExtent& row : rows) widths.push_back(row.HasInk() ? row.last - row.first + 1 : 0);
+  if (foot <= stem) return true;
+  const auto at = [&](size_t row) { return widths.begin() + static_cast<std::ptrdiff_t>(row); };
+  return 3 * *std::max_element(at(bar), at(stem)) >=
+         4 * Median(EngineVector<int>(at(stem), at(foot)));
+}
+
 }  // namespace
 
 TouchingTops::TouchingTops(const Letter& letter) {
@@ -77,6 +90,10 @@ bool TouchingTops::MayBe(std::string_view text) const {
 
 bool LacksHook(const Letter& letter, std::string_view text) {
   return AnyEnd(letter, text, 'f', [&](const Rect& half) { return !HasHook(letter, half); });
+}
+
+bool LacksBar(const Letter& letter, std::string_view text) {
+  return AnyEnd(letter, text, 't', [&](const Rect& half) { return !HasBar(letter, half); });
 }
 
 bool LacksDot(const Letter& letter, std::string_view text, int32_t x_height) {

@@ -24,10 +24,12 @@ class TouchingTops {
   int left_ = 0, right_ = 0;  // in percent of the width
 };
 
-// Whether an f stands at one end of the text, but the ink doesn't bend over there, or an i, but the
-// ink is a whole stem as high as an l. Where print is worn, hooks are gone, and dots have run into
-// their stems. 0 for the height of an x where it isn't known.
+// Whether an f stands at one end of the text, but the ink doesn't bend over there, or a t, but the
+// ink is no wider at the height of its bar, or an i, but the ink is a whole stem as high as an l.
+// Where print is worn, hooks and bars are gone, and dots have run into their stems. 0 for the
+// height of an x where it isn't known.
 bool LacksHook(const Letter& letter, std::string_view text);
+bool LacksBar(const Letter& letter, std::string_view text);
 bool LacksDot(const Letter& letter, std::string_view text, int32_t x_height);
 
 }  // namespace dorvane

@@ -55,6 +55,19 @@ TEST(TouchingTops, AnFBendsOverAtItsTop) {
   }
 }
 
+TEST(TouchingTops, ATHasABar) {
+  const std::vector<std::string> kStems = {"##..##", ".#...#", ".#...#", ".#...#",
+                                           ".#...#", ".#...#", ".#...#", ".#...#",
+                                           ".#...#", ".#...#", ".#...#", ".#...#"};
+  std::vector<std::string> with_bar = kStems;
+  with_bar[3] = "###..#";
+  const testkit::DrawnLetter stems(kStems, 20, 100), barred(with_bar, 20, 100);
+  for (const char* text : {"tl", "lt", "tt"}) EXPECT_TRUE(LacksBar(stems.letter, text)) << text;
+  EXPECT_FALSE(LacksBar(stems.letter, "ll"));
+  EXPECT_FALSE(LacksBar(barred.letter, "tl"));
+  EXPECT_TRUE(LacksBar(barred.letter, "lt"));
+}
+
 TEST(TouchingTops, AnIHasADot) {
   constexpr int kXHeight = 6;
   const std::vector<std::string> kStems = {"#..#", "#..#", "#..#", "#..#", "#..#",

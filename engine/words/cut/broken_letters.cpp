@@ -122,6 +122,16 @@ int ConfidenceOfRaised(const Letter& piece, const LineReferences& line) {
   return guess != nullptr ? guess->confidence : 0;
 }
 
+// "11th" with old-style ones, which are as low as the stems of an n.
+bool IsOrdinalNumber(const Letter* letter) {
+  int figures = 0;
+  for (; FirstReadingIs(letter, kDigit) || ReadsSingleStroke(letter); letter = letter->next) {
+    ++figures;
+  }
+  return figures > 1 && letter != nullptr && letter->Text() == "t" && letter->next != nullptr &&
+         letter->next->Text() == "h" && !FirstReadingIs(letter->next->next, kLetterOrDigit);
+}
+
 // The word's letters, and the ways to join neighbours of which one is a part. The word becomes the
 // row of letters that reads best, where no part should be left over.
 class Mending {
@@ -129,7 +139,8 @@ class Mending {
   Mending(WordChunk& word, const LetterLimits& limits)
       : word_(word), line_(word.line->references), limits_(limits) {
     // There a low bar is the 1 of old-style figures.
-    const bool is_number = NumberKindOf(word.letters) != NumberKind::kNone;
+    const bool is_number =
+        NumberKindOf(word.letters) != NumberKind::kNone || IsOrdinalNumber(word.letters);
     for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       const bool is_piece = !places_.empty() && IsBrokenOff(*letter, *places_.back().letter, line_);
       const bool may_be_drop =
@@ -229,6 +240,7 @@ class Mending {
   // The letters from `first` to `last` as one; null when that reads as none.
   LetterPointer Joined(const Letter& first, const Letter& last) const {
     constexpr int kReadable = 300;
+    if (first.next == &last && AreRAndNApart(word_, first, last)) return nullptr;
     int blobs = 0;
     for (const Letter* letter = &first; letter != last.next; letter = letter->next) {
       blobs += LetterCombCount(*letter);

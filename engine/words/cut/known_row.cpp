@@ -239,7 +239,7 @@ class RowSearch {
     return std::ranges::any_of(row_, [this](const Step* step) {
       const Letter& letter = *step->chunk->letter;
       return InkRefutes(*step->reading, letter, context_.XHeight()) ||
-             LacksDotOfI(step->reading->Text(), letter, context_.XHeight()) ||
+             LacksDotOrBar(step->reading->Text(), letter, context_.XHeight()) ||
              JoinsClearLetters(*step);
     });
   }

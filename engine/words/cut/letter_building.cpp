@@ -428,6 +428,11 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
   return *link;
 }
 
+bool AreRAndNApart(const WordChunk& word, const Letter& left, const Letter& right) {
+  return left.Text() == "r" && right.Text() == "n" &&
+         3 * (right.box.left - left.box.right) >= 2 * SpacingOf(word).letter_gap;
+}
+
 Letter* LetterMergeRetry(WordChunk& word, Letter* letter, const LetterLimits& limits) {
   do {
     letter = LetterMergeApply(word, letter, limits);

@@ -42,6 +42,10 @@ Letter* LetterMergeApply(WordChunk& word, Letter* letter, const LetterLimits& li
 // The same, until the result asks for no more.
 Letter* LetterMergeRetry(WordChunk& word, Letter* letter, const LetterLimits& limits);
 
+// "Burns" is no "Bums": an m breaks into strokes, hardly ever into an r and an n that stand as far
+// apart as letters do.
+bool AreRAndNApart(const WordChunk& word, const Letter& left, const Letter& right);
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_CUT_LETTER_BUILDING_H_

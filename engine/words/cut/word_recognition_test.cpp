@@ -9,6 +9,7 @@
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/verify/word_verification.h"
 #include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
@@ -305,6 +306,25 @@ TEST_F(WordRecognition, PiecesBecomeOneLetterOnRequest) {
     EXPECT_EQ(word.letters->next, joined);
     EXPECT_EQ(BlobCounts(word), "1 2 1 1");
     EXPECT_NE(LetterFindGuess(*joined, "o"), nullptr) << testkit::ReadingsOf(*joined);
+  }
+}
+
+TEST(LetterBuilding, AnRAndAnNAsFarApartAsLettersAreNoM) {
+  constexpr int kGap = 6;
+  const struct {
+    const char *left, *right;
+    int gap;
+    bool are_apart;
+  } kCases[] = {{"r 300", "n 400", 6, true},
+                {"r 300", "n 400", 4, true},
+                {"r 300", "n 400", 2, false},
+                {"l 300", "n 400", 6, false}};
+  for (const auto& [left, right, gap, are_apart] : kCases) {
+    testkit::MadeWord word({left, right});
+    word->line->spacing.letter_gap = kGap;
+    word.letter(1).box.left = word.letter(0).box.right + gap;
+    EXPECT_EQ(AreRAndNApart(*word.get(), word.letter(0), word.letter(1)), are_apart)
+        << left << ", " << right << ", " << gap;
   }
 }
 

@@ -456,7 +456,7 @@ bool BeginsWithStrokesOfName(const WordChunk& word) {
   const Letter* const first = FirstBehindOpeningMarks(word);
   if (!ReadsSingleStroke(first) || !ReadsSingleStroke(first->next)) return false;
   const Letter& second = *first->next;
-  return ReadsSingleStroke(second.next) || LacksDotOfI("i", second, XHeightWithin(word));
+  return ReadsSingleStroke(second.next) || LacksDotOrBar("i", second, XHeightWithin(word));
 }
 
 }  // namespace

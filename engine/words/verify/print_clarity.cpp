@@ -109,8 +109,12 @@ int32_t XHeightWithin(const WordChunk& word) {
   return x_height;
 }
 
-bool LacksDotOfI(std::string_view reading, const Letter& letter, int32_t x_height) {
-  return letter.Text().find('i') == std::string_view::npos && LacksDot(letter, reading, x_height);
+bool LacksDotOrBar(std::string_view reading, const Letter& letter, int32_t x_height) {
+  const auto is_new = [&](char character) {
+    return letter.Text().find(character) == std::string_view::npos;
+  };
+  return (is_new('i') && LacksDot(letter, reading, x_height)) ||
+         (is_new('t') && LacksBar(letter, reading));
 }
 
 }  // namespace dorvane

@@ -25,8 +25,9 @@ bool IsClearlyOther(const Guess& reading, const Letter& letter);
 // the height of figures and capitals, if that has little else. 0 where it isn't known.
 int32_t XHeightWithin(const WordChunk& word);
 
-// Whether the reading has an i, but the letter is a whole stem without a dot: "Iles" is no "lies".
-bool LacksDotOfI(std::string_view reading, const Letter& letter, int32_t x_height);
+// Whether the reading has an i or a t, but the letter is a whole stem without a dot or a bar:
+// "Iles" is no "lies", and "Hiller" no "Hitler".
+bool LacksDotOrBar(std::string_view reading, const Letter& letter, int32_t x_height);
 
 }  // namespace dorvane
 

@@ -239,6 +239,23 @@ void KeepNumberWithUnit(const WordChunk& word) {
   if (letter == nullptr) TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
+// "111" is no "Ill": where strokes alone stand, and most read as ones, they are a number.
+void KeepOnes(const WordChunk& word) {
+  int strokes = 0, ones = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (!ReadsSingleStroke(letter)) return;
+    ++strokes;
+    ones += Reads(*letter, '1');
+  }
+  if (strokes < 2 || 2 * ones <= strokes) return;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (LetterFindGuess(*letter, "1") == nullptr) continue;
+    for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
+      if (guess->Text() != "1") guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
+    }
+  }
+}
+
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
 // word before an ellipsis, so that they prove nothing.
 void KeepSign(const Letter& letter) {
@@ -391,6 +408,13 @@ bool MayBeginWithCapital(const WordChunk& word, const VerifyCandidate& found) {
   return CharClassTest(found.guesses[place]->FirstCode(), kCapital);
 }
 
+// "Tilly" is no "Ally", though some template sees the least of an A in a T.
+bool IsFarFromCapital(const Guess& guess, const Letter& letter) {
+  constexpr int kTimesBetter = 20;
+  return FirstReadingIs(&letter, kCapital) && CharClassTest(guess.FirstCode(), kCapital) &&
+         kTimesBetter * guess.confidence < letter.guesses->confidence;
+}
+
 // Lexicons know few names, and most short ones have a known word beside them. So the ink of each
 // letter of what may be one must bear the word out: takes those readings out of the search that it
 // refutes. True when there was one.
@@ -409,8 +433,10 @@ bool DropRefutedReadings(const WordChunk& word, const VerifyCandidate& found) {
     // An I behind a small letter becomes an i.
     const bool is_i = guess.Text() == "I" && FirstReadingIs(previous, kSmallLetter);
     const bool is_refuted =
-        ((guess.sources & kOfItsInk) != 0 && InkRefutes(guess, *letter, x_height)) ||
-        IsClearlyOther(guess, *letter) || LacksDotOfI(is_i ? "i" : guess.Text(), *letter, x_height);
+        ((guess.sources & kOfItsInk) != 0 &&
+         (IsFarFromCapital(guess, *letter) || InkRefutes(guess, *letter, x_height))) ||
+        IsClearlyOther(guess, *letter) ||
+        LacksDotOrBar(is_i ? "i" : guess.Text(), *letter, x_height);
     if (!is_refuted) continue;
     guess.marks &= static_cast<uint16_t>(~kLexiconMayTry);
     has_dropped = true;
@@ -654,6 +680,7 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
   KeepNumberWithUnit(word);
+  KeepOnes(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);
