@@ -51,16 +51,25 @@ bool BlobIsCross(const Blob& blob) {
   if (!MayBeMark(blob)) return false;
   const Rect& box = blob.box;
   const int32_t width = box.Width(), height = box.Height();
-  const auto runs_at = [&](int32_t row) { return std::ranges::count(blob.spans, row, &Span::row); };
-  if (runs_at(box.top + height / 5) != 2 || runs_at(box.bottom - height / 5) != 2) return false;
   const EngineVector<InkExtent> rows = BlobRowExtents(blob, box);
   const auto reach = [](const InkExtent& row) { return row.last - row.first + 1; };
   const InkExtent waist = *std::min_element(
       rows.begin() + height / 3, rows.end() - height / 3,
       [&](const InkExtent& a, const InkExtent& b) { return reach(a) < reach(b); });
-  const int32_t middle = waist.first + waist.last - 2 * box.left;  // twice
-  return waist.HasInk() && 2 * reach(waist) <= width + 2 && 3 * middle >= 2 * width &&
-         3 * middle <= 4 * width;
+  const int32_t middle = (waist.first + waist.last) / 2;
+  if (!waist.HasInk() || 2 * reach(waist) > width + 2 || 3 * (middle - box.left) < width ||
+      3 * (box.right - middle) < width) {
+    return false;
+  }
+  // Its arms lean away from the middle. The stem of a 1 stands there above and below.
+  const int32_t upper = box.top + height / 5, lower = box.bottom - height / 5;
+  const auto runs_at = [&](int32_t row) { return std::ranges::count(blob.spans, row, &Span::row); };
+  const auto has_stem_at = [&](int32_t row) {
+    return std::ranges::any_of(blob.spans, [=](const Span& span) {
+      return span.row == row && span.first <= middle && span.last >= middle;
+    });
+  };
+  return runs_at(upper) == 2 && runs_at(lower) == 2 && !(has_stem_at(upper) && has_stem_at(lower));
 }
 
 }  // namespace dorvane

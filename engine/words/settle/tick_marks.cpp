@@ -31,8 +31,9 @@ bool IsTickMark(const WordChunk& word) {
   const WordChunk *before = word.previous, *behind = word.next;
   const bool is_explained = before == nullptr && behind != nullptr && behind->letters != nullptr &&
                             behind->letters->Text() == "=";
+  // Before the text of a line it would be the mark of a list, or a number.
   const bool stands_apart =
-      (before == nullptr || word.box.left - before->box.right > letter_height) &&
+      (before == nullptr ? behind == nullptr : word.box.left - before->box.right > letter_height) &&
       (behind == nullptr || behind->box.left - word.box.right > letter_height);
   return (is_explained || stands_apart) && (BlobIsTick(*ink) || BlobIsCross(*ink));
 }
