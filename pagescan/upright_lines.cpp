@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "engine/runtime/median.h"
@@ -122,13 +123,32 @@ bool HasItsMarksOnly(const Row& row, const ShapeBox& place, const std::vector<Sh
   return marks <= kMost * std::ssize(row);
 }
 
+// Whether a shape at the end of a strip stands at that of most others, too. What stands
+// below the headings of a table differs from column to column.
+bool IsOnMost(const std::vector<Row>& strips, const Row& strip, const ShapeBox& shape,
+              const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kUneven = 3;  // pixels
+  const auto are_like = [](int32_t a, int32_t b) { return std::abs(a - b) <= kUneven; };
+  const auto has_shape = [&](const Row& other) {
+    const int32_t aside = other.front().top - strip.front().top;
+    const int32_t down = other.front().left - strip.front().left;
+    return std::ranges::any_of(shapes, [&](const ShapeBox& it) {
+      return are_like(it.left, shape.left + aside) && are_like(it.top, shape.top + down) &&
+             are_like(it.width, shape.width) && are_like(it.height, shape.height);
+    });
+  };
+  return 4 * std::ranges::count_if(strips, has_shape) >= 3 * std::ssize(strips);
+}
+
 // With the words that are too short to be known as lines, and with dashes.
-ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<ShapeBox>& shapes) {
-  const int32_t blank = line.width;
+ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<Row>& strips, const Row& strip,
+                         const std::vector<ShapeBox>& shapes) {
+  const int32_t blank = line.width / 2;
   const auto goes_on = [&](const ShapeBox& shape) {
     return shape.left >= line.left && shape.Right() <= line.Right() &&
            shape.top <= line.Bottom() + blank && shape.Bottom() >= line.top - blank &&
-           (shape.top < line.top || shape.Bottom() > line.Bottom());
+           (shape.top < line.top || shape.Bottom() > line.Bottom()) &&
+           IsOnMost(strips, strip, shape, shapes);
   };
   for (auto next = std::ranges::find_if(shapes, goes_on); next != shapes.end();
        next = std::ranges::find_if(shapes, goes_on)) {
@@ -161,19 +181,23 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
   std::vector<Row> rows = RowsOnSide(shapes);
   std::erase_if(rows, [](const Row& row) { return !IsLine(row); });
   // Strips to tear off have the same text, so that it stands in lines across them, too.
-  const auto is_on_strips = [&](const Row& row) {
-    return std::ranges::count_if(rows, [&](const Row& other) { return IsCopy(row, other); }) > 2;
+  const auto strips_like = [&](const Row& row) {
+    std::vector<Row> strips;
+    std::ranges::copy_if(rows, std::back_inserter(strips),
+                         [&](const Row& other) { return IsCopy(row, other); });
+    return strips;
   };
   for (const Row& on_side : rows) {
     const auto [left, top, width, height] = OnSide(BoxAround(on_side));
     Row row = on_side;
     std::ranges::transform(row, row.begin(), OnSide);
-    const bool is_strip = is_on_strips(on_side) && StandsApart(row, letters);
+    const std::vector<Row> strips = strips_like(on_side);
+    const bool is_strip = strips.size() > 2 && StandsApart(row, letters);
     if (!is_strip && StandInLinesOfText(row, letters)) continue;
     const int32_t edge = width / 3;
     const ShapeBox place = {left - edge, top - edge, width + 2 * edge, height + 2 * edge};
     if (!HasItsMarksOnly(row, place, shapes)) continue;
-    lines.push_back(is_strip ? WithWordsAtEnds(place, shapes) : place);
+    lines.push_back(is_strip ? WithWordsAtEnds(place, strips, on_side, shapes) : place);
   }
   if (lines.empty()) return false;
   constexpr int32_t kEdge = 2;  // pixels that ink has blurred

@@ -119,5 +119,34 @@ TEST(UprightLines, MayStandOnStripsToTearOff) {
   EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(notice.get());
 }
 
+PixPointer InkOnly(const PixPointer& picture) {
+  Pix* ink = nullptr;
+  pixClipToForeground(picture.get(), &ink, nullptr);
+  return Checked(ink);
+}
+
+// The headings of a rota are as alike as strips, but what stands below them is its text.
+TEST(UprightLines, LeaveWhatStandsBelowHeadings) {
+  constexpr l_int32 kPitch = 80, kTop = 50, kGap = 25;
+  const PixPointer heading = Checked(pixRotateOrth(InkOnly(Drawn("Mon 12")).get(), 3));
+  const l_int32 width = pixGetWidth(heading.get()), height = pixGetHeight(heading.get());
+  PixPointer shifts = Checked(pixCreate(kSide, kSide, 1));
+  PixPointer ink = Checked(pixCreate(kSide, kSide, 1));
+  l_int32 left = kPitch;
+  for (const char* const shift : {"E", "E", "L", "x", "L", "E", "c"}) {
+    const PixPointer letter = InkOnly(Drawn(shift));
+    const l_int32 middle = left + (width - pixGetWidth(letter.get())) / 2;
+    pixRasterop(shifts.get(), middle, kTop + height + kGap, pixGetWidth(letter.get()),
+                pixGetHeight(letter.get()), PIX_SRC, letter.get(), 0, 0);
+    pixRasterop(ink.get(), left, kTop, width, height, PIX_SRC, heading.get(), 0, 0);
+    left += kPitch;
+  }
+  pixOr(ink.get(), ink.get(), shifts.get());
+  EXPECT_TRUE(RemoveUprightLines(ShapeBoxes(ink.get()), ink.get(), nullptr));
+  l_int32 is_same = 0;
+  pixEqual(ink.get(), shifts.get(), &is_same);
+  EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(shifts.get());
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -148,6 +148,7 @@ class PageOfMarks {
     const std::span<const DocChar> characters = word.Characters();
     const bool may_be_scrawl = MayBeScrawl(characters);
     if (may_be_scrawl && x < text_.left) return true;
+    if (may_be_scrawl && IsCellOfTicks(word)) return false;
     if (IsBesideWord(word)) return false;
     // A heading may have white between its letters.
     if (may_be_scrawl || (beside > above && IsUnsure(characters))) return true;
@@ -191,14 +192,31 @@ class PageOfMarks {
                                std::abs(other.box.MiddleX() - mark.box.MiddleX()) <= near);
   }
 
+  static bool AreFellows(const PlacedWord& mark, const PlacedWord& other) {
+    return other.Characters().front().code == mark.Characters().front().code &&
+           AreAlike(mark.box.Width(), other.box.Width()) &&
+           AreAlike(mark.box.Height(), other.box.Height());
+  }
+
   // One of the same reading and size in its column or its row.
   bool HasFellow(const PlacedWord& mark) const {
     return std::ranges::any_of(words_, [&](const PlacedWord& other) {
-      return other.is_mark && AreAligned(mark, other) &&
-             other.Characters().front().code == mark.Characters().front().code &&
-             AreAlike(mark.box.Width(), other.box.Width()) &&
-             AreAlike(mark.box.Height(), other.box.Height());
+      return other.is_mark && AreAligned(mark, other) && AreFellows(mark, other);
     });
+  }
+
+  // The last columns of a table may hold nothing but ticks. Some of its rows have others among the
+  // text, as those that a pen has set in the margin don't.
+  bool IsCellOfTicks(const PlacedWord& mark) const {
+    const auto has_fellow_in_row = [this](const PlacedWord& tick) {
+      return std::ranges::any_of(words_, [&](const PlacedWord& other) {
+        return std::abs(other.box.MiddleY() - tick.box.MiddleY()) <= height_ / 2 &&
+               other.box.right < text_.right && &other != &tick && AreFellows(tick, other);
+      });
+    };
+    return has_fellow_in_row(mark) || std::ranges::any_of(words_, [&](const PlacedWord& other) {
+             return AreAligned(mark, other) && AreFellows(mark, other) && has_fellow_in_row(other);
+           });
   }
 
   // As "C" is in an index, below "A" and "B". Holes have only other holes.

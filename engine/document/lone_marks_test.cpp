@@ -83,6 +83,10 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
   };
   cases.push_back({"a pen's stroke beside the text", {'/', 30}, with_mark(kFar), expected("")});
   cases.push_back({"a slash at the end of a line", {'/', 20}, with_mark(kBlank), expected(" /")});
+  cases.push_back({"ticks in a row, the last one beside the text",
+                   {'/', 20},
+                   {sentence, {{"Soup", kFar}, {"@", 4 * kFar}, {"@", 0}}},
+                   std::string(kText) + "/Soup / //"});
   cases.push_back({"the rim of a hole", {'C', 50}, with_mark(kFar), expected("")});
   cases.push_back({"a letter beside the text", {'C', 24}, with_mark(kFar), expected(" C")});
   const testkit::WordReader reader;

@@ -1,6 +1,7 @@
 #include "engine/document/word_space_pass.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -128,6 +129,7 @@ class EdgeTrimmer {
   bool EndsWithNoise(const WhiteMarkup& white) const;
   bool IsRemovable(int32_t first, int32_t last) const;
   bool FitsIntoLine(int32_t position, int32_t first, int32_t last) const;
+  bool FitsIntoTable(int32_t position) const;
   void DropFirst(WhiteMarkup* white);
   void DropLast(WhiteMarkup* white);
 
@@ -172,6 +174,22 @@ bool EdgeTrimmer::FitsIntoLine(int32_t position, int32_t first, int32_t last) co
   return false;
 }
 
+// A tick or a dash like another one of its row or its column. What folds leave differs in size.
+bool EdgeTrimmer::FitsIntoTable(int32_t position) const {
+  const EngineVector<DocChar>& characters = line_.zone->characters;
+  const DocChar& mark = characters[static_cast<size_t>(position)];
+  if (mark.code != '/' && mark.code != '-') return false;
+  const int32_t width = mark.box.Width(), height = mark.box.Height();
+  return std::ranges::any_of(characters, [&](const DocChar& other) {
+    if (&other == &mark || other.code != mark.code) return false;
+    const int32_t aside = std::abs(other.box.MiddleX() - mark.box.MiddleX());
+    const int32_t down = std::abs(other.box.MiddleY() - mark.box.MiddleY());
+    return std::abs(other.box.Width() - width) <= 1 + width / 8 &&
+           std::abs(other.box.Height() - height) <= 1 + height / 8 &&
+           ((aside > 2 * width && 4 * down <= width) || (4 * aside <= width && down > height));
+  });
+}
+
 bool EdgeTrimmer::IsRemovable(int32_t first, int32_t last) const {
   const auto is_uncertain = [&](int32_t position) {
     for (const LineAttrEvent& event : line_.events) {
@@ -182,7 +200,9 @@ bool EdgeTrimmer::IsRemovable(int32_t first, int32_t last) const {
   for (int32_t position = first; position <= last; ++position) {
     const uint8_t code = line_.zone->characters[static_cast<size_t>(position)].code;
     if (code == kUnrecognisedCode || is_uncertain(position)) continue;
-    if (!IsNoiseCode(code) || FitsIntoLine(position, first, last)) return false;
+    if (!IsNoiseCode(code) || FitsIntoLine(position, first, last) || FitsIntoTable(position)) {
+      return false;
+    }
   }
   return true;
 }

@@ -1,6 +1,7 @@
 #include "engine/words/measure/band_check.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <string_view>
 
 #include "engine/classify/adaptive_templates.h"
@@ -325,12 +326,17 @@ bool MayBeTouchingColon(const Letter& letter) {
 // Each typeface sets an asterisk, a caret, a tilde and an "@" at another height. And two dots above
 // each other are a colon at any, as two bars are an equals sign and a dot above a comma is a
 // semicolon: the lines of a word are uncertain beside old figures, which have several, and where
-// the mark is of another type than the word. The £ of many italics hangs below the line.
+// the mark is of another type than the word. The £ of many italics hangs below the line, and the
+// point of raised pence stands at the foot of these.
 bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
   constexpr std::string_view kSigns = "*^~@", kOfTwoPieces = ":;=";
   constexpr int kClear = 700;
   if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
-  if (IsMoneySign(guess.text[0]) && FirstReadingIs(letter.next, kDigit)) return true;
+  if (FirstReadingIs(letter.next, kDigit)) {
+    const int32_t rise = std::abs(letter.next->box.bottom - letter.box.bottom);
+    if (guess.text[0] == '.' && 3 * rise <= letter.box.Height() + 3) return true;
+    if (IsMoneySign(guess.text[0])) return true;
+  }
   return kSigns.find(guess.text[0]) != kSigns.npos ||
          (kOfTwoPieces.find(guess.text[0]) != kOfTwoPieces.npos && guess.confidence >= kClear &&
           letter.piece_count == 2);

@@ -106,6 +106,17 @@ int32_t FootBeside(const PlacedLetter& at) {
   return foot > at.x_line ? std::min(foot, at.baseline) : at.baseline;
 }
 
+// The point of raised pence stands at the foot of these: "£4.99".
+bool IsLevelWithNext(const PlacedLetter& at) {
+  const Rect& mark = at.letter.box;
+  const Blob* next = nullptr;
+  for (const Blob* blob = at.word.blobs; blob != nullptr; blob = blob->next) {
+    const bool is_behind = blob->box.left > mark.right && blob->box.Height() > mark.Height();
+    if (is_behind && (next == nullptr || blob->box.left < next->box.left)) next = blob;
+  }
+  return next != nullptr && 3 * std::abs(next->box.bottom - mark.bottom) <= mark.Height() + 3;
+}
+
 // A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It
 // has the shape of a full stop, so only its place tells. Vietnamese has a letter in its place of
 // the code page.
@@ -121,7 +132,7 @@ int MiddleDotAt(const PlacedLetter& at) {
   }
   const Rect& box = at.letter.box;
   const bool floats = box.top > at.x_line && FootBeside(at) - box.bottom >= box.Height();
-  return floats ? kMiddleDot : kNone;
+  return floats && !IsLevelWithNext(at) ? kMiddleDot : kNone;
 }
 
 // As in "(¡ojo!)" and "¡¡".

@@ -50,7 +50,14 @@ TEST(PlaceReadings, AFullStopStandsAsLowAsTheFigureBeforeIt) {
   ReferenceBands bands;
   bands.x.count = bands.base.count = 1;
   bands.x.value = line.word(0)->letters->box.top;
-  for (const auto& [raised_by, read] : {std::pair(0, "."), {2 * point.box.Height(), "\xB7"}}) {
+  Blob& next = *line.word(0)->blobs->next->next;
+  const int32_t foot = next.box.bottom, up = 2 * point.box.Height();
+  const struct {
+    int32_t raised_by, next_raised_by;  // that of pence, with them
+    const char* read;
+  } kCases[] = {{0, 0, "."}, {up, up, "."}, {0, 0, "\xB7"}};
+  for (const auto& [raised_by, next_raised_by, read] : kCases) {
+    next.box.bottom = foot - next_raised_by;
     bands.base.value = line.word(0)->letters->box.bottom + 2 * point.box.Height();
     point.box.top -= raised_by;
     point.box.bottom -= raised_by;

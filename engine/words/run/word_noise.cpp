@@ -15,6 +15,7 @@
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
+#include "engine/words/settle/tick_marks.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
@@ -451,7 +452,7 @@ struct Verdict {
 
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   constexpr Verdict kText, kNoise{.is_noise = true};
-  if (IsInLineOfMarks(word)) return kText;
+  if (IsInLineOfMarks(word) || IsTickMark(word)) return kText;
   if (IsLoneSpeck(word) || IsStrayBullet(word, mode)) return kNoise;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {

@@ -106,6 +106,11 @@ bool IsRaisedBehind(const WordChunk& word, const Letter& before, const Letter& l
          4 * (letter.box.top - before.box.top) <= height && !EndsBelowLine(word, before, letter);
 }
 
+// Of pence, as in "£4.99", it's raised with them. A full stop before a note isn't.
+bool IsRaisedPoint(const Letter& base, const Letter& mark) {
+  return mark.Text() == "." && 3 * (base.box.bottom - mark.box.bottom) >= base.box.Height();
+}
+
 // The sign for the raised figure; 0 where the page has none. No power is a 1.
 char RaisedSignOf(const Letter& figure, bool is_behind_number) {
   char sign = 0;
@@ -172,7 +177,7 @@ void SettleRaisedFigures(WordChunk& word) {
             : MayHavePower(letters) && !FirstReadingIs(figures.last->next, kLetterOrDigit);
     if (is_apart && sign != 0) {
       ReadAs(*letter, sign);
-    } else if (is_apart && is_behind_number) {
+    } else if (is_apart && is_behind_number && !IsRaisedPoint(*base, *before)) {
       before->flags |= kBlankBehind;
       if (ReadsAsStroke(letter)) ReadAs(*letter, '1');
     }

@@ -21,6 +21,7 @@
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/roman_numbers.h"
+#include "engine/words/settle/tick_marks.h"
 #include "engine/words/settle/word_script.h"
 #include "engine/words/settle/yeru.h"
 
@@ -65,6 +66,7 @@ constexpr Settling kSettlings[] = {
     {"slashes", SettleSlashes},                              // "yes I no"
     {"ticks", ReadTicks},                                    // "Yes I No"
     {"list marks", ReadListMark},                            // "1 Close the door"
+    {"tick marks", ReadTickMark},                            // "Gift wrapping    1    I"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},
