@@ -139,14 +139,16 @@ class PageOfMarks {
   // It lies around all of the text, where scrawls, holes and stains are, and no letters are
   // missing.
   bool IsStray(const PlacedWord& word) const {
-    constexpr int32_t kFewestWords = 8;
+    constexpr int32_t kFewestWords = 8, kNextLine = 4;  // heights
     if (words_of_text_ < kFewestWords) return false;
     const int32_t x = word.box.MiddleX(), y = word.box.MiddleY();
     const int32_t beside = std::max(text_.left - x, x - text_.right);
     const int32_t above = std::max(text_.top - y, y - text_.bottom);
     if (3 * std::max(beside, above) < height_) return false;
     const std::span<const DocChar> characters = word.Characters();
-    const bool may_be_scrawl = MayBeScrawl(characters);
+    // The line next to the text may be a brace or a row of dots.
+    const bool may_be_line = beside <= 0 && above <= kNextLine * height_;
+    const bool may_be_scrawl = !may_be_line && MayBeScrawl(characters);
     if (may_be_scrawl && x < text_.left) return true;
     if (may_be_scrawl && IsCellOfTicks(word)) return false;
     if (IsBesideWord(word)) return false;
