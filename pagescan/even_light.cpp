@@ -38,18 +38,32 @@ bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
          (has_ends && are_apart(paper.At(x, y - 1), paper.At(x, y + 1)));
 }
 
+constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
+
+// Whether it's far brighter than the paper on both sides, as the gap between two panels is: light
+// changes more slowly.
+bool IsInGap(const Tiles& paper, l_int32 x, l_int32 y) {
+  const l_uint32 darker = paper.At(x, y) * kLeastOfNeighbour / 100;
+  const auto are_darker = [darker](l_uint32 a, l_uint32 b) {
+    return std::min(a, b) > 0 && std::max(a, b) < darker;
+  };
+  const bool has_sides = x > 0 && x < paper.width - 1;
+  const bool has_ends = y > 0 && y < paper.height - 1;
+  return (has_sides && are_darker(paper.At(x - 1, y), paper.At(x + 1, y))) ||
+         (has_ends && are_darker(paper.At(x, y - 1), paper.At(x, y + 1)));
+}
+
 // The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
 // some tiles to get dark.
 PixPointer LitTiles(const Tiles& paper, l_uint32 ordinary) {
-  constexpr l_uint32 kBright = 90;            // percent
-  constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
+  constexpr l_uint32 kBright = 90;  // percent
   PixPointer lit = Checked(pixCreate(paper.width, paper.height, 1));
   const PixRows lit_rows(lit.get());
   std::vector<std::pair<l_int32, l_int32>> pending;
   const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
     if (x < 0 || y < 0 || x >= paper.width || y >= paper.height) return;
     if (GET_DATA_BIT(lit_rows[y], x)) return;
-    if (paper.At(x, y) < least || IsOnEdge(paper, x, y)) return;
+    if (paper.At(x, y) < least || IsOnEdge(paper, x, y) || IsInGap(paper, x, y)) return;
     SET_DATA_BIT(lit_rows[y], x);
     pending.emplace_back(x, y);
   };

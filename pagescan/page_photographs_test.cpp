@@ -285,11 +285,13 @@ TEST(PagePhotographs, AreLookedForOnSheetsThatWereCutOutInEvenLight) {
 // Its light is no matter where it would be read as hundreds of scraps.
 TEST(PagePhotographs, TextureIsNoTextOnAnUnevenlyLitSheet) {
   constexpr int32_t kLeaf = 5, kBetween = 8;  // pixels
+  constexpr int32_t kLower = 3;  // than the leaf beside it; letters would stand in rows
   const PixPointer page = Checked(pixCreate(kWidth, 3 * kHeight, 8));
   for (int32_t y = 0; y < 3 * kHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       const bool is_wood = x >= 30 && x < kWidth - 30 && y >= 60 && y < kHeight;
-      const bool is_leaf = x % kBetween < kLeaf && y % kBetween < kLeaf;
+      const int32_t in_column = y + kLower * (x / kBetween);
+      const bool is_leaf = x % kBetween < kLeaf && in_column % kBetween < kLeaf;
       const double wood = is_leaf ? 10 : 100 + 30 * std::sin(x / 70.0) * std::cos(y / 45.0);
       pixSetPixel(
           page.get(), x, y,
