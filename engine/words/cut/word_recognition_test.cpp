@@ -222,6 +222,19 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
   EXPECT_EQ(ReadWithHeights(page, f, page.chars[0].box), "of");
 }
 
+TEST_F(WordRecognition, TheDropOfAFigureIsNoPoint) {
+  for (const char* text : {"45", "43"}) {
+    TextPage page = DrawText(text, {.font = testkit::InstalledFont("C059", "Roman"), .points = 12});
+    const Rect& figure = page.chars[1].box;
+    const int x = figure.left + 2 * figure.Width() / 5;
+    page.image.Fill({x, figure.MiddleY() + 4, x, figure.bottom}, false);
+    DrawnLine line(page);
+    SegmentWord(*line.word(0), kFirstRun);
+    EXPECT_EQ(BlobCounts(*line.word(0)), "1 2");
+    EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), text);
+  }
+}
+
 // It hangs over the o, which looks like a b with it.
 TEST_F(WordRecognition, TheDropOfAnFIsNoPartOfTheNextLetter) {
   TextPage page = DrawText("for", {.font = testkit::InstalledFont("C059", "Roman"), .points = 11});

@@ -328,7 +328,7 @@ bool BeginsAsOrdinal(const WordChunk& word) {
 
 // "193 1", "118 5": a blank would come on top of what the figures leave free.
 bool HasOnlyWhiteOfFigures(const WordChunk& left, const WordChunk& right) {
-  constexpr double kLittle = 0.05, kWidestBlank = 0.5;  // of the height; in tables there's more
+  constexpr double kNothing = 0.02, kWidestBlank = 0.5;  // of the height; in tables there's more
   const Letter &last = *LastLetter(left), &first = *right.letters;
   if ((!FirstReadingIs(&last, kDigit) && !FirstReadingIs(&first, kDigit)) ||
       !EndsWithNumber(left) || (!BeginsWithNumber(right) && !BeginsAsOrdinal(right))) {
@@ -342,7 +342,7 @@ bool HasOnlyWhiteOfFigures(const WordChunk& left, const WordChunk& right) {
     free += FreeBesideOne(last, left.previous->blank_behind, *usual);
   }
   if (first.next == nullptr) free += FreeBesideOne(first, right.blank_behind, *usual);
-  return *left.blank_behind < free + std::min(*usual / 3, kLittle * height);
+  return *left.blank_behind < free + kNothing * height;
 }
 
 // Without any figure, they may be two letters: "PART II."

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/words/measure/letter_gaps.h"
 #include "testkit/made_word.h"
@@ -139,7 +140,9 @@ std::string JoinedInLine(std::string_view first, std::string_view second, double
   std::deque<testkit::MadeWord> words;
   for (const auto& [text, behind] : kWords) {
     WordChunk* previous = words.empty() ? nullptr : words.back().get();
-    testkit::MadeWord& word = words.emplace_back(testkit::MadeWord::Of(text));
+    std::vector<std::string> letters;
+    for (const char c : text) letters.push_back(std::string(1, c) + " 700");
+    testkit::MadeWord& word = words.emplace_back(letters);
     word->blank_behind = behind;
     if (previous == nullptr) continue;
     const int shift = previous->box.right + kGap;
@@ -157,6 +160,7 @@ std::string JoinedInLine(std::string_view first, std::string_view second, double
   JoinWordsWithoutBlank(words.front().line());
   const std::string text = words[1].Text();
   if (text != first) words[2].get() = nullptr;
+  while (!words.empty()) words.pop_back();  // the line is that of the first one
   return text;
 }
 
