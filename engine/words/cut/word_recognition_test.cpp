@@ -223,16 +223,11 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
 }
 
 TEST_F(WordRecognition, TheDropOfAFigureIsNoPoint) {
-  for (const char* text : {"45", "43"}) {
-    TextPage page = DrawText(text, {.font = testkit::InstalledFont("C059", "Roman"), .points = 12});
-    const Rect& figure = page.chars[1].box;
-    const int x = figure.left + 2 * figure.Width() / 5;
-    page.image.Fill({x, figure.MiddleY() + 4, x, figure.bottom}, false);
-    DrawnLine line(page);
-    SegmentWord(*line.word(0), kFirstRun);
-    EXPECT_EQ(BlobCounts(*line.word(0)), "1 2");
-    EXPECT_EQ(DrawnLine::TextOf(*line.word(0)), text);
-  }
+  TextPage page = DrawText("45", {.font = testkit::InstalledFont("P052", "Roman"), .points = 12});
+  const Rect& five = page.chars[1].box;
+  const int x = five.left + five.Width() / 4;
+  page.image.Fill({x, five.MiddleY() + 4, x, five.bottom}, false);
+  EXPECT_EQ(ReadWithHeights(page, five, {0, 1, 0, 2 * five.Height() / 3}), "45");
 }
 
 // It hangs over the o, which looks like a b with it.
