@@ -291,6 +291,13 @@ bool ArePartsOfT(const Letter* before, const Letter& arm, const Letter& rest,
          MayBeDropOf(rest, arm, line) && 10 * gap <= line.x_height;
 }
 
+// The drop at the foot of a 5 or a 3 looks like a point, which wouldn't reach below the figure.
+bool ArePartsOfFigure(const Letter& drop, const Letter& rest) {
+  return FirstReadingIs(&rest, kDigit) && FirstReadingIs(&drop, kPunctuation) &&
+         drop.box.right >= rest.box.left && 3 * drop.box.Height() <= rest.box.Height() &&
+         2 * drop.box.top > rest.box.top + rest.box.bottom && drop.box.bottom <= rest.box.bottom;
+}
+
 void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
   constexpr int kReadable = 440;
   const LineReferences& line = word.line->references;
@@ -301,14 +308,20 @@ void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
     Letter* second = first->next;
     const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
     const bool is_t = ArePartsOfT(before, *first, *second, line);
-    if (!is_question_mark && !is_t && !AreSidesOfCapital(before, *first, *second, line)) continue;
+    const bool is_figure = ArePartsOfFigure(*first, *second);
+    if (!is_question_mark && !is_t && !is_figure &&
+        !AreSidesOfCapital(before, *first, *second, line)) {
+      continue;
+    }
     const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
     LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
     RecognizeLetter(word, *joined, limits.mode, true);
-    const bool is_whole = LetterTopConfidence(joined.get()) >= kReadable &&
+    const int least = is_figure ? LetterTopConfidence(second) : kReadable;
+    const bool is_whole = LetterTopConfidence(joined.get()) >= least &&
                           joined->guesses->IsSingleChar() &&
                           (is_question_mark ? joined->Text() == "?"
                            : is_t           ? joined->Text() == "T"
+                           : is_figure      ? joined->Text() == second->Text()
                                             : FirstReadingIs(joined.get(), kCapital));
     if (!is_whole) continue;
     joined->next = std::exchange(second->next, nullptr);

@@ -223,6 +223,14 @@ TEST_F(WordRecognition, TheDropOfAnFIsNoApostrophe) {
   EXPECT_EQ(ReadWithHeights(page, f, page.chars[0].box), "of");
 }
 
+TEST_F(WordRecognition, TheDropOfAFigureIsNoPoint) {
+  TextPage page = DrawText("45", {.font = testkit::InstalledFont("P052", "Roman"), .points = 12});
+  const Rect& five = page.chars[1].box;
+  const int x = five.left + five.Width() / 4;
+  page.image.Fill({x, five.MiddleY() + 4, x, five.bottom}, false);
+  EXPECT_EQ(ReadWithHeights(page, five, {0, 1, 0, 2 * five.Height() / 3}), "45");
+}
+
 // It hangs over the o, which looks like a b with it.
 TEST_F(WordRecognition, TheDropOfAnFIsNoPartOfTheNextLetter) {
   TextPage page = DrawText("for", {.font = testkit::InstalledFont("C059", "Roman"), .points = 11});

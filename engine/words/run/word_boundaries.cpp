@@ -275,14 +275,20 @@ bool StandsOnRowsOf(const Letter& figure, const Letter& stroke) {
          stroke.box.bottom <= figure.box.bottom + margin;
 }
 
-// In narrow type, blanks are hardly wider than the white around a 1.
-bool IsAsWideAsOtherBlanks(const WordChunk& word) {
+// The usual one of the other blanks in the word's line; nothing where few are known.
+std::optional<double> UsualOfOtherBlanks(const WordChunk& word) {
   constexpr size_t kFew = 3;
   EngineVector<double> blanks;
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
     if (other != &word && other->blank_behind) blanks.push_back(*other->blank_behind);
   }
-  return blanks.size() >= kFew && 5 * word.blank_behind.value_or(0) > 4 * Median(blanks);
+  return blanks.size() >= kFew ? std::optional(Median(blanks)) : std::nullopt;
+}
+
+// In narrow type, blanks are hardly wider than the white around a 1.
+bool IsAsWideAsOtherBlanks(const WordChunk& word) {
+  const std::optional<double> usual = UsualOfOtherBlanks(word);
+  return usual && 5 * word.blank_behind.value_or(0) > 4 * *usual;
 }
 
 // "1 1.50", "85 l", "SEI 3": at the end of a word, a 1 may read as another stroke, and it has much
@@ -301,6 +307,42 @@ bool IsOneInNextPlace(const WordChunk& left, const WordChunk& right) {
   const int height = FigureHeight(is_stroke_last ? first : last);  // an l may be higher
   const double step = (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
   return step <= height * (FigureStep('0', '0') + kLittle);
+}
+
+// What a 1 leaves free on one side, as the blank on its other side shows: that's so much wider than
+// others. Between columns there is more.
+double FreeBesideOne(const Letter& letter, std::optional<double> outer_blank, double usual_blank) {
+  constexpr double kMost = 0.35;  // of the height
+  const double free = outer_blank.value_or(0) - usual_blank;
+  return ReadsAsStroke(&letter) && free < kMost * FigureHeight(letter) ? std::max(free, 0.0) : 0;
+}
+
+// "lth", whose 1 still reads as an l.
+bool BeginsAsOrdinal(const WordChunk& word) {
+  const Letter* letter = word.letters;
+  while (ReadsAsStroke(letter)) letter = letter->next;
+  return letter != word.letters && FirstReadingIs(letter, kSmallLetter) &&
+         FirstReadingIs(letter->next, kSmallLetter) &&
+         !FirstReadingIs(letter->next->next, kLetterOrDigit);
+}
+
+// "193 1", "118 5": a blank would come on top of what the figures leave free.
+bool HasOnlyWhiteOfFigures(const WordChunk& left, const WordChunk& right) {
+  constexpr double kNothing = 0.02, kWidestBlank = 0.5;  // of the height; in tables there's more
+  const Letter &last = *LastLetter(left), &first = *right.letters;
+  if ((!FirstReadingIs(&last, kDigit) && !FirstReadingIs(&first, kDigit)) ||
+      !EndsWithNumber(left) || (!BeginsWithNumber(right) && !BeginsAsOrdinal(right))) {
+    return false;
+  }
+  const int height = FigureHeight(last, first);
+  const std::optional<double> usual = UsualOfOtherBlanks(left);
+  if (!usual || *usual > kWidestBlank * height) return false;
+  double free = 0;
+  if (&last == left.letters && left.previous != nullptr) {
+    free += FreeBesideOne(last, left.previous->blank_behind, *usual);
+  }
+  if (first.next == nullptr) free += FreeBesideOne(first, right.blank_behind, *usual);
+  return *left.blank_behind < free + kNothing * height;
 }
 
 // Without any figure, they may be two letters: "PART II."
@@ -332,7 +374,7 @@ bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
   if (!MayBeOneWord(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneInNextPlace(left, right) ||
-      IsRangeUpToOne(left, right)) {
+      IsRangeUpToOne(left, right) || HasOnlyWhiteOfFigures(left, right)) {
     return true;
   }
   const Letter& last = *LastLetter(left);

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/words/measure/letter_gaps.h"
 #include "testkit/made_word.h"
@@ -123,6 +125,61 @@ TEST(WordBoundaries, AStrokeInTheNextPlaceIsAOne) {
   };
   for (const auto& [first, second, gap, text] : kCases) {
     EXPECT_EQ(Joined(first, second, gap, 3), text) << second;
+  }
+}
+
+// Both words in a line of others: `outer` is the blank on either side of them, `usual` any other.
+std::string JoinedInLine(std::string_view first, std::string_view second, double blank,
+                         double outer, double usual) {
+  constexpr int kGap = 12;
+  const struct {
+    std::string_view text;
+    double blank;
+  } kWords[] = {{"in", outer},  {first, blank}, {second, outer}, {"there", usual},
+                {"was", usual}, {"one", usual}, {"of", usual},   {"them", usual}};
+  std::deque<testkit::MadeWord> words;
+  for (const auto& [text, behind] : kWords) {
+    WordChunk* previous = words.empty() ? nullptr : words.back().get();
+    std::vector<std::string> letters;
+    for (const char c : text) letters.push_back(std::string(1, c) + " 700");
+    testkit::MadeWord& word = words.emplace_back(letters);
+    word->blank_behind = behind;
+    if (previous == nullptr) continue;
+    const int shift = previous->box.right + kGap;
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->box.left += shift;
+      letter->box.right += shift;
+    }
+    word->box.left += shift;
+    word->box.right += shift;
+    word.line().first_word = word.line().last_word = nullptr;
+    word->line = &words.front().line();
+    word->previous = previous;
+    previous->next = word->line->last_word = word.get();
+  }
+  JoinWordsWithoutBlank(words.front().line());
+  const std::string text = words[1].Text();
+  if (text != first) words[2].get() = nullptr;
+  while (!words.empty()) words.pop_back();  // the line is that of the first one
+  return text;
+}
+
+// A 1 leaves as much free on its other side, where a blank comes on top.
+TEST(WordBoundaries, FiguresLeaveLessWhiteThanABlank) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *first, *second;
+    double blank, outer, usual;
+    const char* text;
+  } kCases[] = {
+      {"193", "1", 6, 16, 8, "1931"},    {"193", "1", 16, 16, 8, "193"},
+      {"1", "lth", 7, 16, 8, "1lth"},    {"1", "lamp", 7, 16, 8, "1"},
+      {"118", "5", 0.5, 8, 8, "1185"},   {"118", "5", 4, 8, 8, "118"},
+      {"555", "0179", 1, 40, 40, "555"},  // in a table
+  };
+  for (const auto& [first, second, blank, outer, usual, text] : kCases) {
+    EXPECT_EQ(JoinedInLine(first, second, blank, outer, usual), text) << second << " " << blank;
   }
 }
 
