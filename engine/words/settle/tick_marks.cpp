@@ -41,7 +41,8 @@ bool IsTickMark(const WordChunk& word) {
 void ReadTickMark(WordChunk& word) {
   if (!IsTickMark(word)) return;
   const bool is_tick = BlobIsTick(*word.blobs);
-  if (!is_tick && ReadsAsLetter(word)) return;
+  const bool was_in_box = word.letters->Text() == "x";  // as either is read there
+  if (was_in_box || (!is_tick && ReadsAsLetter(word))) return;
   WordMergeLettersAs(word, word.letters, LastLetter(word), is_tick ? "/" : "X", kFullConfidence);
 }
 
