@@ -339,10 +339,14 @@ bool HasOnlyWhiteOfFigures(const WordChunk& left, const WordChunk& right) {
   if (!usual || *usual > kWidestBlank * height) return false;
   double free = 0;
   if (&last == left.letters && left.previous != nullptr) {
-    free += FreeBesideOne(last, left.previous->blank_behind, *usual);
+    free = FreeBesideOne(last, left.previous->blank_behind, *usual);
   }
-  if (first.next == nullptr) free += FreeBesideOne(first, right.blank_behind, *usual);
-  return *left.blank_behind < free + kNothing * height;
+  if (first.next == nullptr) {
+    free = std::max(free, FreeBesideOne(first, right.blank_behind, *usual));
+  }
+  // Both leave some, but hardly twice as much.
+  const bool are_ones = free > 0 && ReadsAsStroke(&last) && ReadsAsStroke(&first);
+  return *left.blank_behind < free + (are_ones ? *usual / 3 : kNothing * height);
 }
 
 // Without any figure, they may be two letters: "PART II."
