@@ -59,8 +59,6 @@ constexpr std::string_view kPrinterDots[] = {
     "Unifont",        "DotGothic16",  "IBM 3270",       "OCRA",        "OCR B",
     "Hack",           "Inconsolata",  "JetBrains Mono",
 };
-// As the oldest of them do, of few dots.
-constexpr std::string_view kFewDots[] = {"Glass TTY VT220", "MisakiGothic"};
 // Of these only the figures that are as high as small letters are, and reach below the line.
 constexpr std::string_view kOldStyle[] = {
     "Junicode Two Beta",     "Linux Libertine O", "GFS Didot", "Noto Serif",
@@ -210,14 +208,6 @@ std::vector<FontFile> ProgramTextFonts() {
 }
 std::vector<FontFile> PrinterFonts() {
   return FacesOf(kPrinterDots, true, IsUprightStyle);
-}
-std::vector<FontFile> TillFonts() {
-  constexpr size_t kTimes = 4;  // two faces stand for many printers
-  std::vector<FontFile> fonts = PrinterFonts();
-  for (const FontFile& font : FacesOf(kFewDots, true, IsUprightStyle)) {
-    fonts.insert(fonts.end(), kTimes, font);
-  }
-  return fonts;
 }
 std::vector<FontFile> OldStyleFonts() {
   return FacesOf(kOldStyle, true, IsTextOrSmallStyle);

@@ -25,8 +25,6 @@ std::vector<testkit::FontFile> OldStyleFonts();
 
 // Letters as tills and ticket machines print them, which have templates of their own.
 std::vector<testkit::FontFile> PrinterFonts();
-// With letters of fewer dots, which the network for worn letters learns from as well.
-std::vector<testkit::FontFile> TillFonts();
 
 // Those of the training fonts whose letters are all equally wide.
 std::vector<testkit::FontFile> TypewriterFonts();

@@ -45,7 +45,6 @@ struct Task {
   int flat_threes = 0;  // and all others of their faces, filled in
   int typewriters = 0;  // as tills print
   int other_faces = 0;
-  int of_printers = 0;  // of tills and tickets, in each state of their heads
 };
 
 Task LetterTask() {
@@ -58,11 +57,10 @@ Task LetterTask() {
       .outputs = kWornLetters,
       .least_spread = -0.5,
       .most_spread = 1.4,
-      .hidden = 160,
+      .hidden = 120,
       .epochs = 12,
       .examples = 130'000,
-      .of_books = 170'000,
-      .of_printers = 100'000};
+      .of_books = 170'000};
 }
 
 bool IsDigit(char32_t character) {
@@ -243,9 +241,6 @@ std::vector<Kind> KindsOf(const Task& task) {
       {Spread(task, 0.5, 2), Upright(FlatThreeFonts()), task.flat_threes, kWorn},
       {task, Upright(TypewriterFonts()), task.typewriters, kWorn},
       {task, Upright(UnknownFonts()), task.other_faces, {}},
-      {task, PrinterFonts(), task.of_printers, {}},
-      {Spread(task, -0.8, 1), PrinterFonts(), task.of_printers, kWorn},
-      {Spread(task, -0.6, 1.4), TillFonts(), task.of_printers, kWorn},
   };
 }
 

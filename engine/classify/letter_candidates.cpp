@@ -32,10 +32,10 @@ bool WantsSecondOpinion(const SignatureCandidateList& list, const Letter& letter
          height > CurrentResolution().tall_letter_limit;
 }
 
-// The strokes of titles hardly wear, but those of all else do: tills print large letters with worn
-// heads, too. Pieces on trial are left alone: to the network any ink is some letter.
+// In small print the thin strokes are the first to go. Pieces on trial are left alone: to the
+// network any ink is some letter.
 bool MayBeWorn(const Letter& letter, LetterOrigin origin) {
-  constexpr int kPerInch = 3;
+  constexpr int kPerInch = 8;
   return PageIsCoarse() ||
          (origin == LetterOrigin::kWord && kPerInch * letter.box.Height() <= CurrentResolution().y);
 }

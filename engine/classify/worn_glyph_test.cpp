@@ -245,34 +245,6 @@ TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
   }
 }
 
-// Of few dots, and worn: a D without its corners.
-TEST_F(WornGlyphs, LettersOfTillPrintersAreWeighed) {
-  const PageImage letter = PageImage::FromText({
-      ".###..",
-      "#####.",
-      "#...#.",
-      "#...##",
-      "#....#",
-      "#....#",
-      "#...##",
-      "#...##",
-      "#...##",
-      "#...##",
-      "#...##",
-      "#####.",
-      ".####.",
-      ".##...",
-  });
-  SignatureCandidateList list;
-  for (const auto& [code, confidence] : {std::pair('j', 300), std::pair('D', 280)}) {
-    SignatureCandidate& candidate = list.candidates.emplace_back();
-    candidate.code_word = static_cast<uint16_t>(code);
-    candidate.confidence = static_cast<uint16_t>(confidence);
-  }
-  WeighWornLetter(list, testkit::GlyphFromImage(letter));
-  EXPECT_EQ(list.candidates.front().Code(), 'D');
-}
-
 TEST_F(WornGlyphs, InkRefutesWhatItShowsNothingOf) {
   const struct {
     char32_t printed;
