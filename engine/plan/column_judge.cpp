@@ -241,8 +241,11 @@ bool HasNumbersAlone(const TextColumn& a, const TextColumn& b) {
 
 // An address beside what an invoice tells of itself, names and numbers: these stand far closer to
 // each other than to the address. The first column of a table has figures or entries beside it.
+// Figures of old style look like words, but two columns of them both end at their right edges, with
+// white between them.
 bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   constexpr ptrdiff_t kMostLines = 6;
+  constexpr int32_t kWidestPadding = 2;  // between names and numbers, in letter sizes
   if (columns.size() != 3) return false;
   const auto gap_before = [&columns](size_t column) {
     return columns[column].box.left - columns[column - 1].box.right;
@@ -250,9 +253,12 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
   const auto& [text, names, values] = middle == 1 ? std::tie(columns[0], columns[1], columns[2])
                                                   : std::tie(columns[2], columns[0], columns[1]);
   const bool has_leaders = std::ranges::any_of(text.lines, &TextCell::holds_leader);
+  const bool are_amounts = names.is_flush_right && values.is_flush_right &&
+                           gap_before(3 - middle) > kWidestPadding * names.letter_size;
   return gap_before(middle) > 3 * gap_before(3 - middle) && text.size() <= kMostLines &&
-         !has_leaders && std::ssize(text.cells) == text.size() && !text.holds_figures &&
-         !text.is_flush_right && !names.holds_figures && 2 * names.size() >= values.size() &&
+         !has_leaders && !are_amounts && std::ssize(text.cells) == text.size() &&
+         !text.holds_figures && !text.is_flush_right && !names.holds_figures &&
+         2 * names.size() >= values.size() &&
          3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 

@@ -395,6 +395,8 @@ TEST_F(PlanZones, AZoneOverTwoColumnsIsCut) {
 
 // Neither line heights nor gaps of one agree with the other's.
 TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
+  const testkit::TextStyle old_style = {.font = testkit::InstalledFont("CMU Serif"),
+                                        .old_style = true};
   const struct {
     const char* name;
     std::vector<testkit::TextBlock> blocks;
@@ -440,6 +442,17 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
         {.runs = {{"Customer\nBill date\nDue date"}}, .left = 250},
         {.runs = {{"1487169\n28/03/2023\n10/07/2023"}}, .left = 320}},
        2},
+      {"the accounts of two years in old-style figures, far from their labels",
+       {{.runs = {{"\nGifts\nSales\nPrinting\nIn hand", old_style}}},
+        {.runs = {{"1886\n£147\n£31\n£104\n£63", old_style}},
+         .left = 250,
+         .width = 40,
+         .alignment = Alignment::kRight},
+        {.runs = {{"1887\n£159\n£28\n£98\n£131", old_style}},
+         .left = 320,
+         .width = 40,
+         .alignment = Alignment::kRight}},
+       1},
       {"two lists of commands below a title",
        {{.runs = {{"All the commands of a small editor for texts of any length"}}},
         {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
