@@ -452,7 +452,8 @@ struct Verdict {
 
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   constexpr Verdict kText, kNoise{.is_noise = true};
-  if (IsInLineOfMarks(word) || IsTickMark(word)) return kText;
+  if (IsInLineOfMarks(word)) return kText;
+  if (IsTickMark(word) && FindLoneMark(word) == nullptr) return kText;  // a star has that shape
   if (IsLoneSpeck(word) || IsStrayBullet(word, mode)) return kNoise;
   const int letters = WordLetterCount(word);
   if (letters == 1 && HasMark(word, kBlobSplitPiece) && !HasMark(word, kNearLargeBlobs)) {
