@@ -8,7 +8,6 @@
 #include <span>
 #include <utility>
 
-#include "engine/plan/page_plan.h"
 #include "engine/plan/split_columns.h"
 #include "engine/runtime/median.h"
 

@@ -28,12 +28,6 @@ using TextRows = EngineVector<TextCells>;
 
 PagePlan g_plan;
 
-double SlopeOf(const TextCells& cells) {
-  EngineVector<double> slopes;
-  for (const TextCell& cell : cells) slopes.push_back(cell.slope);
-  return Median(slopes);
-}
-
 class Planner {
  public:
   Planner(const TextCells& cells, PagePlan& plan)
@@ -665,28 +659,6 @@ class Planner {
 };
 
 }  // namespace
-
-EngineVector<TextCells> PlanRows(TextCells cells) {
-  constexpr double kSameRow = 0.45;
-  if (cells.empty()) return {};
-  const int32_t size = LetterSize(cells);
-  const double slope = SlopeOf(cells);
-  const auto level = [slope](const TextCell& cell) {
-    return cell.baseline - slope * cell.box.MiddleX();
-  };
-  std::ranges::stable_sort(cells, {}, level);
-  TextRows rows;
-  for (const TextCell& cell : cells) {
-    const bool is_new =
-        rows.empty() || level(cell) - level(rows.back()[rows.back().size() / 2]) >= kSameRow * size;
-    if (is_new) rows.emplace_back();
-    rows.back().push_back(cell);
-  }
-  for (TextCells& row : rows) {
-    std::ranges::sort(row, {}, [](const TextCell& cell) { return cell.box.left; });
-  }
-  return rows;
-}
 
 const PagePlan& PlanPage() {
   g_plan = {};

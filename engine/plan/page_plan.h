@@ -34,9 +34,6 @@ const PagePlan& PlanPage();
 const PagePlan& LastPagePlan();
 void PagePlanFree();
 
-// Cells on one line, from left to right; the uppermost line first.
-EngineVector<TextCells> PlanRows(TextCells cells);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_PLAN_PAGE_PLAN_H_

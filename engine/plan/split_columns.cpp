@@ -6,8 +6,6 @@
 #include <span>
 #include <utility>
 
-#include "engine/plan/page_plan.h"
-
 namespace dorvane {
 namespace {
 

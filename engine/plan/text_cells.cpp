@@ -816,4 +816,32 @@ int32_t ClosestPitch(const TextColumn& column) {
   return *closest;
 }
 
+double SlopeOf(const TextCells& cells) {
+  EngineVector<double> slopes;
+  for (const TextCell& cell : cells) slopes.push_back(cell.slope);
+  return Median(slopes);
+}
+
+EngineVector<TextCells> PlanRows(TextCells cells) {
+  constexpr double kSameRow = 0.45;
+  if (cells.empty()) return {};
+  const int32_t size = LetterSize(cells);
+  const double slope = SlopeOf(cells);
+  const auto level = [slope](const TextCell& cell) {
+    return cell.baseline - slope * cell.box.MiddleX();
+  };
+  std::ranges::stable_sort(cells, {}, level);
+  EngineVector<TextCells> rows;
+  for (const TextCell& cell : cells) {
+    const bool is_new =
+        rows.empty() || level(cell) - level(rows.back()[rows.back().size() / 2]) >= kSameRow * size;
+    if (is_new) rows.emplace_back();
+    rows.back().push_back(cell);
+  }
+  for (TextCells& row : rows) {
+    std::ranges::sort(row, {}, [](const TextCell& cell) { return cell.box.left; });
+  }
+  return rows;
+}
+
 }  // namespace dorvane

@@ -52,6 +52,7 @@ TextCells PartedCells(const TextCells& cells, std::span<const Fragment* const> s
 TextCells CellsOf(std::span<const TextCells> rows);
 
 int32_t LetterSize(const TextCells& cells);
+double SlopeOf(const TextCells& cells);
 Rect BoundsOf(const TextCells& cells);
 
 // Whether it's in larger type than text of this size.
@@ -127,6 +128,9 @@ struct TextColumn {
 // How close the lines of its paragraphs are set: there may be more white between these. A few lines
 // may be closer, where nothing reaches below the baseline of a paragraph.
 int32_t ClosestPitch(const TextColumn& column);
+
+// Cells on one line, from left to right; the uppermost line first.
+EngineVector<TextCells> PlanRows(TextCells cells);
 
 }  // namespace dorvane
 
