@@ -75,7 +75,6 @@ std::vector<Row> FindCodes(std::vector<ShapeBox> bars) {
 std::vector<ShapeBox> RemoveBarCodes(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
   std::vector<ShapeBox> bars, places;
   std::ranges::copy_if(shapes, std::back_inserter(bars), MayBeBars);
-  Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   for (const Row& code : FindCodes(bars)) {
     constexpr int32_t kEdge = 2;   // blurred pixels
     constexpr int32_t kSlope = 8;  // a part of a bar's height
@@ -100,12 +99,12 @@ std::vector<ShapeBox> RemoveBarCodes(const std::vector<ShapeBox>& shapes, Pix* i
       const int32_t bottom = is_single ? bar.Bottom() + kEdge : place.Bottom();
       // Where a code slopes, its first bars stand higher than its last.
       const int32_t top = std::clamp(bar.top - kEdge, place.top - place.height / kSlope, place.top);
-      MakePaper({bar.left - kEdge, top, bar.width + 2 * kEdge, bottom - top}, ink, even);
+      MakePaper({bar.left - kEdge, top, bar.width + 2 * kEdge, bottom - top}, ink, picture);
       const int32_t right = std::max(reached.Right(), bar.Right());
       reached.left = std::min(reached.left, bar.left);
       reached.width = right - reached.left;
     }
-    MakePaper(place, ink, even);
+    MakePaper(place, ink, picture);
     places.push_back(place);
   }
   return places;

@@ -182,13 +182,9 @@ bool TurnLettersOnDiscs(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* pict
 
 std::vector<ShapeBox> RemoveEmblems(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
   constexpr int32_t kSmallest = 5;
-  constexpr int32_t kEdge = 2;  // blurred pixels
-  Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   std::vector<ShapeBox> places;
   for (const Disc& disc : FindDiscs(shapes, kSmallest, ink)) {
-    const auto& [left, top, width, height] = disc.Box();
-    places.push_back({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge});
-    MakePaper(places.back(), ink, even);
+    places.push_back(MakePaperOf(disc.Box(), ink, picture));
   }
   return places;
 }

@@ -290,10 +290,18 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
 
 void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
   pixRasterop(ink, area.left, area.top, area.width, area.height, PIX_CLR, nullptr, 0, 0);
-  if (even == nullptr) return;
+  if (even == nullptr || pixGetDepth(even) == 1) return;
   Box* box = boxCreate(area.left, area.top, area.width, area.height);
   pixSetInRectArbitrary(even, box, kPaper);
   boxDestroy(&box);
+}
+
+ShapeBox MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even) {
+  constexpr int32_t kEdge = 2;  // blurred pixels
+  const ShapeBox area = {shape.left - kEdge, shape.top - kEdge, shape.width + 2 * kEdge,
+                         shape.height + 2 * kEdge};
+  MakePaper(area, ink, even);
+  return area;
 }
 
 }  // namespace dorvane

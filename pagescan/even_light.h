@@ -34,8 +34,12 @@ enum class LightChange { kInSteps, kGradually };
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light,
                      LightChange change = LightChange::kInSteps);
 
-// Clears an area of the ink, and of the evenly lit picture if there is one.
+// Clears an area of the ink, and of the evenly lit picture if there is one. A picture of 1 bit a
+// pixel is the ink itself.
 void MakePaper(const ShapeBox& area, Pix* ink, Pix* even);
+
+// The same for what stands there with its blurred edge. Answers what has become paper.
+ShapeBox MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

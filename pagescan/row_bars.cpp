@@ -124,11 +124,8 @@ class RowBars {
 }  // namespace
 
 void RemoveRowBars(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
-  constexpr int32_t kEdge = 2;  // pixels that are blurred
   if (text_height == 0 || shapes.size() > kMostLetters) return;
-  for (const auto& [left, top, width, height] : RowBars(shapes, text_height, even).Find()) {
-    MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
-  }
+  for (const ShapeBox& bar : RowBars(shapes, text_height, even).Find()) MakePaperOf(bar, ink, even);
 }
 
 }  // namespace dorvane

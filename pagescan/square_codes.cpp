@@ -20,17 +20,9 @@ bool IsSquare(const ShapeBox& shape) {
   return std::abs(shape.width - shape.height) <= kUneven + shape.width / 10;
 }
 
-// Twice as far from the page's edge as their middles are.
-int32_t MiddleX(const ShapeBox& shape) {
-  return shape.left + shape.Right();
-}
-int32_t MiddleY(const ShapeBox& shape) {
-  return shape.top + shape.Bottom();
-}
-
 bool IsCorner(const ShapeBox& frame, const ShapeBox& inner) {
-  return std::abs(MiddleX(frame) - MiddleX(inner)) <= 2 * kUneven &&
-         std::abs(MiddleY(frame) - MiddleY(inner)) <= 2 * kUneven &&
+  return std::abs(frame.TwiceMiddleX() - inner.TwiceMiddleX()) <= 2 * kUneven &&
+         std::abs(frame.TwiceMiddleY() - inner.TwiceMiddleY()) <= 2 * kUneven &&
          std::abs(kFrame * inner.width - kInner * frame.width) <= kFrame * kUneven + frame.width;
 }
 
@@ -40,11 +32,12 @@ std::vector<ShapeBox> FindCorners(const std::vector<ShapeBox>& shapes) {
   for (const ShapeBox& shape : shapes) {
     if (kFrame * shape.width >= kInner * kSmallest && IsSquare(shape)) squares.push_back(shape);
   }
-  std::ranges::sort(squares, {}, MiddleX);
+  std::ranges::sort(squares, {}, &ShapeBox::TwiceMiddleX);
   for (const ShapeBox& frame : squares) {
     if (frame.width < kSmallest) continue;
-    auto inner = std::ranges::lower_bound(squares, MiddleX(frame) - 2 * kUneven, {}, MiddleX);
-    while (inner != squares.end() && MiddleX(*inner) <= MiddleX(frame) + 2 * kUneven &&
+    auto inner = std::ranges::lower_bound(squares, frame.TwiceMiddleX() - 2 * kUneven, {},
+                                          &ShapeBox::TwiceMiddleX);
+    while (inner != squares.end() && inner->TwiceMiddleX() <= frame.TwiceMiddleX() + 2 * kUneven &&
            !IsCorner(frame, *inner)) {
       ++inner;
     }
@@ -70,8 +63,8 @@ bool AreOfCode(const ShapeBox& a, const ShapeBox& b, const std::vector<ShapeBox>
   const auto are_alike = [](int32_t size, int32_t other, int32_t whole) {
     return std::abs(size - other) <= 2 * kUneven + whole / 10;
   };
-  const int32_t across = std::abs(MiddleX(a) - MiddleX(b)) / 2;
-  const int32_t down = std::abs(MiddleY(a) - MiddleY(b)) / 2;
+  const int32_t across = std::abs(a.TwiceMiddleX() - b.TwiceMiddleX()) / 2;
+  const int32_t down = std::abs(a.TwiceMiddleY() - b.TwiceMiddleY()) / 2;
   if (!are_alike(a.width, b.width, a.width) || !are_alike(across, down, across) ||
       across < kLeast * a.width - kUneven || across > kMost * a.width) {
     return false;
@@ -82,10 +75,10 @@ bool AreOfCode(const ShapeBox& a, const ShapeBox& b, const std::vector<ShapeBox>
     return &third != &a && &third != &b && are_alike(third.width, a.width, a.width) &&
            are_alike(with_third.width, place.width, place.width) &&
            are_alike(with_third.height, place.height, place.height) &&
-           std::min(std::abs(MiddleX(third) - MiddleX(a)), std::abs(MiddleX(third) - MiddleX(b))) <=
-               across / 2 &&
-           std::min(std::abs(MiddleY(third) - MiddleY(a)), std::abs(MiddleY(third) - MiddleY(b))) <=
-               down / 2;
+           std::min(std::abs(third.TwiceMiddleX() - a.TwiceMiddleX()),
+                    std::abs(third.TwiceMiddleX() - b.TwiceMiddleX())) <= across / 2 &&
+           std::min(std::abs(third.TwiceMiddleY() - a.TwiceMiddleY()),
+                    std::abs(third.TwiceMiddleY() - b.TwiceMiddleY())) <= down / 2;
   });
 }
 
@@ -93,18 +86,13 @@ bool AreOfCode(const ShapeBox& a, const ShapeBox& b, const std::vector<ShapeBox>
 
 std::vector<ShapeBox> RemoveSquareCodes(const std::vector<ShapeBox>& shapes, Pix* ink,
                                         Pix* picture) {
-  constexpr int32_t kEdge = 2;  // blurred pixels
   const std::vector<ShapeBox> corners = FindCorners(shapes);
-  Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   std::vector<ShapeBox> places;
   for (size_t i = 0; i < corners.size(); ++i) {
     for (size_t j = i + 1; j < corners.size(); ++j) {
       if (!AreOfCode(corners[i], corners[j], corners)) continue;
-      const auto [left, top, width, height] = Around(corners[i], corners[j]);
-      const ShapeBox place = {left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge};
-      if (!IsFilled(place, ink)) continue;
-      MakePaper(place, ink, even);
-      places.push_back(place);
+      const ShapeBox place = Around(corners[i], corners[j]);
+      if (IsFilled(place, ink)) places.push_back(MakePaperOf(place, ink, picture));
     }
   }
   return places;

@@ -17,14 +17,6 @@ namespace {
 
 constexpr ptrdiff_t kFewestDots = 3;
 
-// Twice as far from the page's edge as their middles are.
-int32_t MiddleX(const ShapeBox& shape) {
-  return shape.left + shape.Right();
-}
-int32_t MiddleY(const ShapeBox& shape) {
-  return shape.top + shape.Bottom();
-}
-
 bool AreAlike(int32_t size, int32_t other) {
   constexpr int32_t kUneven = 2;  // pixels
   return std::abs(size - other) <= kUneven + std::min(size, other) / 8;
@@ -141,7 +133,8 @@ class LineSearch {
       }
       ForEachBeside(left, [&](const ShapeBox& right) {
         const int32_t gap = right.left - left.Right();
-        if (gap <= 0 || right.width >= right.height || !AreAlike(MiddleY(left), MiddleY(right))) {
+        if (gap <= 0 || right.width >= right.height ||
+            !AreAlike(left.TwiceMiddleY(), right.TwiceMiddleY())) {
           return;
         }
         const ShapeBox& higher = left.height > right.height ? left : right;
@@ -188,14 +181,14 @@ class LineSearch {
       std::vector<int32_t> steps;
       for (const ShapeBox& other : dots) {
         if (!AreOneSize(dot, other) || !IsInColumn(dot, other)) continue;
-        steps.push_back(std::abs(MiddleY(other) - MiddleY(dot)));
+        steps.push_back(std::abs(other.TwiceMiddleY() - dot.TwiceMiddleY()));
       }
       if (std::ssize(steps) < kFewestDots) continue;
       on_line.push_back(dot);
       // The first and the last one may look different, as they have kept some of the line.
       std::ranges::nth_element(steps, steps.begin() + 1);  // the first one is its own
       AddAlone(on_line, [&](const ShapeBox& shape) {
-        return 2 * std::abs(MiddleY(shape) - MiddleY(dot)) <= 3 * steps[1] &&
+        return 2 * std::abs(shape.TwiceMiddleY() - dot.TwiceMiddleY()) <= 3 * steps[1] &&
                AreAlike(shape.width, dot.width) && IsInColumn(dot, shape);
       });
     }
@@ -236,13 +229,14 @@ class LineSearch {
 
   static bool IsInColumn(const ShapeBox& dot, const ShapeBox& other) {
     constexpr int32_t kPlay = 4, kSlope = 40;
-    return std::abs(MiddleX(other) - MiddleX(dot)) <=
-           kPlay + std::abs(MiddleY(other) - MiddleY(dot)) / kSlope;
+    return std::abs(other.TwiceMiddleX() - dot.TwiceMiddleX()) <=
+           kPlay + std::abs(other.TwiceMiddleY() - dot.TwiceMiddleY()) / kSlope;
   }
 
   bool IsAtEnd(const ShapeBox& dot, const ShapeBox& piece) const {
     const int32_t apart = std::max(dot.top - piece.Bottom(), piece.top - dot.Bottom());
-    return 2 * apart <= usual_ && 2 * std::abs(MiddleX(dot) - MiddleX(piece)) <= dot.width;
+    return 2 * apart <= usual_ &&
+           2 * std::abs(dot.TwiceMiddleX() - piece.TwiceMiddleX()) <= dot.width;
   }
 
   const std::vector<ShapeBox>& shapes_;
@@ -254,13 +248,9 @@ class LineSearch {
 }  // namespace
 
 bool RemoveTimeLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
-  constexpr int32_t kEdge = 2;  // blurred pixels
   if (shapes.size() > kMostLetters) return false;
-  Pix* const even = pixGetDepth(picture) > 1 ? picture : nullptr;
   const std::vector<ShapeBox> found = LineSearch(shapes, ink).Find();
-  for (const auto& [left, top, width, height] : found) {
-    MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
-  }
+  for (const ShapeBox& shape : found) MakePaperOf(shape, ink, picture);
   return !found.empty();
 }
 

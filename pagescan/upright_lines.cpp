@@ -200,12 +200,10 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     lines.push_back(is_strip ? WithWordsAtEnds(place, strips, on_side, shapes) : place);
   }
   if (lines.empty()) return false;
-  constexpr int32_t kEdge = 2;  // pixels that ink has blurred
   for (const ShapeBox& shape : shapes) {
     const auto has_shape = [&](const ShapeBox& line) { return IsWithin(shape, line); };
     if (std::ranges::none_of(lines, has_shape)) continue;
-    const auto& [left, top, width, height] = shape;
-    MakePaper({left - kEdge, top - kEdge, width + 2 * kEdge, height + 2 * kEdge}, ink, even);
+    MakePaperOf(shape, ink, even);
   }
   return AreManySideBySide(std::move(lines));
 }

@@ -11,7 +11,8 @@ namespace {
 
 using TextRows = EngineVector<TextCells>;
 
-constexpr int32_t kNear = 10;  // in letter sizes: where the next lines of each column stand
+constexpr int32_t kNear = 10;          // in letter sizes: where the next lines of each column stand
+constexpr double kShortestOfText = 8;  // likewise; the entries of a table are shorter
 
 // How a line begins, as far as its first letter tells.
 enum class Beginning { kLow, kMiddle, kHigh };  // as an "a", as a "t", as a "T" or an "h"
@@ -85,12 +86,11 @@ TextCells CellsNear(const Rect& across, const TextCells& text, int32_t letter_si
 
 // Whether all of some columns are prose, whose lines are longer than the entries of a table.
 bool AreOfProse(const EngineVector<TextCells>& columns) {
-  constexpr double kShortestLine = 8;  // in letter sizes
   constexpr ptrdiff_t kFewestLines = 3;
   return std::ranges::all_of(columns, [](const TextCells& cells) {
     const TextColumn column(cells);
-    return column.size() >= kFewestLines && column.length >= kShortestLine && !column.is_of_cells &&
-           2 * column.CountLinesOfProse() >= column.size();
+    return column.size() >= kFewestLines && column.length >= kShortestOfText &&
+           !column.is_of_cells && 2 * column.CountLinesOfProse() >= column.size();
   });
 }
 
@@ -171,10 +171,9 @@ bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int
 }  // namespace
 
 bool AreColumnsOfText(const TextCells& cells) {
-  constexpr double kShortestLine = 8;  // in letter sizes
   const EngineVector<TextCells> parts = PartsBetweenGutters(cells);
   return parts.size() > 1 && std::ranges::all_of(parts, [](const TextCells& part) {
-           return TextColumn(part).length >= kShortestLine;
+           return TextColumn(part).length >= kShortestOfText;
          });
 }
 

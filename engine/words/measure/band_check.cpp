@@ -333,8 +333,7 @@ bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
   constexpr int kClear = 700;
   if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
   if (FirstReadingIs(letter.next, kDigit)) {
-    const int32_t rise = std::abs(letter.next->box.bottom - letter.box.bottom);
-    if (guess.text[0] == '.' && 3 * rise <= letter.box.Height() + 3) return true;
+    if (guess.text[0] == '.' && IsPointOfRaised(letter.box, letter.next->box)) return true;
     if (IsMoneySign(guess.text[0])) return true;
   }
   return kSigns.find(guess.text[0]) != kSigns.npos ||

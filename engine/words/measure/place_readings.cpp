@@ -106,7 +106,6 @@ int32_t FootBeside(const PlacedLetter& at) {
   return foot > at.x_line ? std::min(foot, at.baseline) : at.baseline;
 }
 
-// The point of raised pence stands at the foot of these: "£4.99".
 bool IsLevelWithNext(const PlacedLetter& at) {
   const Rect& mark = at.letter.box;
   const Blob* next = nullptr;
@@ -114,7 +113,7 @@ bool IsLevelWithNext(const PlacedLetter& at) {
     const bool is_behind = blob->box.left > mark.right && blob->box.Height() > mark.Height();
     if (is_behind && (next == nullptr || blob->box.left < next->box.left)) next = blob;
   }
-  return next != nullptr && 3 * std::abs(next->box.bottom - mark.bottom) <= mark.Height() + 3;
+  return next != nullptr && IsPointOfRaised(mark, next->box);
 }
 
 // A dot that floats within a word is the one of "col·legi", and Greek has one as its semicolon. It

@@ -1,6 +1,7 @@
 #include "engine/words/measure/raised_print.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/classify/character_properties.h"
 #include "engine/classify/letter.h"
@@ -100,6 +101,10 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
     }
   }
   return run.IsPrintAroundAsked();
+}
+
+bool IsPointOfRaised(const Rect& point, const Rect& pence) {
+  return 3 * std::abs(pence.bottom - point.bottom) <= point.Height() + 3;
 }
 
 bool IsInIndex(const WordChunk& word, const Letter& letter) {

@@ -11,6 +11,9 @@ namespace dorvane {
 // itself, as in "m2", may as well be a mark of the line.
 bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
 
+// Whether a point is level with the foot of the raised pence behind it, as in "£4.99".
+bool IsPointOfRaised(const Rect& point, const Rect& pence);
+
 // Whether the letter stands as low as the index of another does, in "T_max = 4-7 °C". Marks may.
 bool IsInIndex(const WordChunk& word, const Letter& letter);
 

@@ -8,7 +8,6 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/letter.h"
-#include "engine/classify/number_characters.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/reading_state.h"
@@ -32,6 +31,7 @@
 #include "engine/words/settle/numbers.h"
 #include "engine/words/settle/punctuation.h"
 #include "engine/words/settle/settled_readings.h"
+#include "engine/words/verify/word_confidence.h"
 #include "engine/words/verify/word_verification.h"
 #include "engine/zones/page_record.h"
 
@@ -221,31 +221,6 @@ bool WordGuessPrune(WordChunk& word) {
     kept->next = nullptr;
   }
   return may_be_rejected || reads_as_reject;
-}
-
-// No lexicon knows which number is right, so a figure stays doubtful that looks nearly as much like
-// another one, or like a letter. Whether it's a 0 or an O, however, its neighbours tell.
-bool MayBeAnother(const Letter& figure) {
-  constexpr int kHardlyBetter = 30, kFirstForeign = 0x80;
-  for (const Guess* other = figure.guesses->next; other != nullptr; other = other->next) {
-    if (figure.guesses->confidence - other->confidence >= kHardlyBetter) return false;
-    if (other->IsSingleChar() && other->FirstCode() < kFirstForeign &&
-        CharClassTest(other->FirstCode(), kLetterOrDigit) &&
-        FigureLike(other->text[0]) != figure.guesses->text[0]) {
-      return true;
-    }
-  }
-  return false;
-}
-
-void DoubtFigures(const WordChunk& word) {
-  constexpr int kDoubtful = 150;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (FirstReadingIs(letter, kDigit) && letter->guesses->IsSingleChar() &&
-        letter->guesses->confidence > kDoubtful && MayBeAnother(*letter)) {
-      GuessSetConfidence(*letter->guesses, kDoubtful, 0);
-    }
-  }
 }
 
 // Texts that are rarely read wrong, and look like no others.

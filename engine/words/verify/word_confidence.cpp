@@ -10,6 +10,7 @@
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/networks.h"
+#include "engine/classify/number_characters.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/letter_gaps.h"
@@ -20,8 +21,8 @@ namespace {
 
 constexpr int kMostConfident = 998;  // 999 is for those who need no network
 constexpr int kLeastConfident = 1;
-constexpr int kHardlyShown = 150, kHalfSure = 600;
-constexpr int kOutputOffset = 500;  // outputs run from -499 to 499
+constexpr int kHardlyShown = 150, kHalfSure = 600;  // of figures
+constexpr int kOutputOffset = 500;                  // outputs run from -499 to 499
 constexpr int kFullInput = 512;
 
 ConfidenceWitness g_witness = nullptr;
@@ -109,6 +110,7 @@ bool TellsFigures(const WordChunk& word) {
   }
   return has_clear_figure && IsMostlyNumber(word);
 }
+
 Guess AsFigure(Guess guess) {
   if (guess.Text() == "0" || guess.Text() == "1") {
     guess.sources = (guess.sources & ~kFromVerification) | kFromClassifier;
@@ -166,7 +168,31 @@ bool IsUnderscoreLeader(const WordChunk& word) {
          word.letters->guesses != nullptr && word.letters->guesses->text[0] == '_';
 }
 
+// Whether a figure looks nearly as much like another one, or like a letter. Whether it's a 0 or an
+// O, however, its neighbours tell.
+bool MayBeAnother(const Letter& figure) {
+  constexpr int kHardlyBetter = 30, kFirstForeign = 0x80;
+  for (const Guess* other = figure.guesses->next; other != nullptr; other = other->next) {
+    if (figure.guesses->confidence - other->confidence >= kHardlyBetter) return false;
+    if (other->IsSingleChar() && other->FirstCode() < kFirstForeign &&
+        CharClassTest(other->FirstCode(), kLetterOrDigit) &&
+        FigureLike(other->text[0]) != figure.guesses->text[0]) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
+
+void DoubtFigures(const WordChunk& word) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit) && letter->guesses->IsSingleChar() &&
+        letter->guesses->confidence > kHardlyShown && MayBeAnother(*letter)) {
+      GuessSetConfidence(*letter->guesses, kHardlyShown, 0);
+    }
+  }
+}
 
 void SetConfidenceWitness(ConfidenceWitness witness) {
   g_witness = witness;

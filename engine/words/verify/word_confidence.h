@@ -8,6 +8,10 @@
 
 namespace dorvane {
 
+// No lexicon knows which number is right, so a figure stays doubtful that looks nearly as much like
+// something else. To be asked as long as its other readings are there.
+void DoubtFigures(const WordChunk& word);
+
 void LineConfidenceRescore(TextLineRec& line);
 
 // Marks suspect letters and answers whether there are any. Only a suspect word gets the new
