@@ -415,15 +415,16 @@ bool GreyRule::IsOfGround() const {
 }
 
 // Leaders stand on the foot of a line, and the stars of "************1234" at half its height.
-// Between a rule and the letters above it there is white.
+// Between a rule and the letters above it there is white. Faint letters are as pale as their stars.
 bool GreyRule::IsLeader(const DashRow& dashes) const {
-  constexpr int32_t kNear = 100, kHigh = 6;  // pixels
-  const auto holds_letters = [this](int32_t from, int32_t to) {
-    const int32_t least = Reach() + kHigh;
+  constexpr int32_t kNear = 100, kHigh = 10;  // pixels
+  constexpr float kPalest = 0.8f;             // for one of the ground; grain is paler
+  const float grey = std::clamp(1 - depth_ / course_.front().ground, kPrintedGrey, kPalest);
+  const auto holds_letters = [&](int32_t from, int32_t to) {
     int32_t above = 0, below = 1;
-    while (above <= least && Print(from, to, -above) > 0) ++above;
-    while (above > 0 && above + below <= least + 1 && Print(from, to, below) > 0) ++below;
-    return above + below > least + 1;
+    while (above < kHigh && Print(from, to, -above, grey) > 0) ++above;
+    while (above > 0 && above + below <= kHigh && Print(from, to, below, grey) > 0) ++below;
+    return above + below > kHigh;
   };
   const auto first = FirstPixel() + static_cast<int32_t>(dashes.first);
   const auto next = FirstPixel() + static_cast<int32_t>(dashes.last + dashes.period / 2);
@@ -452,16 +453,14 @@ GreyRule::Uprights GreyRule::UprightsThatMeetIt() const {
   return found;
 }
 
-// How many dark pixels there are `beside` it, from one place along it to another.
-int32_t GreyRule::Print(int32_t from, int32_t to, int32_t beside) const {
-  constexpr float kPrintedGrey = 0.65f;  // for one of the ground
+int32_t GreyRule::Print(int32_t from, int32_t to, int32_t beside, float grey) const {
   int32_t dark = 0;
   size_t next = 1;
   for (int32_t at = std::max(from, 0); at < std::min(to, ways_.along()); ++at) {
     const Place place = PlaceFrom(next, at);
     const int32_t way = static_cast<int32_t>(std::lround(place.way)) + beside;
     if (way < 0 || way >= ways_.across()) continue;
-    dark += static_cast<float>(ways_.Grey(at, way)) < kPrintedGrey * place.ground;
+    dark += static_cast<float>(ways_.Grey(at, way)) < grey * place.ground;
   }
   return dark;
 }

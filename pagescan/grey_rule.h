@@ -104,7 +104,10 @@ class GreyRule {
   // thin lines within are those between the columns of a table.
   enum class Uprights : uint8_t { kNone, kAtEnds, kWithin };
   Uprights UprightsThatMeetIt() const;
-  int32_t Print(int32_t from, int32_t to, int32_t beside) const;
+
+  // How many pixels darker than `grey` there are `beside` it, from one place along it to another.
+  static constexpr float kPrintedGrey = 0.65f;  // for one of the ground
+  int32_t Print(int32_t from, int32_t to, int32_t beside, float grey = kPrintedGrey) const;
 
   struct Place {
     float way, ground;

@@ -176,12 +176,18 @@ TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
   RemoveTableRules(read.get());
   EXPECT_EQ(DifferentPixels(read.get(), contents.picture.get()), 0);
 
-  const Page card = PageOf("VISA DEBIT\n************5459\nAUTH CODE", "",
-                           {.font = testkit::InstalledFont("DejaVu Sans Mono"), .points = 9}, 1.4);
-  const PixPointer blurred = Checked(pixBlockconv(card.picture.get(), 1, 1));
-  const PixPointer number = Checked(pixCopy(nullptr, blurred.get()));
-  RemoveTableRules(number.get());
-  EXPECT_EQ(DifferentPixels(number.get(), blurred.get()), 0);
+  // A card's number, also in faint print.
+  for (const auto& [points, share] : {std::pair(9.0, 1.0f), {9.0, 0.5f}, {7.0, 0.5f}}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("DejaVu Sans Mono"),
+                                      .points = points};
+    const Page card = PageOf("VISA DEBIT\n************5459\nAUTH CODE", "", style, 1.4);
+    const PixPointer printed = Checked(pixBlockconv(card.picture.get(), 1, 1));
+    pixMultConstantGray(printed.get(), share);
+    pixAddConstantGray(printed.get(), static_cast<int32_t>((1 - share) * kPaper));
+    const PixPointer number = Checked(pixCopy(nullptr, printed.get()));
+    RemoveTableRules(number.get());
+    EXPECT_EQ(DifferentPixels(number.get(), printed.get()), 0) << points << ' ' << share;
+  }
 
   const Page labels = PageOf("\n\nPrice in March\n\n\nPrice in May\n\n");
   const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));

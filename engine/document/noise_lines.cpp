@@ -48,7 +48,7 @@ class LineProof {
     if (count_ >= kMany && 2 * repeated_ > count_) return false;  // zigzags, waves, plaits
     if (StandsInRow() || IsNumber()) return true;
     constexpr int64_t kFairLetters = 35, kFairWithoutStrokes = 20;
-    if (is_row_ || has_sure_word_ || IsFair()) return true;
+    if (is_row_ || has_masked_number_ || has_sure_word_ || IsFair()) return true;
     const int32_t count = CountWithoutBlanks();
     return of_letters_ >= kFairLetters * count &&
            (count < kMany || of_letters_ - of_strokes_ >= kFairWithoutStrokes * count);
@@ -60,6 +60,7 @@ class LineProof {
   static constexpr int32_t kFew = 5;        // "- 8 -" is the number of a page
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
+  static constexpr int32_t kMask = 4;  // the stars of "****1234"
 
   // Blanks to be filled in say nothing of the sums beside them, "61 + 10 = ____". Elsewhere
   // underscores speak for the rules of a drawing.
@@ -106,6 +107,12 @@ class LineProof {
     repeated_ += character.code == latest_code_ && !is_placeholder &&
                  CharClassTest(character.code, kLetterClass);
     latest_code_ = character.code;
+    if (character.code == '*') {
+      ++stars_;
+    } else {
+      has_masked_number_ |= stars_ >= kMask && CharClassTest(character.code, kDigit);
+      stars_ = 0;
+    }
     if (!CharClassTest(character.code, kLetterOrDigit)) {
       if (!is_number_ || (character.code != '.' && character.code != ',')) EndWord();
       return;
@@ -136,12 +143,14 @@ class LineProof {
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, underscores_ = 0, word_letters_ = 0, leaders_ = 0;
   int32_t repeated_ = 0;              // letters that are like the one before
+  int32_t stars_ = 0;                 // just before this character
   int32_t letters_ = 0, level_ = 0;   // and digits; those on the baseline of the one before
   int32_t digits_ = 0, strokes_ = 0;  // among them
   Rect latest_box_;
   std::bitset<256> codes_;  // of letters and digits
   uint8_t first_code_ = 0, latest_code_ = 0;
   bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
+  bool has_masked_number_ = false;
   bool word_has_shape_ = false, word_is_sure_ = true;
   bool is_number_ = false;  // so far: a point doesn't end that
 };

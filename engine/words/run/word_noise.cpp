@@ -268,9 +268,7 @@ bool ReadsSurelyAsNumber(const WordChunk& word) {
   constexpr int kSureReading = 600;
   int characters = 0;
   bool has_sure = false;
-  const Letter* first = word.letters;
-  while (first != nullptr && first->Text() == "*") first = first->next;  // "************1234"
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
     const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
     if (is_unit || FirstReadingIs(letter, kDigit)) {
@@ -383,18 +381,27 @@ bool IsMarkBehindWord(const WordChunk& word) {
          FirstReadingIs(previous->letters, kLetterOrDigit);
 }
 
-bool IsRowOf(std::string_view mark, const WordChunk& word) {
-  const auto is_mark = [mark](const Letter& letter) {
-    return letter.Text() == mark && letter.guesses->confidence > kWeakReading;
-  };
-  const Letter* letter = word.letters;
-  while (letter != nullptr && is_mark(*letter)) letter = letter->next;
-  return letter == nullptr && WordLetterCount(word) > 1;
+// How many letters at the beginning of the word read as this mark.
+int MarksInFront(std::string_view mark, const WordChunk& word) {
+  int count = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++count) {
+    if (letter->Text() != mark || letter->guesses->confidence <= kWeakReading) break;
+  }
+  return count;
+}
+
+// "***" may part paragraphs, and "************1234" is the number of a card, however worn its
+// figures are.
+bool BeginsWithStars(const WordChunk& word) {
+  constexpr int kMask = 3;
+  const int stars = MarksInFront("*", word);
+  return stars >= kMask || (stars > 1 && stars == WordLetterCount(word));
 }
 
 // The dots of "and so on ..." stand in a row at the line's foot, as dirt seldom does.
 bool IsEllipsis(const WordChunk& word) {
-  if (WordLetterCount(word) < 3 || !IsRowOf(".", word) || !LineHasText(*word.line)) return false;
+  const int letters = WordLetterCount(word);
+  if (letters < 3 || MarksInFront(".", word) < letters || !LineHasText(*word.line)) return false;
   const Letter* letter = word.letters;
   while (letter != nullptr && StandsOnBaseline(*word.line, *letter)) letter = letter->next;
   return letter == nullptr;
@@ -463,7 +470,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
-  if (IsRowOf("*", word) || IsEllipsis(word)) return kText;  // "***" may part paragraphs
+  if (BeginsWithStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
     if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
     if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};
