@@ -116,15 +116,16 @@ std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32
 // Where even its grain is that of the table, a sheet still has edges all around, and `most_edges`
 // in its margin. What has much print there goes on beyond it. Checks and flowers around it look
 // like the light print of dark panels, and a scan shows little more than the sheet, so these are
-// left as they are.
+// left as they are. In strong grain, a few letters of a page seem to have edges around them, too,
+// but nobody photographs a sheet from so far away.
 std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
                                                  const SheetOutline& outline, Pix* places,
                                                  double most_edges) {
-  constexpr double kMostOfPhotograph = 0.83, kMostPrint = 0.05;
+  constexpr double kLeastOfPhotograph = 0.04, kMostOfPhotograph = 0.83, kMostPrint = 0.05;
   const std::optional<PictureCorners> corners = FindLighterPlace(places, UINT8_MAX);
   const double picture = 1.0 * pixGetWidth(places) * pixGetHeight(places);
-  if (!corners || AreaOf(*corners) > kMostOfPhotograph * picture ||
-      HasPrintBeside(small, *corners) ||
+  if (!corners || AreaOf(*corners) < kLeastOfPhotograph * picture ||
+      AreaOf(*corners) > kMostOfPhotograph * picture || HasPrintBeside(small, *corners) ||
       PrintInMargin(small.contrast.get(), *corners) > kMostPrint ||
       PrintInMargin(outline.edges.get(), *corners) > most_edges) {
     return std::nullopt;

@@ -336,6 +336,19 @@ TEST(Sheet, IsNoCopiedCardBelowALine) {
   EXPECT_FALSE(FindSheet(page.get()));
 }
 
+// In grain, the edges around a few letters look like those of a sheet.
+TEST(Sheet, IsNotAsSmallAsAFewLetters) {
+  constexpr float kGrain = 4;
+  const PixPointer sheet = SheetWithText();
+  for (const int32_t width : {240, 480}) {
+    const double right = 400 + width, bottom = 500 + width;
+    const PictureCorners corners = {{{400, 500}, {right, 500}, {right, bottom}, {400, bottom}}};
+    const PixPointer page =
+        Checked(pixAddGaussianNoise(OnTable(sheet.get(), corners).get(), kGrain));
+    EXPECT_EQ(FindSheet(page.get()).has_value(), width == 480) << width;
+  }
+}
+
 // The ground of a screen is perfectly even. A window that lies there may leave a single word of the
 // menu in view.
 TEST(Sheet, IsNoWindowOnAScreen) {
