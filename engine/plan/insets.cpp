@@ -526,6 +526,14 @@ Divider PictureWithCaption(const Rect& picture, const TextCells& cells, int32_t 
   return found;
 }
 
+// Between some text and a heading, which may have a line of its own above it.
+int32_t WhiteAbove(const Rect& heading, const TextCells& text) {
+  const EngineVector<TextCells> rows = PlanRows(text);
+  const int32_t white = heading.top - BoundsOf(text).bottom;
+  if (rows.size() < 2 || rows.back().size() > 1) return white;
+  return std::max(white, rows.back()[0].box.top - BoundsOf(rows[rows.size() - 2]).bottom);
+}
+
 // Takes note of what stands across columns that go on below it.
 void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_t size,
                   TextApart& found) {
@@ -550,7 +558,7 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     std::erase_if(above, is_large);
     std::erase_if(below, is_large);
     if (!AreColumnsOfText(above) || !AreColumnsOfText(below) ||
-        white_below < box.top - BoundsOf(above).bottom) {
+        white_below < WhiteAbove(box, above)) {
       continue;
     }
     const bool is_across = EndsAbove(box, above, cells);
