@@ -14,15 +14,6 @@
 namespace dorvane {
 namespace {
 
-// A word without high letters, as wide spaces may set it apart, is larger than it measures. A mark
-// of quotation tells how large.
-bool AreOfOneSize(const TextCell& a, const TextCell& b) {
-  const auto& [smaller, larger] = std::minmax(
-      a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
-  const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
-  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
-}
-
 // Raised marks of quotation may have become a line of their own, as may the ends of a rule.
 bool IsMark(const TextCell& cell, int32_t size) {
   return cell.words == 1 && 5 * cell.box.Height() <= 2 * size;
