@@ -284,6 +284,13 @@ class ColumnFinder {
     return whole.left < gutter.left && whole.right > gutter.right;
   }
 
+  // Whether one stands between two lines, above or below both columns.
+  bool HasPictureAcross(int32_t top, int32_t bottom, const Gutter& gutter) const {
+    return std::ranges::any_of(pictures_, [&](const Rect& box) {
+      return box.top > top - size_ && box.bottom < bottom + size_ && IsAcross(box, gutter, size_);
+    });
+  }
+
   // How much of the rows between two lines a picture fills that stands in one of the columns.
   int32_t PictureIn(const Rect& columns, int32_t top, int32_t bottom, const Gutter& gutter) const {
     int32_t most = 0;
@@ -315,7 +322,7 @@ class ColumnFinder {
         first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
       return "a line in the gutter";
     }
-    if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
+    if (HaveOwnHeadings(rows, upper + 1, gutter) && !HasPictureAcross(end, next, gutter)) return {};
     // Headings within columns have more space above them. A line by itself needs less to be apart,
     // but below text the right column may go on a little above the left one.
     const auto is_right = [&gutter](const TextCells& row) {
