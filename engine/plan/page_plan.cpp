@@ -221,8 +221,7 @@ class Planner {
       return std::ranges::any_of(above, [&](const TextCell& cell) {
         return is_beside(cell) && std::ranges::any_of(below, [&](const TextCell& next) {
                  return is_beside(next) && cell.box.left < next.box.right &&
-                        cell.box.right > next.box.left &&
-                        next.box.top - cell.box.bottom < std::max(cell.size, size_);
+                        cell.box.right > next.box.left && next.box.top - cell.box.bottom < size_;
                });
       });
     };

@@ -122,7 +122,7 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
        true},
       {"articles of one and of two columns, and below them others at different heights",
        {{.runs = {{"A fire", {.points = 9}}}, .width = 60},
-        {.runs = {{kLongText, {.points = 6}}}, .top = 13},
+        {.runs = {{kLongText, {.points = 6}}}, .top = 11},
         {.runs = {{"The ferry runs again", {.points = 13}}}, .left = 90, .width = 160},
         {.runs = {{kLongText, {.points = 6}}}, .left = 90, .top = 16},
         {.runs = {{kLongText, {.points = 6}}}, .left = 180, .top = 16},
