@@ -92,7 +92,7 @@ class ArticleFinder {
       return std::ranges::none_of(upper, [&](const TextCell& cell) {
         const bool needs_more = !IsHeading(start) && IsBelow(start, cell);
         const int32_t white = Level(start, start.box.top) - Level(cell, cell.box.bottom);
-        return !is_name(cell) && 4 * white <= (needs_more ? 6 : 3) * size_;
+        return is_name(cell) ? white < 0 : 4 * white <= (needs_more ? 6 : 3) * size_;
       });
     };
     const auto is_led = [&](const TextCell& start) { return IsLed(start, row); };

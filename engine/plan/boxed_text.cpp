@@ -30,7 +30,7 @@ class BoxJudge {
 
   // With nothing beside it, below or above the columns that it reaches over.
   bool IsAcross() const {
-    return HoldsRows() && !HasTextBeside() && !GoesOnFromAbove() &&
+    return HoldsRows() && !HasTextBeside() && !IsPartOfColumns() &&
            (AreColumns(Near(true, kColumns)) || AreColumns(Near(false, kColumns)));
   }
 
@@ -59,14 +59,15 @@ class BoxJudge {
   // In letter sizes. Columns above a box may end some lines apart.
   static constexpr int32_t kNear = 6, kColumns = 12;
 
-  // Whether its lines follow those above it as closely as those of a paragraph do: where paper is
-  // darker below a place, the columns are still the same.
-  bool GoesOnFromAbove() const {
-    const int32_t top = BoundsOf(text_).top;
-    const auto is_line_before = [&](const TextCell& cell) {
-      return cell.box.MiddleY() < top && top - cell.box.bottom < size_;
+  // Whether its lines follow those above it, or those below it follow them, as closely as in a
+  // paragraph: where the paper is darker from one place to another, the columns are still the same.
+  bool IsPartOfColumns() const {
+    const Rect text = BoundsOf(text_);
+    const auto is_next_line = [&](const TextCell& cell) {
+      const int32_t white = std::max(text.top - cell.box.bottom, cell.box.top - text.bottom);
+      return !IsBeside(cell) && white < size_;
     };
-    return std::ranges::any_of(others_, is_line_before) && AreColumns(text_);
+    return std::ranges::any_of(others_, is_next_line) && AreColumns(text_);
   }
 
   bool HoldsRows() const {

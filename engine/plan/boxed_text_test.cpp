@@ -176,16 +176,20 @@ TEST(BoxedText, IsReadTogether) {
   }
 }
 
-// Old paper may have darkened from some line on.
-TEST(BoxedText, ColumnsGoOnWherePaperDarkens) {
+// Old paper may have darkened from some line on, or have a shadow.
+TEST(BoxedText, ColumnsGoOnWherePaperIsDarker) {
   const testkit::TextPage drawn =
       testkit::DrawPage({.width = 420, .height = 170, .margin = kMargin, .dpi = kDpi},
                         {ProseLines(0, 0, 180, 10), ProseLines(200, 0, 180, 10)});
   const testkit::ZonedPage page(drawn.image);
   for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  AddTint({0, PixelsOf(4 * kProseLine), drawn.image.width - 1, drawn.image.height - 1});
   TextCells cells = FindTextCells();
-  EXPECT_TRUE(TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true).IsNone());
+  const int32_t right = drawn.image.width - 1, bottom = drawn.image.height - 1;
+  for (const Rect& dark : {Rect{0, PixelsOf(4 * kProseLine), right, bottom},
+                           Rect{0, 0, right, PixelsOf(3 * kProseLine)}}) {
+    AddTint(dark);
+    EXPECT_TRUE(TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true).IsNone()) << dark.top;
+  }
   TextBoxesSet({});
 }
 

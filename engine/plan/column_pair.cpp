@@ -284,6 +284,13 @@ class ColumnFinder {
     return whole.left < gutter.left && whole.right > gutter.right;
   }
 
+  // Whether one stands between two lines, above or below both columns.
+  bool HasPictureAcross(int32_t top, int32_t bottom, const Gutter& gutter) const {
+    return std::ranges::any_of(pictures_, [&](const Rect& box) {
+      return box.top > top - size_ && box.bottom < bottom + size_ && IsAcross(box, gutter, size_);
+    });
+  }
+
   // How much of the rows between two lines a picture fills that stands in one of the columns.
   int32_t PictureIn(const Rect& columns, int32_t top, int32_t bottom, const Gutter& gutter) const {
     int32_t most = 0;
@@ -315,7 +322,7 @@ class ColumnFinder {
         first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
       return "a line in the gutter";
     }
-    if (HaveOwnHeadings(rows, upper + 1, gutter)) return {};
+    if (HaveOwnHeadings(rows, upper + 1, gutter) && !HasPictureAcross(end, next, gutter)) return {};
     // Headings within columns have more space above them. A line by itself needs less to be apart,
     // but below text the right column may go on a little above the left one.
     const auto is_right = [&gutter](const TextCells& row) {
@@ -372,9 +379,35 @@ class ColumnFinder {
     return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
   }
 
+  // How many rows hold the next lines of a headline across the gutter, which may be too short to
+  // reach over it.
+  size_t CountLinesOfHeadline(const TextRows& rows, const Gutter& gutter, size_t first,
+                              size_t last) const {
+    if (first == 0) return 0;
+    const Gutter above = Leaning(gutter, rows[first - 1]);
+    const auto is_across = [&above](const TextCell& cell) {
+      return cell.box.left < above.left && cell.box.right > above.right;
+    };
+    const auto headline = std::ranges::find_if(rows[first - 1], is_across);
+    if (headline == rows[first - 1].end() || !IsLarge(*headline, size_)) return 0;
+    const TextCell* line = &*headline;
+    size_t next = first;
+    for (; next < last && rows[next].size() == 1; ++next) {
+      const TextCell& cell = rows[next][0];
+      if (!IsLarge(cell, size_) || !AreOfOneSize(*line, cell) ||
+          cell.box.top - line->box.bottom > line->size || cell.box.left > headline->box.right ||
+          cell.box.right < headline->box.left) {
+        break;
+      }
+      line = &cell;
+    }
+    return next - first;
+  }
+
   // Rows at the ends that aren't the columns' own.
   void LeaveOthersOut(const TextRows& rows, const Gutter& gutter, ColumnPair& found) const {
     size_t &first = found.first_row, &last = found.last_row;
+    first += CountLinesOfHeadline(rows, gutter, first, last);
     // The name of the newspaper may stand above its date, and a rule between them.
     constexpr size_t kMostRowsOfName = 4;
     const auto is_large = [this](const TextCell& cell) { return IsLarge(cell, size_); };

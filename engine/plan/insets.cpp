@@ -14,15 +14,6 @@
 namespace dorvane {
 namespace {
 
-// A word without high letters, as wide spaces may set it apart, is larger than it measures. A mark
-// of quotation tells how large.
-bool AreOfOneSize(const TextCell& a, const TextCell& b) {
-  const auto& [smaller, larger] = std::minmax(
-      a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
-  const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
-  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
-}
-
 // Raised marks of quotation may have become a line of their own, as may the ends of a rule.
 bool IsMark(const TextCell& cell, int32_t size) {
   return cell.words == 1 && 5 * cell.box.Height() <= 2 * size;
@@ -526,6 +517,14 @@ Divider PictureWithCaption(const Rect& picture, const TextCells& cells, int32_t 
   return found;
 }
 
+// Between some text and a heading, which may have a line of its own above it.
+int32_t WhiteAbove(const Rect& heading, const TextCells& text) {
+  const EngineVector<TextCells> rows = PlanRows(text);
+  const int32_t white = heading.top - BoundsOf(text).bottom;
+  if (rows.size() < 2 || rows.back().size() > 1) return white;
+  return std::max(white, rows.back()[0].box.top - BoundsOf(rows[rows.size() - 2]).bottom);
+}
+
 // Takes note of what stands across columns that go on below it.
 void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_t size,
                   TextApart& found) {
@@ -550,7 +549,7 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
     std::erase_if(above, is_large);
     std::erase_if(below, is_large);
     if (!AreColumnsOfText(above) || !AreColumnsOfText(below) ||
-        white_below < box.top - BoundsOf(above).bottom) {
+        white_below < WhiteAbove(box, above)) {
       continue;
     }
     const bool is_across = EndsAbove(box, above, cells);

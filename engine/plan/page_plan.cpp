@@ -204,10 +204,37 @@ class Planner {
     return std::max({left_top, right_top, gutter.top});
   }
 
+  // Whether headings or lines beside a line across would be torn from their text where that ends
+  // the columns.
+  bool TearsText(const TextRows& rows, const ColumnPair& pair) const {
+    constexpr size_t kNear = 3;
+    const int32_t middle = pair.gutter.box.MiddleX();
+    // Neither dirt nor the line itself.
+    const auto is_beside = [&](const TextCell& cell) {
+      return (cell.box.right < middle || cell.box.left > middle) && 4 * cell.size >= 3 * size_;
+    };
+    const auto is_torn_at = [&](size_t row) {
+      const size_t first = row - std::min(kNear, row);
+      const TextCells above = CellsOf(std::span(rows).subspan(first, row - first));
+      const TextCells below =
+          CellsOf(std::span(rows).subspan(row, std::min(kNear, rows.size() - row)));
+      return std::ranges::any_of(above, [&](const TextCell& cell) {
+        return is_beside(cell) && std::ranges::any_of(below, [&](const TextCell& next) {
+                 return is_beside(next) && cell.box.left < next.box.right &&
+                        cell.box.right > next.box.left && next.box.top - cell.box.bottom < size_;
+               });
+      });
+    };
+    return (pair.gutter.above == "a line across" && is_torn_at(pair.first_row)) ||
+           (pair.gutter.below == "a line across" && is_torn_at(pair.last_row + 1));
+  }
+
   // Whether a gutter parts the text before another one does: the taller one, or that which goes on
   // where the other ends at a line across. So stories of a newspaper stand side by side, of which
   // one has several columns.
-  bool IsBefore(const ColumnPair& pair, const ColumnPair& other) const {
+  bool IsBefore(const TextRows& rows, const ColumnPair& pair, const ColumnPair& other) const {
+    const bool is_tearing = TearsText(rows, pair);
+    if (is_tearing != TearsText(rows, other)) return !is_tearing;
     const int32_t above = TopOf(other) - TopOf(pair);
     const int32_t below = pair.gutter.box.bottom - other.gutter.box.bottom;
     const auto [least, most] = std::minmax(above, below);
@@ -264,7 +291,8 @@ class Planner {
           return other.box == found.gutter.box;
         };
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
-        if (best && (found.gutter.box == best->gutter.box || !IsBefore(found, *best))) continue;
+        if (best && (found.gutter.box == best->gutter.box || !IsBefore(rows, found, *best)))
+          continue;
         ColumnVerdict verdict = JudgeShared(found, place);
         if (!verdict.are_columns && RunsAroundInset(found.gutter.box)) {
           verdict = {true, "text around an inset", {}};
@@ -272,7 +300,7 @@ class Planner {
         if (!verdict.are_columns) {
           if (std::optional<ColumnPair> columns = FindColumnsWithin(rows, found)) {
             refused.push_back(std::exchange(found, std::move(*columns)).gutter);
-            if (best && !IsBefore(found, *best)) continue;
+            if (best && !IsBefore(rows, found, *best)) continue;
             verdict = {true, found.gutter.reason, {}};
           }
         }

@@ -10,6 +10,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/zone_table.h"
 #include "testkit/font.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
@@ -550,8 +551,11 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   const struct {
     const char* name;
     double white;
-  } kCases[] = {{"of one article", 0}, {"of articles below others", 30}};
-  for (const auto& [name, white] : kCases) {
+    bool has_picture = false;  // above both, where the columns end
+  } kCases[] = {{"of one article", 0},
+                {"of articles below others", 30},
+                {"of articles below a picture", 70, true}};
+  for (const auto& [name, white, has_picture] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const double left : {0.0, kWidth + kGutter}) {
       const auto add = [&](const char* text, double top, double points) {
@@ -567,15 +571,22 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
       add(kProse, heading + 48, 10);
     }
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 400, .height = 240, .margin = 10, .dpi = 300}, blocks);
+        testkit::DrawPage({.width = 400, .height = 260, .margin = 10, .dpi = 300}, blocks);
     const testkit::ZonedPage page(text.image);
     page.AddPageZone();
+    if (has_picture) {
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
+                 RectList{{42, 308, 1587, 550}});
+    }
     const auto& gutters = PlanPage().gutters;
-    ASSERT_EQ(gutters.size(), 1u) << name;
-    EXPECT_TRUE(gutters[0].parts_columns) << name;
-    EXPECT_LE(gutters[0].box.top, text.Boxes(&testkit::TrueChar::block).front().top) << name;
-    EXPECT_GE(gutters[0].box.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1)
-        << name;
+    ASSERT_EQ(gutters.size(), has_picture ? 2u : 1u) << name;
+    Rect all;
+    for (const PlanGutter& gutter : gutters) {
+      EXPECT_TRUE(gutter.parts_columns) << name;
+      BoxUnion(all, gutter.box);
+    }
+    EXPECT_LE(all.top, text.Boxes(&testkit::TrueChar::block).front().top) << name;
+    EXPECT_GE(all.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1) << name;
     PagePlanFree();
   }
 }

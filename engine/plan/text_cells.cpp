@@ -642,6 +642,15 @@ TextCells CellsOf(std::span<const TextCells> rows) {
   return cells;
 }
 
+// A word without high letters, as wide spaces may set it apart, is larger than it measures. A mark
+// of quotation tells how large.
+bool AreOfOneSize(const TextCell& a, const TextCell& b) {
+  const auto& [smaller, larger] = std::minmax(
+      a, b, [](const TextCell& one, const TextCell& other) { return one.size < other.size; });
+  const int32_t size = std::max(smaller.size, 4 * (smaller.baseline - smaller.box.top) / 3);
+  return 3 * larger.size <= (smaller.is_figure ? 6 : 4) * size;
+}
+
 Rect BoundsOf(const TextCells& cells) {
   Rect bounds;
   for (const TextCell& cell : cells) BoxUnion(bounds, cell.box);

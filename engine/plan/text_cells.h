@@ -63,6 +63,8 @@ inline bool IsHeading(const TextCell& cell, int32_t letter_size) {
 inline bool IsLarge(const TextCell& cell, int32_t letter_size) {
   return 3 * cell.size >= 4 * letter_size;
 }
+// Whether the type of both may be the same.
+bool AreOfOneSize(const TextCell& a, const TextCell& b);
 
 // Blank space that reaches past all cells, with some on both sides, and is wider than a letter, or
 // than `narrowest`.
