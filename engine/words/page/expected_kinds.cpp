@@ -73,6 +73,20 @@ std::string KindsOf(std::string_view text, Peers peers) {
   return kinds;
 }
 
+// --- Lines ---
+
+// The word before it in its line; empty without one.
+std::string_view TextBefore(const EngineVector<PageWord>& words, size_t word) {
+  const bool is_first = word == 0 || words[word - 1].line.top != words[word].line.top ||
+                        words[word - 1].line.left != words[word].line.left;
+  return is_first ? std::string_view() : words[word - 1].text;
+}
+
+std::string_view TextBehind(const EngineVector<PageWord>& words, size_t word) {
+  const bool is_last = word + 1 == words.size() || TextBefore(words, word + 1).empty();
+  return is_last ? std::string_view() : words[word + 1].text;
+}
+
 // --- Columns ---
 
 // In type of one size, with the same left side, right side or middle.
@@ -87,6 +101,14 @@ bool SharesColumn(const PageWord& word, const PageWord& other) {
           is_near(a.MiddleX(), b.MiddleX()));
 }
 
+// Words of a sentence, which stand as close together on both sides, are in a column by chance.
+bool IsWithinSentence(const EngineVector<PageWord>& words, size_t word) {
+  const int32_t widest = words[word].x_height * 5 / 4;
+  return !TextBefore(words, word).empty() && !TextBehind(words, word).empty() &&
+         words[word].box.left - words[word - 1].box.right <= widest &&
+         words[word + 1].box.left - words[word].box.right <= widest;
+}
+
 // From the word on, up or down, to the first one of letters.
 void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers& peers) {
   constexpr int kReach = 12;  // in heights of an x
@@ -96,24 +118,12 @@ void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers
     const PageWord& other = words[i];
     if (std::abs(other.line.top - asked.line.top) > kReach * asked.x_height) return;
     if (!SharesColumn(asked, other)) continue;
-    if (!MayBePeer(other.text)) return;
+    if (!MayBePeer(other.text) || IsWithinSentence(words, i)) return;
     peers.push_back(other.text);
   }
 }
 
-// --- Lines ---
-
-// The word before it in its line; empty without one.
-std::string_view TextBefore(const EngineVector<PageWord>& words, size_t word) {
-  const bool is_first = word == 0 || words[word - 1].line.top != words[word].line.top ||
-                        words[word - 1].line.left != words[word].line.left;
-  return is_first ? std::string_view() : words[word - 1].text;
-}
-
-std::string_view TextBehind(const EngineVector<PageWord>& words, size_t word) {
-  const bool is_last = word + 1 == words.size() || TextBefore(words, word + 1).empty();
-  return is_last ? std::string_view() : words[word + 1].text;
-}
+// --- Days and litres ---
 
 // Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
@@ -145,6 +155,35 @@ bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
   const std::optional<LookAlike> look = LookAlikeOf(asked.text[0]);
   return look && look->family == kStrokes && MayCountLitres(TextBefore(words, word)) &&
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
+}
+
+// --- First ones ---
+
+// Where a page tells of "L2", it's "L1" that stands beside it. But "Al Burnett" has no A1.
+std::string KindsOfFirst(const EngineVector<PageWord>& words, std::string_view text,
+                         std::string_view next) {
+  constexpr size_t kMostCapitals = 3;
+  const auto without_marks = [](std::string_view marked) {
+    while (!marked.empty() && !IsLetterOrFigure(marked.back())) marked.remove_suffix(1);
+    while (!marked.empty() && !IsLetterOrFigure(marked.front())) marked.remove_prefix(1);
+    return marked;
+  };
+  if (next.size() > 1 && IsCapital(next[0]) && IsOfClass(next[1], kSmallLetter)) return {};
+  const std::string_view name = without_marks(text);
+  if (name.size() < 2 || name.size() > kMostCapitals + 1) return {};
+  const std::string_view capitals = name.substr(0, name.size() - 1);
+  const std::optional<LookAlike> last = LookAlikeOf(name.back());
+  if (!last || last->family != kStrokes || !std::ranges::all_of(capitals, IsCapital)) return {};
+  const std::string second = std::string(capitals) + '2';
+  if (std::ranges::none_of(
+          words, [&](const PageWord& word) { return without_marks(word.text) == second; })) {
+    return {};
+  }
+  std::string kinds(text.size(), ' ');
+  const auto begin = static_cast<size_t>(name.begin() - text.begin());
+  std::fill_n(kinds.begin() + begin, capitals.size(), 'A');
+  kinds[begin + capitals.size()] = '0';
+  return kinds;
 }
 
 // --- Shillings and pence ---
@@ -339,12 +378,13 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (const size_t figures = FiguresOfWeight(text); figures > 0) {
     return std::string(figures, '0') + std::string(text.size() - figures, ' ');
   }
+  if (std::string kinds = KindsOfFirst(words_, text, next); !kinds.empty()) return kinds;
   if (text.size() == 1 || !HasLetters(text)) {
     const std::string kinds = KindsOf(text, PeersByWordBefore(word));
     if (kinds.find('0') != kinds.npos) return kinds;
   }
   Peers column;
-  if (text.size() == 1 || MayBePeer(text)) {
+  if ((text.size() == 1 || MayBePeer(text)) && !IsWithinSentence(words_, word)) {
     AddColumn(words_, word, -1, column);
     AddColumn(words_, word, 1, column);
   }
