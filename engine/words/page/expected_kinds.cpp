@@ -125,17 +125,34 @@ void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers
 
 // --- Days and litres ---
 
-// Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
+// English ones, but for those that are other words, too: "I may", "I march".
+bool IsMonth(std::string_view text) {
+  constexpr std::string_view kMonths[] = {
+      "jan",  "feb",  "apr",    "jun",       "jul",     "aug",      "sep",
+      "sept", "oct",  "nov",    "dec",       "january", "february", "april",
+      "june", "july", "august", "september", "october", "november", "december"};
+  if (!LanguageIsEnglish() || text.empty() || !IsCapital(text[0])) return false;
+  while (!IsLetterOrFigure(text.back())) text.remove_suffix(1);
+  const auto is_name = [text](std::string_view name) {
+    return std::ranges::equal(text, name, [](char character, char small) {
+      return character == small || character - 'A' + 'a' == small;
+    });
+  };
+  return std::ranges::any_of(kMonths, is_name);
+}
+
+// Before a month, or a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
-  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
-  const std::string_view text = words[word].text, month = words[word + 1].text,
-                         year = words[word + 2].text;
+  const std::string_view text = words[word].text;
   if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
   const std::optional<LookAlike> look = LookAlikeOf(text[0]);
-  return look && look->family != kRounds && month.size() >= kShortestMonth && IsCapital(month[0]) &&
-         HasLetters(month) && year.size() >= kYear &&
-         std::ranges::all_of(year.substr(0, kYear), IsFigure);
+  if (!look || look->family == kRounds) return false;
+  if (IsMonth(TextBehind(words, word))) return true;
+  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
+  const std::string_view month = words[word + 1].text, year = words[word + 2].text;
+  return month.size() >= kShortestMonth && IsCapital(month[0]) && HasLetters(month) &&
+         year.size() >= kYear && std::ranges::all_of(year.substr(0, kYear), IsFigure);
 }
 
 // "0.5", "1,7" and "0.33", while "7.30" may be a time: "At 7.30 I left".
