@@ -177,7 +177,8 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   CheckStrokeLetter(letter, !LexiconsLoaded());
   ReadDottedStem(letter);
   ReadDotlessT(letter);
-  if (word.line != nullptr && word.line->references.is_known) {
+  const bool is_line_known = word.line != nullptr && word.line->references.is_known;
+  if (is_line_known) {
     ReadFootlessStem(letter, XHeightOf(word));
     if (origin != LetterOrigin::kPiece) ReadFlatStop(word, letter);
   }
@@ -191,6 +192,7 @@ int RecognizeLetter(const WordChunk& word, Letter& letter, int mode, bool only_i
   SettleWornLetter(letter);
   SettleLearntDigit(letter);
   TellMFromRn(letter);
+  DropLettersOfOnes(letter, is_line_known ? XHeightOf(word) : 0);
   BhDecision(letter);
   EDecision(letter);
   CommaPeriodDecision(letter);

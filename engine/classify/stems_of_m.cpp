@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cstdint>
+#include <string>
+#include <string_view>
 
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/ink_extents.h"
@@ -77,6 +79,46 @@ bool HasArmOfR(const ByteMap& glyph, const InkExtent& second_stem) {
   return rows >= std::max(glyph.height / kRowsOfHeight, kFewestRows);
 }
 
+// Whether all stems reach up to this row, and none runs into the next one there.
+bool AreApart(const RowOfInk& stems, const uint8_t* row) {
+  const uint8_t* before = nullptr;
+  for (size_t i = 0; i < stems.count; ++i) {
+    const uint8_t* const stem = row + (stems.stretches[i].first + stems.stretches[i].last) / 2;
+    if (*stem == 0 || (before != nullptr && std::find(before, stem, 0) == stem)) return false;
+    before = stem;
+  }
+  return true;
+}
+
+// How much ink a row has before a column.
+int64_t InkBefore(const uint8_t* row, int column) {
+  return column - std::count(row, row + column, 0);
+}
+
+// How many strokes stand by themselves from the top down to long feet, which run into each other or
+// nearly do. The first one has a flag, which hangs lower than a serif. 0 where it's anything else.
+size_t OnesOnJoinedFeet(const ByteMap& glyph) {
+  constexpr size_t kMostOnes = 3;
+  const int height = glyph.height, flags = height * kTopPercent / 100, feet = height * 85 / 100;
+  const RowOfInk stems(glyph, height * 60 / 100);
+  if (stems.count < 2 || stems.count > kMostOnes) return 0;
+  const InkExtent &first = stems.stretches[0], &last = stems.stretches[stems.count - 1];
+  const int pitch = (last.first - first.first) / static_cast<int>(stems.count - 1);
+  int rows_of_flag = 0;
+  for (int y = height / 12; y < height * 75 / 100; ++y) {
+    if (!AreApart(stems, glyph.Row(y))) return 0;
+    if (y >= flags && RowOfInk(glyph, y).count != stems.count) return 0;
+    rows_of_flag += y < flags && 6 * InkBefore(glyph.Row(y), first.first) > pitch;
+  }
+  if (12 * rows_of_flag < height) return 0;
+  for (int y = feet; y < height; ++y) {
+    const uint8_t* const row = glyph.Row(y);
+    const auto white = std::count(row + first.first, row + last.last, 0);
+    if (8 * InkBefore(row, first.first) > pitch && 4 * white <= pitch) return stems.count;
+  }
+  return 0;
+}
+
 }  // namespace
 
 void TellMFromRn(Letter& letter) {
@@ -98,6 +140,26 @@ void TellMFromRn(Letter& letter) {
   const int most = std::max(letter.guesses->confidence - kBehind, 0);
   other->confidence = static_cast<uint16_t>(std::min<int>(other->confidence, most));
   LetterSortGuesses(letter);
+}
+
+void DropLettersOfOnes(Letter& letter, int32_t x_height) {
+  constexpr std::string_view kLetters[] = {"m", "rn", "u", "U", "n", "H"};
+  const bool may_be_letter = std::ranges::any_of(kLetters, [&letter](std::string_view text) {
+    return LetterFindGuess(letter, text) != nullptr;
+  });
+  const bool is_high = x_height > 0 && 6 * letter.box.Height() >= 7 * x_height;
+  if (!may_be_letter || !is_high) return;
+  ByteMap scratch;
+  const size_t ones = OnesOnJoinedFeet(LetterGlyph(letter, scratch));
+  if (ones == 0) return;
+  const int confidence = LetterTopConfidence(&letter);
+  for (const std::string_view text : kLetters) {
+    Guess* guess = LetterFindGuess(letter, text);
+    if (guess != nullptr) LetterRemoveGuess(letter, guess);
+  }
+  if (letter.guesses == nullptr) {
+    GuessInsert(letter, std::string(ones, '1'), nullptr, confidence, kFromClassifier);
+  }
 }
 
 }  // namespace dorvane

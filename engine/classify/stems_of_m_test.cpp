@@ -38,5 +38,37 @@ TEST(StemsOfM, AnRKeepsTheNFartherOff) {
   CharacterSetsFree();
 }
 
+TEST(StemsOfM, OnesOnJoinedFeetAreNoLetter) {
+  ASSERT_TRUE(testkit::LoadCharacters({{.code = '1', .char_class = kDigit},
+                                       {.code = 'U', .char_class = kCapital},
+                                       {.code = 'l', .char_class = kSmallLetter},
+                                       {.code = 'm', .char_class = kSmallLetter}}));
+  constexpr int kXHeight = 9;
+  const struct {
+    const char *top, *stems, *feet;
+    int x_height;
+    const char *first, *second, *text;
+  } kCases[] = {
+      {".###...###.", "...#.....#.", "###########", kXHeight, "U", "ll", "ll"},
+      {".###...###...###.", "...#.....#.....#.", "#################", kXHeight, "m", "m", "111"},
+      {".###...###...###.", "...#.....#.....#.", "#################", 12, "m", "m", "m"},  // worn
+      {"...#.....#.", "...#.....#.", "###########", kXHeight, "U", "ll", "U"},
+      {".#########.", "...#.....#.", "###########", kXHeight, "U", "ll", "U"},
+      {".###...###.", "...#.....#.", "..##.....##", kXHeight, "U", "ll", "U"},
+  };
+  for (const auto& [top, stems, feet, x_height, first, second, text] : kCases) {
+    Letter letter;
+    letter.glyph = testkit::GlyphFromImage(testkit::PageImage::FromText(
+        {top, top, top, stems, stems, stems, stems, stems, stems, stems, stems, feet}));
+    letter.box = {0, 0, letter.glyph.width - 1, letter.glyph.height - 1};
+    GuessInsert(letter, first, nullptr, 700, kFromClassifier);
+    GuessInsert(letter, second, nullptr, 650, kFromClassifier);
+    DropLettersOfOnes(letter, x_height);
+    EXPECT_EQ(letter.Text(), text) << top << ' ' << feet;
+    LetterFreeContents(letter);
+  }
+  CharacterSetsFree();
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -421,6 +421,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   }
   JudgePiece(context, chunk);
   TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
+  DropLettersOfOnes(letter, context.XHeight());
   if ((letter.Text() == "m" || letter.Text() == "rn") && IsOfRAndNApart(context, chunk)) {
     for (const std::string_view text : {"m", "rn"}) {
       Guess* guess = LetterFindGuess(letter, text);

@@ -73,34 +73,6 @@ std::string KindsOf(std::string_view text, Peers peers) {
   return kinds;
 }
 
-// --- Columns ---
-
-// In type of one size, with the same left side, right side or middle.
-bool SharesColumn(const PageWord& word, const PageWord& other) {
-  const Rect &a = word.box, &b = other.box;
-  const auto is_near = [&word](int32_t from, int32_t to) {
-    return 2 * std::abs(from - to) <= word.x_height;
-  };
-  return word.zone == other.zone && 4 * std::abs(word.x_height - other.x_height) <= word.x_height &&
-         (a.bottom < b.top || b.bottom < a.top) &&
-         (is_near(a.left, b.left) || is_near(a.right, b.right) ||
-          is_near(a.MiddleX(), b.MiddleX()));
-}
-
-// From the word on, up or down, to the first one of letters.
-void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers& peers) {
-  constexpr int kReach = 12;  // in heights of an x
-  const PageWord& asked = words[word];
-  for (size_t i = word + static_cast<size_t>(step); i < words.size();
-       i += static_cast<size_t>(step)) {
-    const PageWord& other = words[i];
-    if (std::abs(other.line.top - asked.line.top) > kReach * asked.x_height) return;
-    if (!SharesColumn(asked, other)) continue;
-    if (!MayBePeer(other.text)) return;
-    peers.push_back(other.text);
-  }
-}
-
 // --- Lines ---
 
 // The word before it in its line; empty without one.
@@ -115,17 +87,72 @@ std::string_view TextBehind(const EngineVector<PageWord>& words, size_t word) {
   return is_last ? std::string_view() : words[word + 1].text;
 }
 
-// Before a name and a year. But an Italian I is an article: "I Mondiali 2006".
+// --- Columns ---
+
+// In type of one size, with the same left side, right side or middle.
+bool SharesColumn(const PageWord& word, const PageWord& other) {
+  const Rect &a = word.box, &b = other.box;
+  const auto is_near = [&word](int32_t from, int32_t to) {
+    return 2 * std::abs(from - to) <= word.x_height;
+  };
+  return word.zone == other.zone && 4 * std::abs(word.x_height - other.x_height) <= word.x_height &&
+         (a.bottom < b.top || b.bottom < a.top) &&
+         (is_near(a.left, b.left) || is_near(a.right, b.right) ||
+          is_near(a.MiddleX(), b.MiddleX()));
+}
+
+// Words of a sentence, which stand as close together on both sides, are in a column by chance.
+bool IsWithinSentence(const EngineVector<PageWord>& words, size_t word) {
+  const int32_t widest = words[word].x_height * 5 / 4;
+  return !TextBefore(words, word).empty() && !TextBehind(words, word).empty() &&
+         words[word].box.left - words[word - 1].box.right <= widest &&
+         words[word + 1].box.left - words[word].box.right <= widest;
+}
+
+// From the word on, up or down, to the first one of letters.
+void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers& peers) {
+  constexpr int kReach = 12;  // in heights of an x
+  const PageWord& asked = words[word];
+  for (size_t i = word + static_cast<size_t>(step); i < words.size();
+       i += static_cast<size_t>(step)) {
+    const PageWord& other = words[i];
+    if (std::abs(other.line.top - asked.line.top) > kReach * asked.x_height) return;
+    if (!SharesColumn(asked, other)) continue;
+    if (!MayBePeer(other.text) || IsWithinSentence(words, i)) return;
+    peers.push_back(other.text);
+  }
+}
+
+// --- Days and litres ---
+
+// English ones, but for those that are other words, too: "I may", "I march".
+bool IsMonth(std::string_view text) {
+  constexpr std::string_view kMonths[] = {
+      "jan",  "feb",  "apr",    "jun",       "jul",     "aug",      "sep",
+      "sept", "oct",  "nov",    "dec",       "january", "february", "april",
+      "june", "july", "august", "september", "october", "november", "december"};
+  if (!LanguageIsEnglish() || text.empty() || !IsCapital(text[0])) return false;
+  while (!IsLetterOrFigure(text.back())) text.remove_suffix(1);
+  const auto is_name = [text](std::string_view name) {
+    return std::ranges::equal(text, name, [](char character, char small) {
+      return character == small || character - 'A' + 'a' == small;
+    });
+  };
+  return std::ranges::any_of(kMonths, is_name);
+}
+
+// Before a month, or a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
-  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
-  const std::string_view text = words[word].text, month = words[word + 1].text,
-                         year = words[word + 2].text;
+  const std::string_view text = words[word].text;
   if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
   const std::optional<LookAlike> look = LookAlikeOf(text[0]);
-  return look && look->family != kRounds && month.size() >= kShortestMonth && IsCapital(month[0]) &&
-         HasLetters(month) && year.size() >= kYear &&
-         std::ranges::all_of(year.substr(0, kYear), IsFigure);
+  if (!look || look->family == kRounds) return false;
+  if (IsMonth(TextBehind(words, word))) return true;
+  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
+  const std::string_view month = words[word + 1].text, year = words[word + 2].text;
+  return month.size() >= kShortestMonth && IsCapital(month[0]) && HasLetters(month) &&
+         year.size() >= kYear && std::ranges::all_of(year.substr(0, kYear), IsFigure);
 }
 
 // "0.5", "1,7" and "0.33", while "7.30" may be a time: "At 7.30 I left".
@@ -145,6 +172,35 @@ bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
   const std::optional<LookAlike> look = LookAlikeOf(asked.text[0]);
   return look && look->family == kStrokes && MayCountLitres(TextBefore(words, word)) &&
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
+}
+
+// --- First ones ---
+
+// Where a page tells of "L2", it's "L1" that stands beside it. But "Al Burnett" has no A1.
+std::string KindsOfFirst(const EngineVector<PageWord>& words, std::string_view text,
+                         std::string_view next) {
+  constexpr size_t kMostCapitals = 3;
+  const auto without_marks = [](std::string_view marked) {
+    while (!marked.empty() && !IsLetterOrFigure(marked.back())) marked.remove_suffix(1);
+    while (!marked.empty() && !IsLetterOrFigure(marked.front())) marked.remove_prefix(1);
+    return marked;
+  };
+  if (next.size() > 1 && IsCapital(next[0]) && IsOfClass(next[1], kSmallLetter)) return {};
+  const std::string_view name = without_marks(text);
+  if (name.size() < 2 || name.size() > kMostCapitals + 1) return {};
+  const std::string_view capitals = name.substr(0, name.size() - 1);
+  const std::optional<LookAlike> last = LookAlikeOf(name.back());
+  if (!last || last->family != kStrokes || !std::ranges::all_of(capitals, IsCapital)) return {};
+  const std::string second = std::string(capitals) + '2';
+  if (std::ranges::none_of(
+          words, [&](const PageWord& word) { return without_marks(word.text) == second; })) {
+    return {};
+  }
+  std::string kinds(text.size(), ' ');
+  const auto begin = static_cast<size_t>(name.begin() - text.begin());
+  std::fill_n(kinds.begin() + begin, capitals.size(), 'A');
+  kinds[begin + capitals.size()] = '0';
+  return kinds;
 }
 
 // --- Shillings and pence ---
@@ -339,12 +395,13 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (const size_t figures = FiguresOfWeight(text); figures > 0) {
     return std::string(figures, '0') + std::string(text.size() - figures, ' ');
   }
+  if (std::string kinds = KindsOfFirst(words_, text, next); !kinds.empty()) return kinds;
   if (text.size() == 1 || !HasLetters(text)) {
     const std::string kinds = KindsOf(text, PeersByWordBefore(word));
     if (kinds.find('0') != kinds.npos) return kinds;
   }
   Peers column;
-  if (text.size() == 1 || MayBePeer(text)) {
+  if ((text.size() == 1 || MayBePeer(text)) && !IsWithinSentence(words_, word)) {
     AddColumn(words_, word, -1, column);
     AddColumn(words_, word, 1, column);
   }

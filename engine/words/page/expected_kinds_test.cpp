@@ -59,12 +59,33 @@ TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
   }
 }
 
+TEST(ExpectedKinds, WordsOfASentenceAreInNoColumn) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const EngineVector<PageWord> words = WordsOf("at 3 men\nof 1911 men\nso I go");
+  EXPECT_EQ(ExpectedKinds(words).Of(7), " ");
+}
+
+TEST(ExpectedKinds, WhereThereIsASecondThereIsAFirst) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;
+  } kCases[] = {{"Ll, then L2.", "A0 "}, {"(TRI) and TR2", " AA0 "}, {"Ll and T2", "  "},
+                {"al and a2", "  "},     {"Al Burns, A2", "  "},     {"LS and L2", "  "}};
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   const struct {
     const char *text, *kinds;
-  } kCases[] = {{"on I May 2021", "0"}, {"on O May 2021", " "}, {"and I met 2021 men", " "}};
+  } kCases[] = {{"on I May 2021", "0"}, {"on S Nov", "0"},      {"so I May", " "},
+                {"in O June", " "},     {"on O May 2021", " "}, {"and I met 2021 men", " "}};
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
     EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;

@@ -133,10 +133,18 @@ int LettersInNumber(std::string_view run) {
   return figures > 0 || is_latin ? static_cast<int>(run.size() - figures) : 0;
 }
 
+// "Ol" is rather 01.
+int LettersInShortNumber(std::string_view run) {
+  if (run.size() != 2 || (run[0] != '0' && run[0] != 'O')) return 0;
+  const std::optional<LookAlike> look = LookAlikeOf(run[1]);
+  if (!look || look->family != kStrokes || IsKnownWord(run)) return 0;
+  return !IsFigure(run[0]) + !IsFigure(run[1]);
+}
+
 // The longer a word, the more it tells that the lexicons know it.
 float PriceOfRun(std::string_view run) {
-  constexpr float kMisread = 3, kNoNumber = 8, kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3,
-                  kKnownBeforeOne = 1.5f;
+  constexpr float kMisread = 3, kNoNumber = 8, kNoShortNumber = 1.5f,
+                  kKnown[] = {0, 1, 0.75f, 2, 3}, kKnownPart = 3, kKnownBeforeOne = 1.5f;
   constexpr size_t kShortestPart = 4;
   constexpr std::string_view kBehindNumbers[] = {"st", "nd", "rd", "th", "pt", "em",
                                                  "ex", "mm", "cm", "ml", "cl"};
@@ -145,6 +153,9 @@ float PriceOfRun(std::string_view run) {
   if (is_bars && run.size() > 2) return kMisread;
   if (const int letters = LettersInNumber(run)) {
     return kNoNumber * static_cast<float>(letters);
+  }
+  if (const int letters = LettersInShortNumber(run)) {
+    return kNoShortNumber * static_cast<float>(letters);
   }
   if (IsKnownWord(run)) return -kKnown[std::min(run.size(), std::size(kKnown) - 1)];
   const std::string_view last = LastWordIn(run);
@@ -373,6 +384,13 @@ float PriceOfSmallWord(std::string_view run, bool is_by_name) {
   return is_by_name ? kByName : kUnknown;
 }
 
+// English has no word of two bars but names like "Il Duce", so that they are rather a II.
+float PriceOfTwoBars(std::string_view run, bool may_begin_name) {
+  constexpr float kMisread = 3;
+  const bool is_word = may_begin_name && run == "Il";
+  return LanguageIsEnglish() && !is_word && (run == "Il" || run == "ll") ? kMisread : 0;
+}
+
 // The cheapest reading of a word whose text begins there on the page.
 std::string Judged(const PageWord& word, size_t begin, const Page& page,
                    const std::string& expected_kinds) {
@@ -406,6 +424,9 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
         const bool is_lost = !is_number && of_run >= 0 && LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
         if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
+        if (is_begin && run->begin == 0) {
+          reading.price += PriceOfTwoBars(meant, BeginsAsName(next) && !BeginsAsName(last));
+        }
       }
       ++run;
     }

@@ -170,6 +170,8 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     const char* text;
   } kCases[] = {
       {{stroke, zero, ": 900", zero, "2 900"}, "10:02"},
+      {{"O 832 0 830", one}, "01"},
+      {{stroke, stroke}, "II"},
       {{"V 900", "5 800", zero}, "V50"},
       {{"6 900", "o 800 0 500", "o 800 0 500", "o 800 0 500"}, "6000"},
       {{"B 624 8 413", one, "2 900"}, "B12"},
