@@ -17,6 +17,8 @@
 namespace dorvane {
 namespace {
 
+constexpr int32_t kLeastPrint = 60;  // that its greys differ by
+
 // The edge of the sheet, which belongs neither to it nor to what lies outside. Places are told in
 // parts of the sheet's sides.
 class SheetEdge {
@@ -130,8 +132,7 @@ int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
 template <class Visit>
 int32_t ForEachPrintOutside(Pix* contrast, int32_t grain, const PictureCorners& corners,
                             Visit visit) {
-  constexpr int32_t kLeast = 60;
-  const int32_t print = std::max(kLeast, grain);
+  const int32_t print = std::max(kLeastPrint, grain);
   int32_t outside = 0;
   ForEachOutside(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
     ++outside;
@@ -190,6 +191,55 @@ bool HasPrintOutside(const SheetSquares& small, int32_t grain, const PictureCorn
   return has_print(contrast) && has_print(WithoutJoints(contrast).get());
 }
 
+// What lies under a sheet goes on beneath it: there is print all along the edges, however close.
+// Whoever lays out a page leaves a gap around a box, if only behind its frame.
+bool CutsPrint(Pix* contrast, int32_t grain, const PictureCorners& corners) {
+  constexpr size_t kClose = 5;              // squares from the edge
+  constexpr size_t kSides = 4, kParts = 4;  // of each side; there are gaps between columns, too
+  struct Part {
+    bool is_seen = false;
+    std::array<bool, kClose> has_print = {};  // so many squares from the edge
+  };
+  std::array<Part, kSides * kParts> parts;
+  const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);
+  ForEachPlace(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+    const auto [across, down] = place;
+    const auto look_at = [&](size_t side, double beyond, double along) {
+      if (beyond < 0 || beyond >= kClose || along < 0 || along >= 1) return;
+      Part& part = parts[side * kParts + static_cast<size_t>(kParts * along)];
+      part.is_seen = true;
+      part.has_print[static_cast<size_t>(beyond)] |= differs_by > std::max(kLeastPrint, grain);
+    };
+    look_at(0, -across * width, down);
+    look_at(1, (across - 1) * width, down);
+    look_at(2, -down * height, across);
+    look_at(3, (down - 1) * height, across);
+  });
+  const auto seen = std::ranges::count_if(parts, &Part::is_seen);
+  const auto cut = std::ranges::count_if(
+      parts, [](const Part& part) { return std::ranges::count(part.has_print, false) == 0; });
+  return 4 * seen >= 3 * std::ssize(parts) && 4 * cut >= 3 * seen;
+}
+
+// Newspapers and keys are nearly as light as the sheet. Photographs have details all along the
+// edges, too, but may be the ground of a page, with titles beside a box; panels are darker than
+// their page.
+bool IsOnGroundAsLight(Pix* ground, const PictureCorners& corners) {
+  constexpr int64_t kDarkest = 65, kLightest = 105;  // percent of the sheet's grey
+  struct Greys {
+    int64_t sum = 0, squares = 0;
+  } inside, outside;
+  const SheetEdge edge(corners);
+  ForEachPlace(ground, corners, [&](PicturePoint place, int32_t grey) {
+    auto& [sum, squares] = edge.IsOutside(place) ? outside : inside;
+    sum += grey;
+    ++squares;
+  });
+  const int64_t of_sheet = inside.sum * outside.squares;
+  const int64_t around = 100 * outside.sum * inside.squares;
+  return around >= kDarkest * of_sheet && around <= kLightest * of_sheet;
+}
+
 // Where letters stand out from a dark ground.
 PixPointer LightPrint(const SheetSquares& small, int32_t grain) {
   constexpr int32_t kGround = 76;  // percent of its print, at most
@@ -237,7 +287,13 @@ PictureCorners WithEdges(Pix* contrast, int32_t grain, const PictureCorners& cor
 }  // namespace
 
 bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners) {
-  return HasPrintOutside(small, GrainOutside(small.contrast.get(), corners), corners);
+  constexpr double kBlank = 0.01;  // share of the sheet's own margin that may have print
+  Pix* const contrast = small.contrast.get();
+  const int32_t grain = GrainOutside(contrast, corners);
+  const bool lies_on_print = PrintInMargin(contrast, corners) <= kBlank &&
+                             CutsPrint(contrast, grain, corners) &&
+                             IsOnGroundAsLight(small.ground.get(), corners);
+  return !lies_on_print && HasPrintOutside(small, grain, corners);
 }
 
 std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,

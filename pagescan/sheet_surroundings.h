@@ -11,7 +11,8 @@
 
 namespace dorvane {
 
-// Text beside a box is part of the page that the box belongs to.
+// Text beside a box is part of the page that the box belongs to. A newspaper or a keyboard that goes
+// on beneath a sheet is not.
 bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners);
 
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light

@@ -147,6 +147,10 @@ TEST(Sheet, IsFoundOnAnyTable) {
        [](int32_t x, int32_t y) {
          return 222U - 24U * (x / 100 % 2 + y / 100 % 2) - 3U * ((x + 2 * y) % 4);
        }},
+      {"newspaper",
+       [](int32_t x, int32_t y) {
+         return (x % 12 < 5 && y % 20 < 12 ? 60U : 190U) + 4U * ((x + 2 * y) % 4);
+       }},
   };
   const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
   const PixPointer plain = OnTable(SheetWithText().get(), corners);
@@ -317,6 +321,29 @@ TEST(Sheet, IsNoPictureOrPanelOnAPage) {
       }
       EXPECT_FALSE(FindSheet(page.get()));
     }
+  }
+}
+
+// Unlike the newspaper below a sheet, the text of a page ends before a box.
+TEST(Sheet, IsNoFrameAmongText) {
+  constexpr float kGrain = 4;
+  constexpr int32_t kPadding = 60;
+  constexpr ShapeBox kPlace = {150, 230, 600, 700};
+  const auto has_print = [](int32_t x, int32_t y) { return x % 12 < 5 && y % 20 < 12; };
+  for (const int32_t gap : {9, 20}) {
+    SCOPED_TRACE(gap);
+    PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(page.get(), kPaperGrey);
+    for (int32_t y = 0; y < kHeight; ++y) {
+      for (int32_t x = 0; x < kWidth; ++x) {
+        const int32_t within =
+            std::min({x - kPlace.left, kPlace.Right() - x, y - kPlace.top, kPlace.Bottom() - y});
+        const bool is_frame = within >= 0 && within < 4;
+        const bool is_text = (within < -gap || within > kPadding) && has_print(x, y);
+        if (is_frame || is_text) pixSetPixel(page.get(), x, y, kInkGrey);
+      }
+    }
+    EXPECT_FALSE(FindSheet(Checked(pixAddGaussianNoise(page.get(), kGrain)).get()));
   }
 }
 
