@@ -331,8 +331,13 @@ bool MayBeTouchingColon(const Letter& letter) {
 bool MayStandAnywhere(const Guess& guess, const Letter& letter) {
   constexpr std::string_view kSigns = "*^~@", kOfTwoPieces = ":;=";
   constexpr int kClear = 700;
-  if (!guess.IsSingleChar() || letter.HasFlags(kCutLeft | kCutRight)) return false;
-  if (FirstReadingIs(letter.next, kDigit)) {
+  if (!guess.IsSingleChar()) return false;
+  const bool is_before_digit = FirstReadingIs(letter.next, kDigit);
+  // Those of "****1234" may touch each other, but what is cut from a letter is no sign.
+  const bool is_of_mask = guess.text[0] == '*' && letter.next != nullptr &&
+                          (is_before_digit || letter.next->Text() == "*");
+  if (letter.HasFlags(kCutLeft | kCutRight) && !is_of_mask) return false;
+  if (is_before_digit) {
     if (guess.text[0] == '.' && IsPointOfRaised(letter.box, letter.next->box)) return true;
     if (IsMoneySign(guess.text[0])) return true;
   }
@@ -524,7 +529,7 @@ void WordPartialBandCheck(WordChunk& word, int floor, const ReferenceBands& band
     if (IsInRaisedPrint(word, letter->box)) continue;
     OfferReadingsByPlace(word, bands, *letter);
     for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
-      if ((guess->marks & kLoweredByBands) != 0) continue;
+      if ((guess->marks & kLoweredByBands) != 0 || MayStandAnywhere(*guess, *letter)) continue;
       const int kinds = GuessExtentKinds(*guess, *letter);
       Judgement judgement(*guess);
       if ((kinds & kTopKinds) == kTopNotAboveXLine) {

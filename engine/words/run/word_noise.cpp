@@ -381,27 +381,27 @@ bool IsMarkBehindWord(const WordChunk& word) {
          FirstReadingIs(previous->letters, kLetterOrDigit);
 }
 
-// How many letters at the beginning of the word read as this mark.
-int MarksInFront(std::string_view mark, const WordChunk& word) {
+// How many letters of the word read as this mark.
+int CountMarks(std::string_view mark, const WordChunk& word) {
   int count = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++count) {
-    if (letter->Text() != mark || letter->guesses->confidence <= kWeakReading) break;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    count += letter->Text() == mark && letter->guesses->confidence > kWeakReading;
   }
   return count;
 }
 
-// "***" may part paragraphs, and "************1234" is the number of a card, however worn its
-// figures are.
-bool BeginsWithStars(const WordChunk& word) {
+// "***" may part paragraphs, and "************1234" is the number of a card, though some of its
+// stars and figures may be worn.
+bool IsRowOfStars(const WordChunk& word) {
   constexpr int kMask = 3;
-  const int stars = MarksInFront("*", word);
-  return stars >= kMask || (stars > 1 && stars == WordLetterCount(word));
+  const int stars = CountMarks("*", word), letters = WordLetterCount(word);
+  return stars > 1 && (stars == letters || (stars >= kMask && 3 * stars >= letters));
 }
 
 // The dots of "and so on ..." stand in a row at the line's foot, as dirt seldom does.
 bool IsEllipsis(const WordChunk& word) {
   const int letters = WordLetterCount(word);
-  if (letters < 3 || MarksInFront(".", word) < letters || !LineHasText(*word.line)) return false;
+  if (letters < 3 || CountMarks(".", word) < letters || !LineHasText(*word.line)) return false;
   const Letter* letter = word.letters;
   while (letter != nullptr && StandsOnBaseline(*word.line, *letter)) letter = letter->next;
   return letter == nullptr;
@@ -470,7 +470,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
-  if (BeginsWithStars(word) || IsEllipsis(word)) return kText;
+  if (IsRowOfStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
     if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
     if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};

@@ -37,6 +37,7 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
       {{"* 600", "* 600", "* 600", "* 600", "* 600", "1 800", "2 800"}, kFromClassifier, false},
       {{"* 600", "* 600", "* 600", "* 600", "7 120", "~ 120", "2 120"}, kFromClassifier, false},
+      {{"~ 120", "* 600", "* 600", "* 600", "~ 120", "2 120", "3 120"}, kFromClassifier, false},
       {{"* 600", "* 600", "~ 600", "~ 120", "~ 120", "~ 120"}, kFromClassifier, true},
       {{"< 600", "/ 800", "u 800", "l 800", "> 800"}, kFromClassifier, false},
   };

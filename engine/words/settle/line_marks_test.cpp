@@ -250,6 +250,17 @@ TEST(LineMarks, TouchingUnderscoresAreTwo) {
   }
 }
 
+// Some of these stars look like other signs.
+TEST(LineMarks, TheNumberOfACardIsMaskedByStars) {
+  WordReader reader;
+  const std::string text = "DEBIT MASTERCARD\n************7739\nAUTH CODE 249248\n";
+  for (const double points : {8, 10}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont("DejaVu Sans Mono"),
+                                      .points = points};
+    EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(text, style)), text) << points;
+  }
+}
+
 // "});" doesn't tell how high small letters are.
 TEST(LineMarks, BracketsAloneInTheirLineAreNoQuotes) {
   const WordReader reader;

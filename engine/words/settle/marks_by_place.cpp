@@ -433,6 +433,32 @@ void ReadTouchingUnderscores(WordChunk& word) {
   }
 }
 
+void ReadStarsOfMask(WordChunk& word) {
+  constexpr int kInARow = 3, kFewestFigures = 2;
+  int letters = 0, stars = 0, in_a_row = 0, longest = 0, figures = 0;
+  const Letter* star = nullptr;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
+    const bool is_star = letter->Text() == "*";
+    if (is_star && star == nullptr) star = letter;
+    stars += is_star;
+    in_a_row = is_star ? in_a_row + 1 : 0;
+    longest = std::max(longest, in_a_row);
+    figures = FirstReadingIs(letter, kDigit) ? figures + 1 : 0;
+  }
+  int masked = letters - figures;
+  if (longest < kInARow || figures < kFewestFigures || 2 * stars < masked) return;
+  for (Letter* letter = word.letters; masked > 0; letter = letter->next, --masked) {
+    const int32_t play = star->box.Height() / 4 + 1;
+    const bool is_like_star = std::abs(letter->box.top - star->box.top) <= play &&
+                              std::abs(letter->box.bottom - star->box.bottom) <= play;
+    if (letter->Text() == "*") {
+      star = letter;
+    } else if (is_like_star) {
+      LetterReadAs(*letter, "*", kFromVerification);
+    }
+  }
+}
+
 void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands) {
   if (StatusGet(StatusWord::kCodePage) == kGreekCodePage || bands.base.count == 0 ||
       bands.x.count == 0 || bands.cap.count == 0) {

@@ -29,6 +29,10 @@ void MakeRaisedFigures(WordChunk& word);
 // characters.
 void ReadTouchingUnderscores(WordChunk& word);
 
+// Before the last figures of a card's number, what is as small as the stars around it is one, too:
+// "****A***1234".
+void ReadStarsOfMask(WordChunk& word);
+
 // What stands in the tick boxes of a form is an x, and no "I" or "v" that would be read with the
 // words beside it. Boxes may also hold figures and letters.
 void ReadTicks(WordChunk& word);

@@ -47,6 +47,7 @@ constexpr Settling kSettlings[] = {
     {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"fractions", SettleFractions},                         // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
+    {"masks", ReadStarsOfMask},                             // "****A***1234"
     {"halves of capitals", RejoinHalvesOfCapitals},         // "I)." and "I<7"
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
