@@ -14,13 +14,23 @@
 namespace dorvane {
 namespace {
 
-// What lines of letters stand on, whether they run across or down. The light between dark letters
-// spreads along their line; lines of light letters are thinner than any ground.
-PixPointer GroundOf(Pix* lightest) {
-  constexpr int32_t kWord = 15, kLine = 7;  // squares
-  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, kLine));
-  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), kLine, 1));
+// What lines of letters stand on, whether they run across or down, without lines that are lower
+// than `line`. The light between dark letters spreads along their line.
+PixPointer GroundOfLines(Pix* lightest, int32_t line) {
+  constexpr int32_t kWord = 15;  // squares
+  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, line));
+  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), line, 1));
   return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
+}
+
+// Light letters are lower than any ground, or in headings at least their strokes are thinner.
+PixPointer GroundOf(Pix* lightest) {
+  constexpr int32_t kLine = 7, kHeading = 23;  // squares
+  const PixPointer lines = GroundOfLines(lightest, kLine);
+  const PixPointer headings = GroundOfLines(lightest, kHeading);
+  const PixPointer thick = Checked(pixOpenGray(lightest, kLine, kLine));
+  const PixPointer ground = Checked(pixMinOrMax(nullptr, headings.get(), thick.get(), L_CHOOSE_MAX));
+  return Checked(pixMinOrMax(nullptr, lines.get(), ground.get(), L_CHOOSE_MIN));
 }
 
 }  // namespace
