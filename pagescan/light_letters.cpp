@@ -152,6 +152,20 @@ class Ground {
     return std::max<int32_t>(GET_DATA_BYTE(PixRow(map_.get(), tile / width_), tile % width_), 1);
   }
 
+  // Whether the ground gets far darker from one side of a tile to the other. Where an edge isn't
+  // level, its tiles would lead from one ground to the other, bit by bit.
+  bool IsOnEdge(int32_t tile) const {
+    constexpr int32_t kFarDarker = 70;  // percent
+    const int32_t column = tile % width_;
+    const auto are_apart = [this](int32_t before, int32_t behind) {
+      const auto [darker, lighter] = std::minmax({OfTile(before), OfTile(behind)});
+      return 100 * darker < kFarDarker * lighter;
+    };
+    return (column > 0 && column < width_ - 1 && are_apart(tile - 1, tile + 1)) ||
+           (tile >= width_ && tile < width_ * (height_ - 1) &&
+            are_apart(tile - width_, tile + width_));
+  }
+
   // The tiles with the same ground as this one that weren't reached yet: light changes little from
   // one to the next.
   std::vector<int32_t> Reach(int32_t first, std::vector<bool>& reached) const {
@@ -164,6 +178,7 @@ class Ground {
     reach(first);
     for (size_t next = 0; next < tiles.size(); ++next) {
       const int32_t tile = tiles[next], grey = OfTile(tile), column = tile % width_;
+      if (IsOnEdge(tile)) continue;
       const auto go_on = [&](bool is_inside, int32_t to) {
         if (is_inside && 100 * std::abs(OfTile(to) - grey) <= kMostApart * grey + 100) reach(to);
       };
