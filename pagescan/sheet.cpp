@@ -104,6 +104,15 @@ std::optional<PictureCorners> SheetAmong(const SheetSquares& small, Pix* places,
   return corners ? WithDarkPanels(small, *corners) : std::nullopt;
 }
 
+// Large light letters of a heading look like the sheet's paper, which would end in them, or below.
+std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32_t paper,
+                                               const PictureCorners& without) {
+  const SheetSquares squares = WithoutHeadings(small);
+  if (!HasLightPrintAtSides(squares, without)) return without;
+  const std::optional<PictureCorners> corners = SheetAmong(squares, squares.ground.get(), paper);
+  return corners && AreaOf(*corners) > AreaOf(without) ? corners : without;
+}
+
 // The same for a sheet that lies on one of its corners: turned by half a right angle, it's found
 // like any other.
 std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32_t paper) {
@@ -204,7 +213,10 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
-  if (!corners && is_on_dark) corners = SheetAmong(small, small.ground.get(), paper);
+  if (!corners && is_on_dark) {
+    corners = SheetAmong(small, small.ground.get(), paper);
+    if (corners) corners = SheetWithHeading(small, paper, *corners);
+  }
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small, paper);
   if (is_photographed) {
     // Shares of the margin: pictures and panels that end there have edges, too.

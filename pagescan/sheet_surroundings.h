@@ -19,6 +19,9 @@ bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners);
 std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
                                              const PictureCorners& corners);
 
+// Whether light print on a dark ground stands at a side of the sheet, or beyond it.
+bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners);
+
 // How much of the sheet's margin has print, or whatever else `contrast` tells.
 double PrintInMargin(Pix* contrast, const PictureCorners& corners);
 
