@@ -60,10 +60,14 @@ class GroundLight {
   GroundLight(Pix* grey, const PixPart& even, l_float32 usual) : left_(even.left), top_(even.top) {
     constexpr l_int32 kTile = 32, kStep = 4;  // pixels; some rows tell enough
     constexpr l_int32 kFewest = 100;          // pixels of a tile
+    constexpr l_int32 kFewestTiles = 100;     // across a smaller panel, light is even
+    constexpr l_int32 kEven = 90;             // percent of the lightest tile
     Pix* const mask = even.mask.get();
     const l_int32 width = pixGetWidth(mask), height = pixGetHeight(mask);
     const l_int32 across = (width - 1) / kTile + 1, down = (height - 1) / kTile + 1;
+    if (across * down < kFewestTiles) return;
     const PixPointer tiles = Checked(pixCreate(across, down, 8));
+    l_int32 darkest = 255, lightest = 1;
     for (l_int32 row = 0; row < down; ++row) {
       std::vector<l_int32> sums(static_cast<size_t>(across)), counts(sums.size());
       for (l_int32 y = row * kTile; y < std::min((row + 1) * kTile, height); y += kStep) {
@@ -77,18 +81,21 @@ class GroundLight {
       }
       for (size_t tile = 0; tile < sums.size(); ++tile) {
         if (counts[tile] < kFewest) continue;
-        const l_float32 light = kUsual / usual * sums[tile] / counts[tile];
-        SET_DATA_BYTE(PixRow(tiles.get(), row), tile,
-                      std::clamp(static_cast<l_int32>(std::lround(light)), 1, 255));
+        const l_int32 light = std::clamp(
+            static_cast<l_int32>(std::lround(kUsual / usual * sums[tile] / counts[tile])), 1, 255);
+        SET_DATA_BYTE(PixRow(tiles.get(), row), tile, light);
+        darkest = std::min(darkest, light);
+        lightest = std::max(lightest, light);
       }
     }
+    if (100 * darkest >= kEven * lightest) return;
     if (pixFillMapHoles(tiles.get(), across, down, L_FILL_BLACK) != 0) return;
     map_ = Checked(pixScaleGrayLI(tiles.get(), kTile, kTile));
   }
 
   // Beyond the edges it's as there.
   l_float32 At(l_int32 x, l_int32 y) const {
-    if (!map_) return 1;  // as on small panels
+    if (!map_) return 1;
     const l_int32 column = std::clamp(x - left_, 0, pixGetWidth(map_.get()) - 1);
     const l_int32 row = std::clamp(y - top_, 0, pixGetHeight(map_.get()) - 1);
     return GET_DATA_BYTE(PixRow(map_.get(), row), column) / kUsual;

@@ -107,10 +107,11 @@ std::optional<PictureCorners> SheetAmong(const SheetSquares& small, Pix* places,
 // Large light letters of a heading look like the sheet's paper, which would end in them, or below.
 std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32_t paper,
                                                const PictureCorners& without) {
+  constexpr double kLarger = 1.01;  // times; what differs by less is as good
   const SheetSquares squares = WithoutHeadings(small);
   if (!HasLightPrintAtSides(squares, without)) return without;
   const std::optional<PictureCorners> corners = SheetAmong(squares, squares.ground.get(), paper);
-  return corners && AreaOf(*corners) > AreaOf(without) ? corners : without;
+  return corners && AreaOf(*corners) > kLarger * AreaOf(without) ? corners : without;
 }
 
 // The same for a sheet that lies on one of its corners: turned by half a right angle, it's found

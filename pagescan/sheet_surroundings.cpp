@@ -279,6 +279,7 @@ bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corne
   int32_t squares = 0;
   ForEachPrintOutside(print.get(), 0, PartOf(corners, kMargin, 1 - kMargin, kMargin, 1 - kMargin),
                       [&](PicturePoint) { ++squares; });
+  ForEachPrintOutside(print.get(), 0, corners, [&](PicturePoint) { --squares; });
   return squares >= kWord;
 }
 

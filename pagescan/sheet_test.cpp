@@ -211,9 +211,9 @@ TEST(Sheet, MayGoOnBeyondThePicture) {
 constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
 
 // Its upper lines are light, on a panel of this grey.
-PixPointer SheetWithPanel(uint32_t panel) {
+PixPointer SheetWithPanel(uint32_t panel, int32_t height = kPanelHeight) {
   PixPointer sheet = SheetWithText();
-  for (int32_t y = 0; y < kPanelHeight; ++y) {
+  for (int32_t y = 0; y < height; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       const bool is_letter = GET_DATA_BYTE(PixRow(sheet.get(), y), x) == kInkGrey;
       pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : panel);
@@ -262,6 +262,16 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
 }
 
 // Only its outline tells it there, which has the edge of the panel within.
+// Seen from aside, letters as large as these have light in most rows, as paper has.
+TEST(Sheet, DoesNotEndInItsHeading) {
+  constexpr uint32_t kPanelGrey = 70;
+  constexpr int32_t kHeading = 2 * kPanelHeight / kPanelLines;
+  const PictureCorners corners = {{{100, 130}, {1000, 100}, {1000, 1300}, {100, 1300}}};
+  const PageScan scan = MakePageScan(OnTable(SheetWithPanel(kPanelGrey, kHeading).get(), corners));
+  ASSERT_TRUE(scan.place);
+  EXPECT_NEAR(scan.place->to_file({0, 0}).y, corners[0].y, 11);
+}
+
 TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
   constexpr uint32_t kPanelGrey = 150;
   const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
