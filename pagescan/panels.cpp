@@ -52,112 +52,11 @@ bool IsPaper(Pix* grey, const PixPart& even) {
   return width + 2 * kRim >= pixGetWidth(grey) && height + 2 * kRim >= pixGetHeight(grey);
 }
 
-// How many times as bright as usual a panel's ground is at each of its pixels: light falls off
-// across a large one, and some fade from one colour to another. Behind print it's as around that.
-class GroundLight {
- public:
-  GroundLight() = default;
-  GroundLight(Pix* grey, const PixPart& even, l_float32 usual) : left_(even.left), top_(even.top) {
-    constexpr l_int32 kTile = 32, kStep = 4;  // pixels; some rows tell enough
-    constexpr l_int32 kFewest = 100;          // pixels of a tile
-    constexpr l_int32 kFewestTiles = 100;     // across a smaller panel, light is even
-    constexpr l_int32 kEven = 90;             // percent of the lightest tile
-    Pix* const mask = even.mask.get();
-    const l_int32 width = pixGetWidth(mask), height = pixGetHeight(mask);
-    const l_int32 across = (width - 1) / kTile + 1, down = (height - 1) / kTile + 1;
-    if (across * down < kFewestTiles) return;
-    const PixPointer tiles = Checked(pixCreate(across, down, 8));
-    l_int32 darkest = 255, lightest = 1;
-    for (l_int32 row = 0; row < down; ++row) {
-      std::vector<l_int32> sums(static_cast<size_t>(across)), counts(sums.size());
-      for (l_int32 y = row * kTile; y < std::min((row + 1) * kTile, height); y += kStep) {
-        const l_uint32 *const pixels = PixRow(mask, y), *const greys = PixRow(grey, top_ + y);
-        for (l_int32 x = 0; x < width; ++x) {
-          if (!GET_DATA_BIT(pixels, x)) continue;
-          const auto tile = static_cast<size_t>(x / kTile);
-          sums[tile] += GET_DATA_BYTE(greys, left_ + x);
-          ++counts[tile];
-        }
-      }
-      for (size_t tile = 0; tile < sums.size(); ++tile) {
-        if (counts[tile] < kFewest) continue;
-        const l_int32 light = std::clamp(
-            static_cast<l_int32>(std::lround(kUsual / usual * sums[tile] / counts[tile])), 1, 255);
-        SET_DATA_BYTE(PixRow(tiles.get(), row), tile, light);
-        darkest = std::min(darkest, light);
-        lightest = std::max(lightest, light);
-      }
-    }
-    if (100 * darkest >= kEven * lightest) return;
-    if (pixFillMapHoles(tiles.get(), across, down, L_FILL_BLACK) != 0) return;
-    map_ = Checked(pixScaleGrayLI(tiles.get(), kTile, kTile));
-  }
-
-  // Beyond the edges it's as there.
-  l_float32 At(l_int32 x, l_int32 y) const {
-    if (!map_) return 1;
-    const l_int32 column = std::clamp(x - left_, 0, pixGetWidth(map_.get()) - 1);
-    const l_int32 row = std::clamp(y - top_, 0, pixGetHeight(map_.get()) - 1);
-    return GET_DATA_BYTE(PixRow(map_.get(), row), column) / kUsual;
-  }
-
- private:
-  static constexpr l_float32 kUsual = 127;
-
-  PixPointer map_;
-  l_int32 left_ = 0, top_ = 0;
-};
-
 struct Panel {
   PixPart area;
   l_float32 ground, print = 0, around;  // greys
   bool is_empty = false;
-  GroundLight light = {};
-  // What is around it where the ground is as bright as usual, if it gets darker where that does.
-  std::optional<l_float32> in_usual_light = {};
-
-  l_float32 PaperAt(l_int32 x, l_int32 y) const {
-    return in_usual_light ? std::min(*in_usual_light * light.At(x, y), 255.0f) : around;
-  }
 };
-
-template <class Act>
-void ForEachPixel(const PixPart& part, Pix* grey, Act act) {
-  const auto& [mask, left, top] = part;
-  const l_int32 right = std::min(left + pixGetWidth(mask.get()), pixGetWidth(grey));
-  const l_int32 bottom = std::min(top + pixGetHeight(mask.get()), pixGetHeight(grey));
-  for (l_int32 y = std::max(0, top); y < bottom; ++y) {
-    l_uint32* const row = PixRow(grey, y);
-    const l_uint32* const pixels = PixRow(mask.get(), y - top);
-    for (l_int32 x = std::max(0, left); x < right; ++x) {
-      if (GET_DATA_BIT(pixels, x - left)) act(row, x, y);
-    }
-  }
-}
-
-// A ground that fades from one colour to another tells nothing of the light beside it.
-void LookAtLight(const PixPart& even, const PixPart& ring, Pix* grey, Panel* panel) {
-  panel->light = GroundLight(grey, even, panel->ground);
-  const auto for_each_paper = [&](auto act) {
-    ForEachPixel(ring, grey, [&](l_uint32* row, l_int32 x, l_int32 y) {
-      const auto own = static_cast<l_float32>(GET_DATA_BYTE(row, x));
-      if (2 * own > panel->ground + panel->around) act(own, panel->light.At(x, y));
-    });
-  };
-  double paper = 0, lights = 0;
-  for_each_paper([&](l_float32 own, l_float32 light) {
-    paper += own;
-    lights += light;
-  });
-  if (lights == 0) return;
-  const auto in_usual_light = static_cast<l_float32>(paper / lights);
-  double if_even = 0, if_lit = 0;  // by how much the paper differs from what it would be
-  for_each_paper([&](l_float32 own, l_float32 light) {
-    if_even += std::abs(own - panel->around);
-    if_lit += std::abs(own - in_usual_light * light);
-  });
-  if (if_lit < if_even) panel->in_usual_light = in_usual_light;
-}
 
 // The pixels in the gaps of a panel's ground that are nearer to its print than to its ground. What
 // is open to the paper around is no print: heavy letters leave that out. Only in a band, which is
@@ -248,7 +147,6 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
 
   if (panel.is_empty) {
     if (panel.ground < kLeastContrast) return {};  // as dark as ink
-    LookAtLight(even, ring, grey, &panel);
     return panel;
   }
   const l_float32 darkest = GreyOf(grey, gaps, kDarkest);
@@ -261,7 +159,6 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
       LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0) {
     return {};
   }
-  LookAtLight(even, ring, grey, &panel);
   return panel;
 }
 
@@ -291,12 +188,17 @@ PixPart BlurredRim(const Panel& panel, Pix* grey) {
 
 // The ground becomes as light as what is around it, and the print black.
 void Level(const Panel& panel, const PixPart& part, Pix* grey) {
-  ForEachPixel(part, grey, [&](l_uint32* row, l_int32 x, l_int32 y) {
-    const l_float32 lit = GET_DATA_BYTE(row, x) / panel.light.At(x, y);
-    const l_float32 share = (lit - panel.print) / (panel.ground - panel.print);
-    SET_DATA_BYTE(row, x,
-                  static_cast<l_int32>(panel.PaperAt(x, y) * std::clamp(share, 0.0f, 1.0f)));
-  });
+  const l_int32 bottom = std::min(part.top + pixGetHeight(part.mask.get()), pixGetHeight(grey));
+  const l_int32 right = std::min(part.left + pixGetWidth(part.mask.get()), pixGetWidth(grey));
+  for (l_int32 y = std::max(0, part.top); y < bottom; ++y) {
+    l_uint32* row = PixRow(grey, y);
+    const l_uint32* mask = PixRow(part.mask.get(), y - part.top);
+    for (l_int32 x = std::max(0, part.left); x < right; ++x) {
+      if (!GET_DATA_BIT(mask, x - part.left)) continue;
+      const l_float32 share = (GET_DATA_BYTE(row, x) - panel.print) / (panel.ground - panel.print);
+      SET_DATA_BYTE(row, x, static_cast<l_int32>(panel.around * std::clamp(share, 0.0f, 1.0f)));
+    }
+  }
 }
 
 // The head of a box may have the colour of the frame that runs on around the rest. What is thicker
@@ -325,9 +227,7 @@ void LayOnPaper(const Panel& panel, Pix* grey) {
   }
   const PixPart rim = BlurredRim(panel, grey);
   Level(panel, panel.area, grey);
-  ForEachPixel(rim, grey, [&](l_uint32* row, l_int32 x, l_int32 y) {
-    SET_DATA_BYTE(row, x, static_cast<l_int32>(panel.PaperAt(x, y)));
-  });
+  pixSetMaskedGeneral(grey, rim.mask.get(), static_cast<l_uint32>(panel.around), rim.left, rim.top);
 }
 
 }  // namespace

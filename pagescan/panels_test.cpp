@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "testkit/document.h"
-#include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
@@ -84,38 +83,6 @@ TEST(Panels, HeadOfABoxStandsOnPaper) {
   const PixPointer drawn = box_with_head(kWhite, kBlue), plain = box_with_head(kBlack, kWhite);
   ASSERT_GT(DifferentPixels(drawn.get(), plain.get()), 10'000);
   EXPECT_LT(DifferentPixels(WithoutPanels(Checked(pixClone(drawn.get()))).get(), plain.get()), 100);
-}
-
-// Light falls off across the page, or the panel fades from one colour to another.
-TEST(Panels, GroundMayChange) {
-  constexpr int32_t kMargin = 150, kBeside = 60;
-  constexpr float kPaper = 220, kGround = 60;
-  const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
-  const int32_t width = words.width + 2 * kMargin, height = words.height + 2 * kMargin;
-  for (const bool fades : {true, false}) {
-    SCOPED_TRACE(fades);
-    const PixPointer page = Checked(pixCreate(width, height, 8));
-    const auto light_at = [&](int32_t x) { return fades ? 1.0f : 1 - 0.4f * x / width; };
-    for (int32_t y = 0; y < height; ++y) {
-      for (int32_t x = 0; x < width; ++x) {
-        const int32_t column = x - kMargin, row = y - kMargin;
-        const bool is_print = column >= 0 && row >= 0 && column < words.width &&
-                              row < words.height && words.Get(column, row);
-        const bool is_panel = std::min({x, y, width - x, height - y}) > kBeside;
-        const float ground = fades ? kGround + kGround * x / width : kGround;
-        const float grey = is_panel && !is_print ? ground : kPaper;
-        pixSetPixel(page.get(), x, y, static_cast<l_uint32>(light_at(x) * grey));
-      }
-    }
-    const PixPointer found = WithoutPanels(Checked(pixClone(page.get())));
-    int64_t dark = 0;
-    for (int32_t y = 0; y < height; ++y) {
-      for (int32_t x = 0; x < width; ++x) {
-        dark += GET_DATA_BYTE(PixRow(found.get(), y), x) < 0.85f * kPaper * light_at(x);
-      }
-    }
-    EXPECT_NEAR(dark, words.InkCount(), words.InkCount() / 50);
-  }
 }
 
 TEST(Panels, AllElseStays) {

@@ -104,6 +104,15 @@ std::optional<PictureCorners> SheetAmong(const SheetSquares& small, Pix* places,
   return corners ? WithDarkPanels(small, *corners) : std::nullopt;
 }
 
+// The same for a sheet that lies on one of its corners: turned by half a right angle, it's found
+// like any other.
+std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32_t paper) {
+  const auto [turned, to_former] = OnTheirCorner(small);
+  std::optional<PictureCorners> corners = SheetAmong(turned, turned.ground.get(), paper);
+  if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
+  return corners;
+}
+
 // Large light letters of a heading look like the sheet's paper, which would end in them, or below.
 std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32_t paper,
                                                const PictureCorners& without) {
@@ -112,15 +121,6 @@ std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32
   if (!HasLightPrintAtSides(squares, without)) return without;
   const std::optional<PictureCorners> corners = SheetAmong(squares, squares.ground.get(), paper);
   return corners && AreaOf(*corners) > kLarger * AreaOf(without) ? corners : without;
-}
-
-// The same for a sheet that lies on one of its corners: turned by half a right angle, it's found
-// like any other.
-std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32_t paper) {
-  const auto [turned, to_former] = OnTheirCorner(small);
-  std::optional<PictureCorners> corners = SheetAmong(turned, turned.ground.get(), paper);
-  if (corners) std::ranges::transform(*corners, corners->begin(), to_former);
-  return corners;
 }
 
 // Where even its grain is that of the table, a sheet still has edges all around, and `most_edges`

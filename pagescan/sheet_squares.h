@@ -7,6 +7,8 @@
 #include "pictures/picture_map.h"
 #include "pictures/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 struct SheetSquares {
@@ -34,5 +36,7 @@ TurnedSquares OnTheirCorner(const SheetSquares& squares);
 PixPointer WithoutGaps(Pix* grey, int32_t width, int32_t height);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_PAGESCAN_SHEET_SQUARES_H_

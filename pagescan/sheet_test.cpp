@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "pagescan/page_scan.h"
+#include "pagescan/sheet_squares.h"
 #include "pictures/pix_parts.h"
 #include "testkit/text_page.h"
 
@@ -211,9 +212,9 @@ TEST(Sheet, MayGoOnBeyondThePicture) {
 constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
 
 // Its upper lines are light, on a panel of this grey.
-PixPointer SheetWithPanel(uint32_t panel, int32_t height = kPanelHeight) {
+PixPointer SheetWithPanel(uint32_t panel) {
   PixPointer sheet = SheetWithText();
-  for (int32_t y = 0; y < height; ++y) {
+  for (int32_t y = 0; y < kPanelHeight; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       const bool is_letter = GET_DATA_BYTE(PixRow(sheet.get(), y), x) == kInkGrey;
       pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : panel);
@@ -262,14 +263,23 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
 }
 
 // Only its outline tells it there, which has the edge of the panel within.
-// Seen from aside, letters as large as these have light in most rows, as paper has.
-TEST(Sheet, DoesNotEndInItsHeading) {
-  constexpr uint32_t kPanelGrey = 70;
-  constexpr int32_t kHeading = 2 * kPanelHeight / kPanelLines;
-  const PictureCorners corners = {{{100, 130}, {1000, 100}, {1000, 1300}, {100, 1300}}};
-  const PageScan scan = MakePageScan(OnTable(SheetWithPanel(kPanelGrey, kHeading).get(), corners));
-  ASSERT_TRUE(scan.place);
-  EXPECT_NEAR(scan.place->to_file({0, 0}).y, corners[0].y, 11);
+// Where these pass for paper, a sheet would end in them.
+TEST(Sheet, LargeLightLettersAreNoGround) {
+  constexpr int32_t kSide = 60, kStroke = 3, kApart = 8, kTop = 20, kLetter = 14;
+  const PixPointer panel = Checked(pixCreate(2 * kSide, kSide, 8));
+  pixSetAllArbitrary(panel.get(), 70);
+  for (int32_t x = kApart; x + kApart < 2 * kSide; x += kApart) {
+    pixRasterop(panel.get(), x, kTop, kStroke, kLetter, PIX_SET, nullptr, 0, 0);
+    for (const int32_t y : {kTop, kTop + kLetter - kStroke}) {
+      pixRasterop(panel.get(), x, y, kApart, kStroke, PIX_SET, nullptr, 0, 0);
+    }
+  }
+  const SheetSquares squares = SquaresOf(panel.get(), 1);
+  const auto ground_between = [](const SheetSquares& of) {
+    return GET_DATA_BYTE(PixRow(of.ground.get(), kTop + kLetter / 2), kSide);
+  };
+  EXPECT_EQ(ground_between(squares), 255);
+  EXPECT_EQ(ground_between(WithoutHeadings(squares)), 70);
 }
 
 TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
