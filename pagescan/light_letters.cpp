@@ -41,35 +41,13 @@ struct Row {
 };
 
 template <class Act>
-void ForEachPixel(const Row& row, Pix* even, Act act) {
+void ForEachPixel(const Row& row, Pix* grey, Act act) {
   for (int32_t y = row.top; y < row.bottom; ++y) {
-    l_uint32* pixels = PixRow(even, y);
-    for (int32_t x = row.left; x < row.right; ++x) act(pixels, x, GET_DATA_BYTE(pixels, x));
+    const l_uint32* const pixels = PixRow(grey, y);
+    for (int32_t x = row.left; x < row.right; ++x) {
+      act(x, y, static_cast<int32_t>(GET_DATA_BYTE(pixels, x)));
+    }
   }
-}
-
-// Paper that shows between dark letters, or between printed dots, is lighter than the mean around
-// it, too, and so is grain where the light wasn't told well. Light letters have even paper around
-// them, as dark ones have.
-bool IsOnEvenPaper(const Row& row, bool is_light, Pix* even) {
-  constexpr int32_t kEven = 12;  // greys
-  std::array<int64_t, 256> counts = {};
-  int64_t pixels = 0;
-  ForEachPixel(row, even, [&](l_uint32*, int32_t, int32_t grey) {
-    ++counts[static_cast<size_t>(grey)];
-    ++pixels;
-  });
-  int32_t usual = 0;
-  for (int64_t up_to = counts[0]; 2 * up_to < pixels;)
-    up_to += counts[static_cast<size_t>(++usual)];
-  int64_t paper = 0, lighter = 0, darker = 0;
-  for (int32_t grey = 0; grey < std::ssize(counts); ++grey) {
-    const int64_t count = counts[static_cast<size_t>(grey)];
-    if (std::abs(grey - usual) <= kEven) paper += count;
-    (grey > usual ? lighter : darker) += count * std::abs(grey - usual);
-  }
-  if (!is_light) std::swap(lighter, darker);
-  return 2 * paper > pixels && 4 * darker < lighter;
 }
 
 // Half as wide and high, each pixel one of the middle two of four.
@@ -152,6 +130,20 @@ class Ground {
     return std::max<int32_t>(GET_DATA_BYTE(PixRow(map_.get(), tile / width_), tile % width_), 1);
   }
 
+  // Whether the ground gets far darker from one side of a tile to the other. Where an edge isn't
+  // level, its tiles would lead from one ground to the other, bit by bit.
+  bool IsOnEdge(int32_t tile) const {
+    constexpr int32_t kFarDarker = 70;  // percent
+    const int32_t column = tile % width_;
+    const auto are_apart = [this](int32_t before, int32_t behind) {
+      const auto [darker, lighter] = std::minmax({OfTile(before), OfTile(behind)});
+      return 100 * darker < kFarDarker * lighter;
+    };
+    return (column > 0 && column < width_ - 1 && are_apart(tile - 1, tile + 1)) ||
+           (tile >= width_ && tile < width_ * (height_ - 1) &&
+            are_apart(tile - width_, tile + width_));
+  }
+
   // The tiles with the same ground as this one that weren't reached yet: light changes little from
   // one to the next.
   std::vector<int32_t> Reach(int32_t first, std::vector<bool>& reached) const {
@@ -164,6 +156,7 @@ class Ground {
     reach(first);
     for (size_t next = 0; next < tiles.size(); ++next) {
       const int32_t tile = tiles[next], grey = OfTile(tile), column = tile % width_;
+      if (IsOnEdge(tile)) continue;
       const auto go_on = [&](bool is_inside, int32_t to) {
         if (is_inside && 100 * std::abs(OfTile(to) - grey) <= kMostApart * grey + 100) reach(to);
       };
@@ -235,6 +228,32 @@ class Ground {
   int32_t width_ = 0, height_ = 0;
 };
 
+// Paper that shows between dark letters, or between printed dots, is lighter than the mean around
+// it, too, and so is grain where the light wasn't told well. Light letters have even paper around
+// them, as dark ones have.
+bool IsOnEvenPaper(const Row& row, bool is_light, const Ground& ground, Pix* paper) {
+  constexpr int32_t kEven = 12;  // greys
+  std::array<int64_t, 256> counts = {};
+  int64_t pixels = 0;
+  const int32_t in_middle = ground.At(row.MiddleX(), row.MiddleY());
+  ForEachPixel(row, paper, [&](int32_t x, int32_t y, int32_t grey) {
+    const int32_t evenly_lit = grey * in_middle / ground.At(x, y);
+    ++counts[static_cast<size_t>(std::min(evenly_lit, UINT8_MAX))];
+    ++pixels;
+  });
+  int32_t usual = 0;
+  for (int64_t up_to = counts[0]; 2 * up_to < pixels;)
+    up_to += counts[static_cast<size_t>(++usual)];
+  int64_t on_paper = 0, lighter = 0, darker = 0;
+  for (int32_t grey = 0; grey < std::ssize(counts); ++grey) {
+    const int64_t count = counts[static_cast<size_t>(grey)];
+    if (std::abs(grey - usual) <= kEven) on_paper += count;
+    (grey > usual ? lighter : darker) += count * std::abs(grey - usual);
+  }
+  if (!is_light) std::swap(lighter, darker);
+  return 2 * on_paper > pixels && 4 * darker < lighter;
+}
+
 // What is far lighter than its ground, or far darker.
 PixPointer PrintOn(const Ground& ground, bool is_light, Pix* plain) {
   constexpr int32_t kLeastContrast = 24;
@@ -294,7 +313,7 @@ bool IsEvenPaper(const Ground& ground, const std::vector<bool>& tiles, Pix* grey
 double LightnessOf(const Row& row, const Ground& ground, Pix* grey) {
   constexpr size_t kLighter = 20;  // a part of the pixels; the edges of letters are darker
   std::vector<int32_t> greys;
-  ForEachPixel(row, grey, [&](l_uint32*, int32_t, int32_t pixel) { greys.push_back(pixel); });
+  ForEachPixel(row, grey, [&](int32_t, int32_t, int32_t pixel) { greys.push_back(pixel); });
   const auto print = greys.begin() + std::ssize(greys) - 1 - std::ssize(greys) / kLighter;
   std::ranges::nth_element(greys, print);
   return 1.0 * *print / ground.At(row.MiddleX(), row.MiddleY());
@@ -360,13 +379,14 @@ std::vector<Row> RowsOf(Pix* letters) {
 }
 
 // Those on even paper, with their marks, which stand a little beside the letters.
-std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, Pix* paper) {
+std::vector<Row> RowsOnEvenPaper(Pix* letters, bool are_light, const Ground& ground, Pix* paper) {
   std::vector<Row> rows = RowsOf(letters);
   for (Row& row : rows) {
     const int32_t marks = (row.bottom - row.top) / 3;
     row = row.Grown(marks, marks, paper);
   }
-  std::erase_if(rows, [=](const Row& row) { return !IsOnEvenPaper(row, are_light, paper); });
+  std::erase_if(rows,
+                [&](const Row& row) { return !IsOnEvenPaper(row, are_light, ground, paper); });
   return rows;
 }
 
@@ -395,9 +415,9 @@ void PrintOnGrounds::DarkenOnPanels(Pix* even) const {
   if (!found_) return;
   const auto& [ground, letters, dark_letters] = *found_;
   Pix* const grey = grey_.get();
-  std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, grey);
+  std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, ground, grey);
   if (rows.empty()) return;
-  const std::vector<Row> dark_rows = RowsOnEvenPaper(dark_letters.get(), false, grey);
+  const std::vector<Row> dark_rows = RowsOnEvenPaper(dark_letters.get(), false, ground, grey);
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
     const auto is_on_ground = [&](const Row& row) {

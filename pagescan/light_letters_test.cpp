@@ -97,6 +97,57 @@ TEST(LightLetters, StandOutFromGrainAndSpots) {
   EXPECT_EQ(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount());
 }
 
+// In even light such a panel is paper, and its letters are no darker.
+TEST(LightLetters, MayStandInTheShade) {
+  constexpr int32_t kMargin = 150, kPanel = 110, kPrint = 190;
+  const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
+  const int32_t width = words.width + 2 * kMargin;
+  const PixPointer page = Checked(pixCreate(width, words.height + 2 * kMargin, 8));
+  const PixPointer even = Checked(pixCreateTemplate(page.get()));
+  pixSetAllArbitrary(even.get(), kPaper);
+  for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
+    for (int32_t x = 0; x < width; ++x) {
+      const int32_t column = x - kMargin, row = y - kMargin;
+      const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
+                            words.Get(column, row);
+      const int32_t grey = (is_print ? kPrint : kPanel) * (2 * width - x) / (2 * width);
+      pixSetPixel(page.get(), x, y, static_cast<l_uint32>(grey));
+    }
+  }
+  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
+  EXPECT_NEAR(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount(),
+              words.InkCount() / 50);
+}
+
+// Where a panel became paper already, its letters are as dark as they should be. Photographs beside
+// it aren't its ground, though its edge isn't level.
+TEST(LightLetters, AreLeftAloneOncePanelIsPaper) {
+  constexpr int32_t kMargin = 150, kSlope = 40;
+  constexpr l_uint32 kPanel = 80, kWhite = 250, kPhotograph = 90;
+  const testkit::PageImage words = testkit::DrawText("Friday 19 July").image;
+  const int32_t foot = words.height + 2 * kMargin;
+  const PixPointer page = Checked(pixCreate(words.width + 2 * kMargin, 3 * foot, 8));
+  const PixPointer even = Checked(pixCreateTemplate(page.get()));
+  for (int32_t y = 0; y < 3 * foot; ++y) {
+    for (int32_t x = 0; x < pixGetWidth(page.get()); ++x) {
+      const int32_t column = x - kMargin, row = y - kMargin;
+      const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
+                            words.Get(column, row);
+      const bool is_panel = y<foot - x / kSlope, is_photograph = y> 2 * foot - x / kSlope;
+      pixSetPixel(page.get(), x, y,
+                  is_photograph           ? kPhotograph
+                  : is_panel && !is_print ? kPanel
+                                          : kWhite);
+      pixSetPixel(even.get(), x, y, is_photograph ? kPhotograph : is_print ? 0 : kPaper);
+    }
+  }
+  const PixPointer before = Checked(pixCopy(nullptr, even.get()));
+  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
+  l_int32 is_same = 0;
+  pixEqual(before.get(), even.get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
 // Strokes that fill the tiles of a ground are no ground of their own, as a white box on it is.
 TEST(LightLetters, LargeOnesAreInkAndABoxBesideThemIsPaper) {
   constexpr int32_t kMargin = 250, kTimes = 7, kInBox = 30;

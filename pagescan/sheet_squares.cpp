@@ -14,12 +14,14 @@
 namespace dorvane {
 namespace {
 
+constexpr int32_t kLine = 7;  // squares
+
 // What lines of letters stand on, whether they run across or down. The light between dark letters
 // spreads along their line; lines of light letters are thinner than any ground.
-PixPointer GroundOf(Pix* lightest) {
-  constexpr int32_t kWord = 15, kLine = 7;  // squares
-  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, kLine));
-  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), kLine, 1));
+PixPointer GroundOf(Pix* lightest, int32_t line = kLine) {
+  constexpr int32_t kWord = 15;  // squares
+  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, line));
+  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), line, 1));
   return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
 }
 
@@ -54,6 +56,17 @@ SheetSquares SquaresOf(Pix* grey, int32_t side) {
   }
   squares.ground = GroundOf(squares.lightest.get());
   return squares;
+}
+
+SheetSquares WithoutHeadings(const SheetSquares& squares) {
+  constexpr int32_t kHeading = 23;  // squares; its strokes are thinner than a line
+  Pix* const lightest = squares.lightest.get();
+  const PixPointer lines = GroundOf(lightest, kHeading);
+  const PixPointer thick = Checked(pixOpenGray(lightest, kLine, kLine));
+  const PixPointer ground = Checked(pixMinOrMax(nullptr, lines.get(), thick.get(), L_CHOOSE_MAX));
+  return {.lightest = Checked(pixClone(lightest)),
+          .ground = Checked(pixMinOrMax(nullptr, squares.ground.get(), ground.get(), L_CHOOSE_MIN)),
+          .contrast = Checked(pixClone(squares.contrast.get()))};
 }
 
 TurnedSquares OnTheirCorner(const SheetSquares& squares) {

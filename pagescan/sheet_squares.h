@@ -7,6 +7,8 @@
 #include "pictures/picture_map.h"
 #include "pictures/pix_pointer.h"
 
+#pragma GCC visibility push(default)
+
 namespace dorvane {
 
 struct SheetSquares {
@@ -17,6 +19,10 @@ struct SheetSquares {
 
 // `grey` has 8 bits a pixel, and the squares so many a side.
 SheetSquares SquaresOf(Pix* grey, int32_t side);
+
+// The light letters of a heading may be so large that they pass for a ground. The same with what
+// they stand on.
+SheetSquares WithoutHeadings(const SheetSquares& squares);
 
 // The same of the photograph turned by half a right angle. The table goes on around it.
 struct TurnedSquares {
@@ -30,5 +36,7 @@ TurnedSquares OnTheirCorner(const SheetSquares& squares);
 PixPointer WithoutGaps(Pix* grey, int32_t width, int32_t height);
 
 }  // namespace dorvane
+
+#pragma GCC visibility pop
 
 #endif  // DORVANE_PAGESCAN_SHEET_SQUARES_H_
