@@ -580,6 +580,29 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   }
 }
 
+// Their letters are all of one height, like figures, but amounts end below one another.
+TEST(PagePlan, NamesInCapitalsRepeatInNoAmounts) {
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 190, .margin = 10, .dpi = 300},
+                        {{.runs = {{"ITEM       DESCRIPTION     ON HAND    COST      VALUE BIN\n"
+                  "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
+                                    "001599     BRACKET RH          561   63.24  35,477.64 A13\n"
+                                    "001605     GASKET SET          117   13.97   1,634.49 A83\n"
+                                    "001617     HOSE 3/4 IN          80   17.53   1,402.40 B17\n"
+                                    "001642     O RING 22MM         362   70.24  25,426.88 A77\n"
+                                    "001715     SHIM 0.5MM          516   86.22  44,489.52 A82\n"
+                                    "001740     FILTER OIL          834   74.91  62,474.94 A44\n"
+                                    "001812     BELT A46            765   14.80  11,322.00 B28\n"
+                                    "001889     SWITCH 24V          280   22.32   6,249.60 B33",
+                                    style}},
+                          .line_spacing = 1.6}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
+}
+
 // They stand closer to one another than large letters are wide, but not as close as their words.
 TEST(PagePlan, ColumnsBeginWithHeadingsOfNarrowTypeSideBySide) {
   constexpr char kProse[] =
