@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
+#include "engine/plan/column_judge.h"
 #include "engine/zones/rule_lines.h"
 #include "testkit/font.h"
 #include "testkit/text_page.h"
@@ -374,6 +375,29 @@ TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   }
 }
 
+TEST(PagePlan, AShortSlipEndsInAmounts) {
+  const struct {
+    const char* what;
+    const char* entries;
+    bool is_slip;
+  } kCases[] = {{"a slip", "£19.50\n£17.70\n£14.88\n£12.95\n£12.40\n£16.70", true},
+                {"a card", "Monday\nTuesday\nthe bells\nSunday\nin June\nat noon", false}};
+  for (const auto& [what, entries, is_slip] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 220, .height = 200, .margin = 10, .dpi = 300},
+        {{.runs = {{"2 pork pies\nLamb shoulder\nBack bacon\nBlack pudding\nRange eggs\nThighs"}},
+          .line_spacing = 3},
+         {.runs = {{entries}},
+          .left = 130,
+          .width = 55,
+          .line_spacing = 3,
+          .alignment = testkit::Alignment::kRight}});
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(ColumnJudge(FindTextCells()).IsOfSlip(), is_slip) << what;
+  }
+}
+
 // It ends long before the text, unlike the amounts of a slip.
 TEST(PagePlan, ASmallSheetMayHaveAPanel) {
   const testkit::TextPage text = testkit::DrawPage(
@@ -437,6 +461,15 @@ TEST(PagePlan, TablesStayWhole) {
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
         {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
+      {"between the lines of a letterhead and its own totals",
+       {{"Tamar Water\n\nMr G Trevanion\nChapel Cottage\nLiskeard\n\nFresh water\nSewerage\n"
+         "Drainage\nFixed charge",
+         0},
+        {"Ask us on 0330 555 0148\nor 0330 555 0199", 250},
+        {"Price each\n2.1174\n3.6029", 180, 67.5, 80},
+        {"Total\n91.05\n147.18\n22.36\n17.60", 320, 67.5, 50},
+        {"This bill\nLess what you paid\nYou owe", 180, 150},
+        {"278.19\n276.00\n2.19", 320, 150, 50}}},
       {"of marks and entries",
        {{"■\n•\n○\n–\n♦\n*\n◊", 0},
         {"Take out the rubbish\nLock the shed\nLeave the key with Jill\nGround floor: 11 Hill "
