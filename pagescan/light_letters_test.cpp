@@ -133,7 +133,8 @@ TEST(LightLetters, AreLeftAloneOncePanelIsPaper) {
       const int32_t column = x - kMargin, row = y - kMargin;
       const bool is_print = column >= 0 && row >= 0 && column < words.width && row < words.height &&
                             words.Get(column, row);
-      const bool is_panel = y<foot - x / kSlope, is_photograph = y> 2 * foot - x / kSlope;
+      const int32_t edge = foot - x / kSlope;
+      const bool is_panel = y<edge, is_photograph = y> edge + foot;
       pixSetPixel(page.get(), x, y,
                   is_photograph           ? kPhotograph
                   : is_panel && !is_print ? kPanel

@@ -266,7 +266,6 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
   EXPECT_GE((first_ink - scan.bits.begin()) / scan.row_bytes, kClear * scan.y_scale);
 }
 
-// Only its outline tells it there, which has the edge of the panel within.
 // Where these pass for paper, a sheet would end in them.
 TEST(Sheet, LargeLightLettersAreNoGround) {
   constexpr int32_t kSide = 60, kStroke = 3, kApart = 8, kTop = 20, kLetter = 14;
@@ -286,6 +285,7 @@ TEST(Sheet, LargeLightLettersAreNoGround) {
   EXPECT_EQ(ground_between(WithoutHeadings(squares)), 70);
 }
 
+// Only its outline tells it there, which has the edge of the panel within.
 TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
   constexpr uint32_t kPanelGrey = 150;
   const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};

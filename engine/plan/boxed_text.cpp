@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/bitmap/rect_list.h"
+#include "engine/plan/row_bond.h"
 #include "engine/plan/split_columns.h"
 #include "engine/runtime/ruled_rows.h"
 #include "engine/zones/rule_lines.h"
@@ -128,6 +129,13 @@ class BoxJudge {
            });
   }
 
+  // Whether the rows of the box begin or end with that column, as those of a programme do with
+  // their times. Such are as wide as one another, like lines of prose.
+  bool GoesOnInRows(const TextColumn& column) const {
+    const RowBond bond = RowBondOf(column, TextColumn(text_));
+    return bond == RowBond::kSure || bond == RowBond::kEachLine;
+  }
+
   // Whether lines beside the box belong to a column that reaches over it.
   bool HasTextAround() const {
     constexpr ptrdiff_t kFewestLines = 3;
@@ -142,7 +150,7 @@ class BoxJudge {
       if (beside.empty()) continue;
       beside = is_left ? PartsBetweenGutters(beside).back() : PartsBetweenGutters(beside).front();
       const TextColumn column(beside);
-      if (column.size() < kFewestLines || !column.runs_on) continue;
+      if (column.size() < kFewestLines || !column.runs_on || GoesOnInRows(column)) continue;
       const auto is_over_both = [&](const TextCell& line) {
         // One that begins or ends far from there goes through other columns, too.
         const int32_t beyond =

@@ -176,6 +176,27 @@ TEST(BoxedText, IsReadTogether) {
   }
 }
 
+// All times are as wide as one another, as if they were lines of prose.
+TEST(BoxedText, RowsGoOnWithTheTimesBesideThem) {
+  const testkit::TextPage drawn = testkit::DrawPage(
+      {.width = 420, .height = 220, .margin = kMargin, .dpi = kDpi},
+      {{.runs = {{"Friday 25 October, at the school"}}},
+       {.runs = {{"08:30 – 08:50\n\n08:50 – 09:20\n\n\n09:20 – 10:35\n\n10:35 – 10:55\n\n\n"
+                  "10:55 – 12:10"}},
+        .top = 2 * kProseLine},
+       {.runs = {{"Coffee and cake\n\nReading aloud\nLouisa Trent, York\n\nBreak\n\nWorkshops\n"
+                  "Sums without fear\n\nLunch"}},
+        .left = 90,
+        .top = 2 * kProseLine},
+       {.runs = {{"The car park behind the school is closed."}}, .top = 14 * kProseLine}});
+  const testkit::ZonedPage page(drawn.image);
+  for (const Rect& block : drawn.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  AddTint({PixelsOf(85), PixelsOf(2 * kProseLine - 2), PixelsOf(380), PixelsOf(13 * kProseLine)});
+  TextCells cells = FindTextCells();
+  EXPECT_TRUE(TakeBoxedText(cells, FindTextBoxes(LetterSize(cells)), true).IsNone());
+  TextBoxesSet({});
+}
+
 // Old paper may have darkened from some line on, or have a shadow.
 TEST(BoxedText, ColumnsGoOnWherePaperIsDarker) {
   const testkit::TextPage drawn =

@@ -25,6 +25,7 @@ ColumnVerdict Table(std::string_view reason) {
   return {false, reason, {}};
 }
 constexpr std::string_view kAlike = "a list that goes on";
+constexpr std::string_view kUneven = "lines that don't agree";
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
@@ -262,10 +263,20 @@ bool IsBesideData(const EngineVector<TextColumn>& columns, size_t middle) {
          3 * std::ranges::count_if(values.lines, &TextCell::holds_number) >= values.size();
 }
 
+// Whether several numbers end at the right edge.
+bool EndsInAmounts(const TextCells& page) {
+  constexpr ptrdiff_t kFewest = 4;
+  const int32_t right = BoundsOf(page).right;
+  return std::ranges::count_if(page, [right](const TextCell& cell) {
+           return cell.holds_number && right - cell.box.right < cell.size;
+         }) >= kFewest;
+}
+
 // Whether the page is as narrow as the slips of a till, and isn't one of a small book. Some of its
-// cells may be dirt beside it.
+// cells may be dirt beside it. A slip for a few things may be wider than high, but has its amounts.
 bool IsSlip(TextCells page) {
   constexpr double kWidest = 30, kShortestCell = 2;  // in letter sizes
+  constexpr double kLeastHeight = 0.8;               // of its width
   constexpr size_t kFewestCells = 10, kCellsOfDirt = 20;
   std::erase_if(page,
                 [](const TextCell& cell) { return cell.box.Width() <= kShortestCell * cell.size; });
@@ -284,7 +295,8 @@ bool IsSlip(TextCells page) {
   const PageRecord& image = CurrentPage();
   const double width = length(&Rect::left, &Rect::right, image.x_resolution);
   return width <= kWidest * LetterSize(page) / std::max(image.y_resolution, 1) &&
-         width < length(&Rect::top, &Rect::bottom, image.y_resolution);
+         (EndsInAmounts(page) ? kLeastHeight : 1) * width <
+             length(&Rect::top, &Rect::bottom, image.y_resolution);
 }
 
 // The short items of a newspaper are a few lines of prose, most below a heading of their own. So
@@ -389,6 +401,40 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& a, const TextColumn& b
   return ColumnVerdict{true, "notes beside their paragraphs", std::move(lines)};
 }
 
+// The rows that follow each other with text on both sides, where they are most.
+TextCells LongestRows(const TextCells& left, const TextCells& right, int32_t middle) {
+  TextCells cells = left;
+  cells.insert(cells.end(), right.begin(), right.end());
+  const EngineVector<TextCells> rows = PlanRows(std::move(cells));
+  const auto has_both = [middle](const TextCells& row) {
+    return row.front().box.MiddleX() < middle && row.back().box.MiddleX() > middle;
+  };
+  std::span<const TextCells> longest;
+  for (auto first = rows.begin(); first != rows.end();) {
+    const auto end = std::find_if_not(first, rows.end(), has_both);
+    if (end - first > std::ssize(longest)) longest = std::span(first, end);
+    first = end == rows.end() ? end : std::next(end);
+  }
+  return CellsOf(longest);
+}
+
+// Whether the names and amounts of a bill stand among other lines: its letterhead above them has
+// lines of its own on both sides, and its totals stand on one.
+bool HoldFiguresOfRows(const TextCells& left, const TextCells& right) {
+  constexpr ptrdiff_t kFewestRows = 4;  // fewer may agree by chance
+  const int32_t middle = (BoundsOf(left).right + BoundsOf(right).left) / 2;
+  TextCells names = LongestRows(left, right, middle);
+  const auto behind = std::ranges::partition(
+      names, [middle](const TextCell& cell) { return cell.box.MiddleX() < middle; });
+  const TextCells entries(behind.begin(), behind.end());
+  names.erase(behind.begin(), behind.end());
+  if (std::ssize(names) < kFewestRows) return false;
+  const TextColumn column(std::move(names)), figures(PartsBetweenGutters(entries).back());
+  const bool are_names = column.size() >= kFewestRows && !column.holds_figures &&
+                         std::ssize(column.cells) == column.size();
+  return are_names && AreFiguresOf(column, figures);
+}
+
 }  // namespace
 
 EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across) {
@@ -464,7 +510,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if ((!are_apart || KeepStep(a, b)) && AreFiguresOf(a, b)) return Table("figures of the rows");
   if (are_apart || (!ShareRows(a, b) && !ShareRows(table, b) && !ShareRows(table, other_table))) {
     return AreOfRows(a, b) || AreOfRows(b, a) ? Table("entries beside several lines")
-                                              : Columns("lines that don't agree");
+                                              : Columns(kUneven);
   }
   if (a.size() == 1 && b.size() == 1) return Table("a single row");
   const bool is_prose_behind = b.is_running && b.runs_on;  // as beside the charges of a bill
@@ -527,6 +573,9 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     return Table("the slip of a till");
   }
   const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, place);
+  if (verdict.reason == kUneven && HoldFiguresOfRows(left, right)) {
+    return Table("rows among other lines");
+  }
   const bool are_items = !verdict.are_columns && AreItems(left, right, place.is_in_grid);
   return are_items ? Columns("short items") : verdict;
 }
@@ -554,7 +603,7 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   const auto next_whole = std::find_if(gutter, columns.end(), is_whole);
   if (nearest == columns.rend() || next_whole == columns.end()) {
     const bool are_rows = ShareRows(table, other_side);
-    return are_rows ? Table("rows with empty cells") : Columns("lines that don't agree");
+    return are_rows ? Table("rows with empty cells") : Columns(kUneven);
   }
   const TextColumn &a = *nearest, &b = *next_whole;
   if (RowBondOf(a, b) == RowBond::kSure) return Table("rows that keep step");

@@ -147,8 +147,12 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   const auto is_at_right = [](const TextColumn& column) {
     return column.is_flush_right && !BeginBelowOneAnother(column);
   };
+  const auto is_at_left = [](const TextColumn& column) {
+    return !column.is_flush_right && BeginBelowOneAnother(column);
+  };
   const auto are_alike = [&](const TextColumn& a, const TextColumn& b) {
-    const bool have_one_edge = a.holds_figures || is_at_right(a) == is_at_right(b);
+    const bool have_one_edge =
+        !(is_at_right(a) && is_at_left(b)) && !(is_at_left(a) && is_at_right(b));
     return a.holds_figures == b.holds_figures && have_one_edge && a.length < 1.5 * b.length &&
            b.length < 1.5 * a.length;
   };

@@ -9,6 +9,7 @@
 
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
+#include "engine/plan/column_judge.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/font.h"
@@ -375,6 +376,29 @@ TEST(PagePlan, TheSlipOfATillHasNoColumns) {
   }
 }
 
+TEST(PagePlan, AShortSlipEndsInAmounts) {
+  const struct {
+    const char* what;
+    const char* entries;
+    bool is_slip;
+  } kCases[] = {{"a slip", "£19.50\n£17.70\n£14.88\n£12.95\n£12.40\n£16.70", true},
+                {"a card", "Monday\nTuesday\nthe bells\nSunday\nin June\nat noon", false}};
+  for (const auto& [what, entries, is_slip] : kCases) {
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 220, .height = 200, .margin = 10, .dpi = 300},
+        {{.runs = {{"2 pork pies\nLamb shoulder\nBack bacon\nBlack pudding\nRange eggs\nThighs"}},
+          .line_spacing = 3},
+         {.runs = {{entries}},
+          .left = 130,
+          .width = 55,
+          .line_spacing = 3,
+          .alignment = testkit::Alignment::kRight}});
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(ColumnJudge(FindTextCells()).IsOfSlip(), is_slip) << what;
+  }
+}
+
 // It ends long before the text, unlike the amounts of a slip.
 TEST(PagePlan, ASmallSheetMayHaveAPanel) {
   const testkit::TextPage text = testkit::DrawPage(
@@ -438,6 +462,15 @@ TEST(PagePlan, TablesStayWhole) {
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
         {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
+      {"between the lines of a letterhead and its own totals",
+       {{"Tamar Water\n\nMr G Trevanion\nChapel Cottage\nLiskeard\n\nFresh water\nSewerage\n"
+         "Drainage\nFixed charge",
+         0},
+        {"Ask us on 0330 555 0148\nor 0330 555 0199", 250},
+        {"Price each\n2.1174\n3.6029", 180, 67.5, 80},
+        {"Total\n91.05\n147.18\n22.36\n17.60", 320, 67.5, 50},
+        {"This bill\nLess what you paid\nYou owe", 180, 150},
+        {"278.19\n276.00\n2.19", 320, 150, 50}}},
       {"of marks and entries",
        {{"■\n•\n○\n–\n♦\n*\n◊", 0},
         {"Take out the rubbish\nLock the shed\nLeave the key with Jill\nGround floor: 11 Hill "
@@ -589,6 +622,29 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
     EXPECT_GE(all.bottom, text.Boxes(&testkit::TrueChar::block).back().bottom - 1) << name;
     PagePlanFree();
   }
+}
+
+// Their letters are all of one height, like figures, but amounts end below one another.
+TEST(PagePlan, NamesInCapitalsRepeatInNoAmounts) {
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 190, .margin = 10, .dpi = 300},
+                        {{.runs = {{"ITEM       DESCRIPTION     ON HAND    COST      VALUE BIN\n"
+                  "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
+                                    "001599     BRACKET RH          561   63.24  35,477.64 A13\n"
+                                    "001605     GASKET SET          117   13.97   1,634.49 A83\n"
+                                    "001617     HOSE 3/4 IN          80   17.53   1,402.40 B17\n"
+                                    "001642     O RING 22MM         362   70.24  25,426.88 A77\n"
+                                    "001715     SHIM 0.5MM          516   86.22  44,489.52 A82\n"
+                                    "001740     FILTER OIL          834   74.91  62,474.94 A44\n"
+                                    "001812     BELT A46            765   14.80  11,322.00 B28\n"
+                                    "001889     SWITCH 24V          280   22.32   6,249.60 B33",
+                                    style}},
+                          .line_spacing = 1.6}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
 }
 
 // They stand closer to one another than large letters are wide, but not as close as their words.
