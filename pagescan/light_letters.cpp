@@ -130,18 +130,18 @@ class Ground {
     return std::max<int32_t>(GET_DATA_BYTE(PixRow(map_.get(), tile / width_), tile % width_), 1);
   }
 
-  // Whether the ground gets far darker from one side of a tile to the other. Where an edge isn't
-  // level, its tiles would lead from one ground to the other, bit by bit.
+  // Whether a tile holds a bit of two grounds. Where their edge isn't level, such tiles would lead
+  // from one to the other, step by step.
   bool IsOnEdge(int32_t tile) const {
-    constexpr int32_t kFarDarker = 70;  // percent
-    const int32_t column = tile % width_;
-    const auto are_apart = [this](int32_t before, int32_t behind) {
+    constexpr int32_t kDarker = 84;  // percent
+    const int32_t column = tile % width_, grey = OfTile(tile);
+    const auto is_between = [=, this](int32_t before, int32_t behind) {
       const auto [darker, lighter] = std::minmax({OfTile(before), OfTile(behind)});
-      return 100 * darker < kFarDarker * lighter;
+      return 100 * darker < kDarker * grey && 100 * grey < kDarker * lighter;
     };
-    return (column > 0 && column < width_ - 1 && are_apart(tile - 1, tile + 1)) ||
+    return (column > 0 && column < width_ - 1 && is_between(tile - 1, tile + 1)) ||
            (tile >= width_ && tile < width_ * (height_ - 1) &&
-            are_apart(tile - width_, tile + width_));
+            is_between(tile - width_, tile + width_));
   }
 
   // The tiles with the same ground as this one that weren't reached yet: light changes little from
