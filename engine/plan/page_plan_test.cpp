@@ -870,6 +870,22 @@ TEST(PagePlan, ANameWithASloganStandsAboveTheDateLine) {
   RuleLinesFree();
 }
 
+// The white between its words is as wide as that between columns.
+TEST(PagePlan, ANameOfSeveralWordsPartsNoDateLine) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 400, .height = 90, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Heron", {.points = 44}}}, .left = 60},
+                         {.runs = {{"Mail", {.points = 44}}}, .left = 200},
+                         {.runs = {{"Monday, 14 June 1931"}}, .top = 60},
+                         {.runs = {{"No. 88"}}, .left = 150, .top = 60},
+                         {.runs = {{"Fifth year"}}, .left = 230, .top = 60},
+                         {.runs = {{"Price 2d"}}, .left = 343, .top = 60}});
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  PagePlanFree();
+}
+
 // It stands no further above the columns than their own headings do.
 TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   constexpr char kProse[] =
