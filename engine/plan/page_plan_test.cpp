@@ -886,6 +886,27 @@ TEST(PagePlan, ANameOfSeveralWordsPartsNoDateLine) {
   PagePlanFree();
 }
 
+// The page number stands further to the right than any entry.
+TEST(PagePlan, ARunningHeadIsReadBeforeAnIndex) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 130, .margin = 10, .dpi = 300},
+      {{.runs = {{"Index"}}},
+       {.runs = {{"311"}}, .left = 360},
+       {.runs = {{"Abbey, 12\nBakers, 31\nBarracks, 155\nBells, 71\nBridges, 9\nCanal, 161"}},
+        .top = 22},
+       {.runs = {{"Inns, 60\nJewellers, 96\nLibrary, 212\nMills, 10\nMuseum, 245\nRiots, 135"}},
+        .left = 190,
+        .top = 22}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), 3u);
+  EXPECT_EQ(parts[0].cells.size(), 2u);
+  EXPECT_EQ(BoundsOf(parts[1].cells), blocks[2]);
+  PagePlanFree();
+}
+
 // It stands no further above the columns than their own headings do.
 TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   constexpr char kProse[] =
