@@ -182,6 +182,34 @@ TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
   EXPECT_EQ(FindTextCells().size(), 6u);
 }
 
+// A drawing may be as large, but belongs to no headline.
+TEST(TextCells, AHeadlineMayEndInAShortLine) {
+  constexpr double kLarge = 52;
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 220, .margin = 10, .dpi = 300},
+      {{.runs = {{"The old ferry", {.points = kLarge}}}},
+       {.runs = {{"runs", {.points = kLarge}}}, .top = 1.1 * kLarge},
+       {.runs = {{"People walked across\nand nobody paid the\nold man any more"}}, .top = 130},
+       {.runs = {{"O", {.points = 90}}}, .left = 300, .top = 110}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const TextCells cells = FindTextCells();
+  EXPECT_EQ(std::ranges::count(cells, blocks[1], &TextCell::box), 1);
+  EXPECT_EQ(std::ranges::count(cells, blocks[3], &TextCell::box), 0);
+}
+
+// The rule between them is gone.
+TEST(TextCells, HeadingsOfOtherSizesAreApart) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 60, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Fog shuts two", {.points = 13}}}, .top = 11},
+                         {.runs = {{"The ferry runs", {.points = 30}}}, .left = 94}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(FindTextCells().size(), 2u);
+}
+
 TEST(TextCells, PiecesOfRulesBelongToNoCell) {
   testkit::TextPage text =
       testkit::DrawPage({.width = 120, .height = 60, .margin = 20}, {{.runs = {{"30 minutes"}}}});
