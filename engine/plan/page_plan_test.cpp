@@ -907,6 +907,34 @@ TEST(PagePlan, ARunningHeadIsReadBeforeAnIndex) {
   PagePlanFree();
 }
 
+// There is more white above its text than above the headline.
+TEST(PagePlan, ANoticeInAFrameStandsBesideAHeadline) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 160, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Winter coats\nPure wool\nThe Parade"}}, .left = 20, .top = 50},
+                         {.runs = {{"The old ferry runs again", {.points = 20}}}, .left = 130},
+                         {.runs = {{kProse}}, .left = 130, .top = 30, .width = 125},
+                         {.runs = {{kProse}}, .left = 270, .top = 30, .width = 125}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const Rect frame = {30, blocks[1].top, blocks[1].left - 30, blocks[2].bottom};
+  for (const int32_t y : {frame.top, frame.bottom}) {
+    RuleLinesHorizontal().push_back({frame.left, y, frame.right, y, 2});
+  }
+  for (const int32_t x : {frame.left, frame.right}) {
+    RuleLinesVertical().push_back({x, frame.top, x, frame.bottom, 2});
+  }
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) EXPECT_EQ(BoundsOf(parts[i].cells), blocks[i]) << i;
+  PagePlanFree();
+  RuleLinesFree();
+}
+
 // It stands no further above the columns than their own headings do.
 TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   constexpr char kProse[] =
