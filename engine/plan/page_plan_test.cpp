@@ -872,17 +872,25 @@ TEST(PagePlan, ANameWithASloganStandsAboveTheDateLine) {
 
 // The white between its words is as wide as that between columns.
 TEST(PagePlan, ANameOfSeveralWordsPartsNoDateLine) {
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 400, .height = 90, .margin = 10, .dpi = 300},
-                        {{.runs = {{"Heron", {.points = 44}}}, .left = 60},
-                         {.runs = {{"Mail", {.points = 44}}}, .left = 200},
-                         {.runs = {{"Monday, 14 June 1931"}}, .top = 60},
-                         {.runs = {{"No. 88"}}, .left = 150, .top = 60},
-                         {.runs = {{"Fifth year"}}, .left = 230, .top = 60},
-                         {.runs = {{"Price 2d"}}, .left = 343, .top = 60}});
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more. In the "
+      "evenings he sat on the landing and told them how high the water had stood when he was a "
+      "boy.";
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 620, .height = 160, .margin = 10, .dpi = 300},
+      {{.runs = {{"M O R N I N G", {.points = 40}}}, .left = 60},
+       {.runs = {{"H E R O N", {.points = 40}}}, .left = 328},
+       {.runs = {{"Monday, 14 June 1931", {.points = 8}}}, .top = 54},
+       {.runs = {{"No. 88", {.points = 8}}}, .left = 220, .top = 54},
+       {.runs = {{"Fifth year", {.points = 8}}}, .left = 355, .top = 54},
+       {.runs = {{"Price 2d", {.points = 8}}}, .left = 565, .top = 54},
+       {.runs = {{kProse, {.points = 8}}}, .top = 80, .width = 190},
+       {.runs = {{kProse, {.points = 8}}}, .left = 205, .top = 80, .width = 190},
+       {.runs = {{kProse, {.points = 8}}}, .left = 410, .top = 80, .width = 190}});
   const testkit::ZonedPage page(text.image);
   for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  EXPECT_EQ(PlanPage().parts.size(), 4u);
   PagePlanFree();
 }
 
