@@ -196,6 +196,68 @@ void AddPictures(RectList& boxes, int32_t letter_size) {
   }
 }
 
+// Where only rules tell of a table, there may be none below its last row, nor above its heading.
+// That row is level with the others, and as far from them as they are from each other.
+class TableAround {
+ public:
+  TableAround(const Rect& box, const TextCells& cells) : box_(box), cells_(cells) {
+    TextCells inside;
+    std::ranges::copy_if(cells, std::back_inserter(inside),
+                         [&box](const TextCell& cell) { return IsIn(box, cell); });
+    size_ = LetterSize(inside);
+    gutters_ = FindGutters(inside);
+    rows_ = PlanRows(std::move(inside));
+  }
+
+  Rect Whole() const {
+    constexpr size_t kFewestRows = 2;
+    Rect whole = box_;
+    if (rows_.size() < kFewestRows || gutters_.empty()) return whole;
+    const TextCells below = RowBeside(false), above = RowBeside(true);
+    if (!IsRow(below)) return whole;
+    BoxUnion(whole, BoundsOf(below));
+    if (IsRow(above) || IsHeading(above)) BoxUnion(whole, BoundsOf(above));
+    return whole;
+  }
+
+ private:
+  static bool IsIn(const Rect& box, const TextCell& cell) {
+    return 2 * RectArea(RectIntersection(cell.box, box)) > RectArea(cell.box);
+  }
+
+  // What stands next to the first or the last one.
+  TextCells RowBeside(bool is_above) const {
+    const TextCells& last = is_above ? rows_.front() : rows_.back();
+    const TextCells& next = is_above ? rows_[1] : rows_[rows_.size() - 2];
+    const int32_t pitch = std::abs(last[0].baseline - next[0].baseline);
+    TextCells row;
+    for (const TextCell& cell : cells_) {
+      const int32_t distance =
+          is_above ? last[0].baseline - cell.baseline : cell.baseline - last[0].baseline;
+      if (distance > 0 && 4 * distance <= 5 * pitch && cell.box.left >= box_.left - size_ &&
+          cell.box.right <= box_.right + size_ && !IsIn(box_, cell)) {
+        row.push_back(cell);
+      }
+    }
+    return row;
+  }
+
+  // With a cell on either side of a gutter.
+  bool IsRow(const TextCells& row) const {
+    return row.size() > 1 && PartsBetween(gutters_, row).back().size() == 1 &&
+           PartsBetween(gutters_, row).front().size() == 1 && row.size() <= gutters_.size() + 1;
+  }
+  bool IsHeading(const TextCells& row) const {
+    return row.size() == 1 && std::abs(row[0].box.left - rows_[0][0].box.left) <= size_ / 2;
+  }
+
+  const Rect box_;
+  const TextCells& cells_;
+  int32_t size_;
+  EngineVector<TextCells> rows_;
+  EngineVector<Gutter> gutters_;
+};
+
 }  // namespace
 
 RectList FindTextBoxes(int32_t letter_size) {
@@ -219,7 +281,8 @@ RectList FindTextBoxes(int32_t letter_size) {
 
 TextApart TakeBoxedText(TextCells& cells, std::span<const Rect> boxes, bool may_be_insets) {
   TextApart found;
-  for (const Rect& box : boxes) {
+  for (const Rect& found_box : boxes) {
+    const Rect box = TableAround(found_box, cells).Whole();
     const BoxJudge judge(cells, box);
     bool is_inset = may_be_insets && judge.IsInset() && !HasBoxBeside(box, boxes);
     if (!is_inset && !judge.IsAcross()) continue;

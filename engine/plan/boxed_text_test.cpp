@@ -71,6 +71,11 @@ void AddRulesOfRows(const Rect& box) {
   }
 }
 
+void AddRulesBetweenRows(const Rect& box) {
+  AddRulesOfRows(box);
+  RuleLinesHorizontal().pop_back();
+}
+
 enum class Place { kInset, kAcross, kOfItsColumn };
 
 TEST(BoxedText, IsReadTogether) {
@@ -142,7 +147,8 @@ TEST(BoxedText, IsReadTogether) {
   } kKinds[] = {{"with a frame", AddFrame},
                 {"with three sides of one", AddOpenFrame},
                 {"on a tint", AddTint},
-                {"with rules below its rows", AddRulesOfRows}};
+                {"with rules below its rows", AddRulesOfRows},
+                {"with rules between its rows", AddRulesBetweenRows}};
   for (const auto& [name, text, table, area, place] : kCases) {
     const Rect box = {PixelsOf(area.left), PixelsOf(area.top), PixelsOf(area.right),
                       PixelsOf(area.bottom)};

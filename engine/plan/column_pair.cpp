@@ -133,8 +133,8 @@ class ColumnFinder {
     };
     const bool is_menu = IsMenu(rows, gutter);
     return std::any_of(std::next(head.begin()), head.end(), [&](const TextCell& part) {
-      return ((is_spread || is_menu) && !IsLarge(part, size_) && is_within_column(part)) ||
-             (is_menu && has_none_below(part));
+      return (is_spread || is_menu) &&
+             ((!IsLarge(part, size_) && is_within_column(part)) || has_none_below(part));
     });
   }
 

@@ -106,8 +106,8 @@ class InsetFinder {
         TextCells inset = InsetAt(row, cell);
         std::erase_if(inset, is_known);
         if (inset.empty()) continue;
-        // A picture may part what stands above and below it.
-        const Rect near = RectGrown(BoundsOf(inset), 0, kClose * size_);
+        // A picture may part what stands above and below it, and a gutter the words of a line.
+        const Rect near = RectGrown(BoundsOf(inset), size_ / 2, kClose * size_);
         const auto above = std::ranges::find_if(insets, [&near](const TextCells& other) {
           return RectsOverlap(near, BoundsOf(other));
         });
@@ -144,9 +144,17 @@ class InsetFinder {
   }
 
   // Whether the lines beside it are short because of another inset, above or below which it stands.
+  // What was found in a picture makes no other inset of its caption.
   bool MakeWayForOther(const TextCells& inset, const Side& left, const Side& right) const {
     const Rect box = BoundsOf(inset);
+    const auto is_in_its_picture = [&](const Rect& hole) {
+      return std::ranges::any_of(place_.pictures, [&](const Rect& picture) {
+        return 4 * RectArea(RectIntersection(hole, picture)) > 3 * RectArea(hole) &&
+               IsCaptionOf(picture, box);
+      });
+    };
     return std::ranges::any_of(place_.holes, [&](const Rect& hole) {
+      if (is_in_its_picture(hole)) return false;
       const auto are_beside = [&hole](const Side& side) {
         return (side.top || side.bottom) && BoundsOf(side.lines).top < hole.bottom &&
                BoundsOf(side.lines).bottom > hole.top;
@@ -334,13 +342,15 @@ class InsetFinder {
     return std::nullopt;
   }
 
-  // Whether a column has another line beyond this one.
+  // Whether a column has another line beyond this one. What's left of a picture is none.
   bool GoesOn(const TextCell& line, int direction) const {
     const auto is_next = [&](const TextCell& other) {
       const int32_t gap =
           direction < 0 ? line.box.top - other.box.bottom : other.box.top - line.box.bottom;
-      return 2 * gap > -line.size && gap <= 2 * line.size && other.box.left < line.box.right &&
-             other.box.right > line.box.left && AreOfOneSize(line, other);
+      const bool is_speck = other.box.Width() < other.size;
+      return !is_speck && 2 * gap > -line.size && gap <= 2 * line.size &&
+             other.box.left < line.box.right && other.box.right > line.box.left &&
+             AreOfOneSize(line, other);
     };
     return std::ranges::any_of(
         rows_, [&](const TextCells& row) { return std::ranges::any_of(row, is_next); });
@@ -351,6 +361,7 @@ class InsetFinder {
     const int32_t top = std::max(left.top.value_or(0), right.top.value_or(0));
     const int32_t bottom =
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
+    const bool is_caption = IsCaption(cell);
     TextCells block;
     Rect box = cell.box;
     const auto is_free = [&](const TextCell& other) {
@@ -361,6 +372,7 @@ class InsetFinder {
     const auto is_next = [&](const TextCell& other, const TextCells& line) {
       if (IsMark(other, size_)) return RectsOverlap(RectGrown(box, size_, 0), other.box);
       const Rect all = BoundsOf(line);
+      if (is_caption && !IsInLine(all, box)) return false;  // but the next line of a column
       return RectsOverlap(RectGrown(box, 0, cell.size),
                           {other.box.left, all.top, other.box.right, all.bottom}) &&
              (std::ranges::any_of(
@@ -427,20 +439,25 @@ class InsetFinder {
 
   // Whether it's set below a quotation in larger type, in line with that.
   bool IsSignature(const TextCell& cell, const TextCell& quotation, const Rect& box) const {
-    const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= size_; };
     return cell.size < quotation.size && cell.box.MiddleY() > box.bottom &&
-           cell.box.Width() < box.Width() &&
-           (is_near(cell.box.left, box.left) || is_near(cell.box.right, box.right) ||
-            is_near(cell.box.MiddleX(), box.MiddleX()));
+           cell.box.Width() < box.Width() && IsInLine(cell.box, box);
+  }
+
+  // At either side, or in the middle.
+  bool IsInLine(const Rect& line, const Rect& box) const {
+    const auto is_near = [this](int32_t a, int32_t b) { return 4 * std::abs(a - b) <= size_; };
+    return is_near(line.left, box.left) || is_near(line.right, box.right) ||
+           is_near(line.MiddleX(), box.MiddleX());
   }
 
   // Just above or below a picture, and no wider.
+  bool IsCaptionOf(const Rect& picture, const Rect& text) const {
+    const Rect near = RectGrown(picture, size_ / 4, size_);
+    return near.left <= text.left && near.right >= text.right && RectsOverlap(near, text);
+  }
   bool IsCaption(const TextCell& cell) const {
-    return std::ranges::any_of(place_.pictures, [&](const Rect& picture) {
-      const Rect near = RectGrown(picture, size_ / 4, size_);
-      return near.left <= cell.box.left && near.right >= cell.box.right &&
-             RectsOverlap(near, cell.box);
-    });
+    return std::ranges::any_of(place_.pictures,
+                               [&](const Rect& picture) { return IsCaptionOf(picture, cell.box); });
   }
 
   const EngineVector<TextCells>& rows_;

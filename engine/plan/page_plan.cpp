@@ -36,7 +36,9 @@ class Planner {
         slope_(SlopeOf(cells)),
         plan_(plan),
         boxes_(FindTextBoxes(size_)) {
-    for (const int zone : ZoneWalk(ZoneClass::kPicture)) pictures_.push_back(ZoneGetBox(zone));
+    for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+      pictures_.push_back(WholePicture(ZoneGetBox(zone)));
+    }
   }
 
   void Run(const TextCells& cells) {
@@ -90,6 +92,19 @@ class Planner {
 
   static constexpr size_t kFewestRows = 3;   // of columns
   static constexpr size_t kFewestLines = 2;  // below the headline of several
+
+  // Some of it may be as pale as a box: that has the same height, and little else in it.
+  Rect WholePicture(const Rect& picture) const {
+    const auto is_whole = [&](const Rect& box) {
+      return std::abs(box.top - picture.top) <= size_ &&
+             std::abs(box.bottom - picture.bottom) <= size_ &&
+             4 * RectArea(RectIntersection(box, picture)) > 3 * RectArea(box);
+    };
+    const auto box = std::ranges::find_if(boxes_, is_whole);
+    Rect whole = picture;
+    if (box != boxes_.end()) BoxUnion(whole, *box);
+    return whole;
+  }
 
   void PartPage(const TextCells& cells) {
     Part(cells, {});
@@ -187,18 +202,20 @@ class Planner {
     return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, holes_});
   }
 
-  // Where both columns have begun, perhaps with a picture.
+  // Where both columns have begun, perhaps with a picture, or with the white of a box.
   int32_t TopOf(const ColumnPair& pair) const {
     const Rect& gutter = pair.gutter.box;
     const Rect left = BoundsOf(pair.left), right = BoundsOf(pair.right);
     int32_t left_top = left.top, right_top = right.top;
-    for (const Rect& picture : pictures_) {
-      if (picture.bottom <= gutter.top) continue;
-      if (picture.right <= gutter.right && picture.right > left.left) {
-        left_top = std::min(left_top, picture.top);
-      }
-      if (picture.left >= gutter.left && picture.left < right.right) {
-        right_top = std::min(right_top, picture.top);
+    for (const auto& boxes : {std::span<const Rect>(pictures_), std::span<const Rect>(boxes_)}) {
+      for (const Rect& box : boxes) {
+        if (box.bottom <= gutter.top) continue;
+        if (box.right <= gutter.right && box.right > left.left) {
+          left_top = std::min(left_top, box.top);
+        }
+        if (box.left >= gutter.left && box.left < right.right) {
+          right_top = std::min(right_top, box.top);
+        }
       }
     }
     return std::max({left_top, right_top, gutter.top});

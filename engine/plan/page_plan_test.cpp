@@ -926,6 +926,79 @@ TEST(PagePlan, ANameWithASloganStandsAboveTheDateLine) {
   RuleLinesFree();
 }
 
+// The white between its words is as wide as that between columns.
+TEST(PagePlan, ANameOfSeveralWordsPartsNoDateLine) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more. In the "
+      "evenings he sat on the landing and told them how high the water had stood when he was a "
+      "boy.";
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 620, .height = 160, .margin = 10, .dpi = 300},
+      {{.runs = {{"M O R N I N G", {.points = 40}}}, .left = 60},
+       {.runs = {{"H E R O N", {.points = 40}}}, .left = 328},
+       {.runs = {{"Monday, 14 June 1931", {.points = 8}}}, .top = 54},
+       {.runs = {{"No. 88", {.points = 8}}}, .left = 220, .top = 54},
+       {.runs = {{"Fifth year", {.points = 8}}}, .left = 355, .top = 54},
+       {.runs = {{"Price 2d", {.points = 8}}}, .left = 565, .top = 54},
+       {.runs = {{kProse, {.points = 8}}}, .top = 80, .width = 190},
+       {.runs = {{kProse, {.points = 8}}}, .left = 205, .top = 80, .width = 190},
+       {.runs = {{kProse, {.points = 8}}}, .left = 410, .top = 80, .width = 190}});
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  EXPECT_EQ(PlanPage().parts.size(), 4u);
+  PagePlanFree();
+}
+
+// The page number stands further to the right than any entry.
+TEST(PagePlan, ARunningHeadIsReadBeforeAnIndex) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 130, .margin = 10, .dpi = 300},
+      {{.runs = {{"Index"}}},
+       {.runs = {{"311"}}, .left = 360},
+       {.runs = {{"Abbey, 12\nBakers, 31\nBarracks, 155\nBells, 71\nBridges, 9\nCanal, 161"}},
+        .top = 22},
+       {.runs = {{"Inns, 60\nJewellers, 96\nLibrary, 212\nMills, 10\nMuseum, 245\nRiots, 135"}},
+        .left = 190,
+        .top = 22}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), 3u);
+  EXPECT_EQ(parts[0].cells.size(), 2u);
+  EXPECT_EQ(BoundsOf(parts[1].cells), blocks[2]);
+  PagePlanFree();
+}
+
+// There is more white above its text than above the headline.
+TEST(PagePlan, ANoticeInAFrameStandsBesideAHeadline) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 160, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Winter coats\nPure wool\nThe Parade"}}, .left = 20, .top = 50},
+                         {.runs = {{"The old ferry runs again", {.points = 20}}}, .left = 130},
+                         {.runs = {{kProse}}, .left = 130, .top = 30, .width = 125},
+                         {.runs = {{kProse}}, .left = 270, .top = 30, .width = 125}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const Rect frame = {30, blocks[1].top, blocks[1].left - 30, blocks[2].bottom};
+  for (const int32_t y : {frame.top, frame.bottom}) {
+    RuleLinesHorizontal().push_back({frame.left, y, frame.right, y, 2});
+  }
+  for (const int32_t x : {frame.left, frame.right}) {
+    RuleLinesVertical().push_back({x, frame.top, x, frame.bottom, 2});
+  }
+  const EngineVector<PlanPart>& parts = PlanPage().parts;
+  ASSERT_EQ(parts.size(), blocks.size());
+  for (size_t i = 0; i < blocks.size(); ++i) EXPECT_EQ(BoundsOf(parts[i].cells), blocks[i]) << i;
+  PagePlanFree();
+  RuleLinesFree();
+}
+
 // It stands no further above the columns than their own headings do.
 TEST(PagePlan, ADateLineIsReadBeforeTheColumns) {
   constexpr char kProse[] =

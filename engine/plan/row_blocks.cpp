@@ -58,6 +58,16 @@ int32_t LeastWhiteApart(EngineVector<int32_t> whites, int32_t letter_size) {
   return first == whites.end() ? INT32_MAX : *first;
 }
 
+// Whether the row is the name of a newspaper, above its date: the white between such words is as
+// wide as that between columns of text.
+bool IsName(const TextCells& row, const TextCells& next) {
+  constexpr int32_t kLarger = 3;
+  return BoundsOf(row).Width() > 4 * LetterSize(row) &&
+         std::ranges::all_of(row, [size = LetterSize(next)](const TextCell& cell) {
+           return cell.size > kLarger * size;
+         });
+}
+
 EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size) {
   const EngineVector<int32_t> whites = WhitesBetween(rows);
   const int32_t apart = LeastWhiteApart(whites, letter_size);
@@ -65,7 +75,7 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
   for (size_t i = 0; i < rows.size(); ++i) {
     const bool is_ruled = i > 0 && IsRuleBetween(rows[i - 1], rows[i]);
     if (is_ruled) bands.back().is_ruled = true;
-    if (i == 0 || is_ruled || whites[i - 1] >= apart) {
+    if (i == 0 || is_ruled || whites[i - 1] >= apart || IsName(rows[i - 1], rows[i])) {
       bands.emplace_back().is_ruled = is_ruled;
     }
     Band& band = bands.back();

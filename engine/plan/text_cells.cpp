@@ -167,17 +167,19 @@ class CellMaker {
   }
 
   // Whether other type begins there, as beside a quotation: lines of small letters have narrower
-  // gaps between columns.
+  // gaps between columns. Headings of both sizes may stand closer still, with a rule between them.
   bool IsOtherType(int32_t gap, FragmentList::const_iterator letter) const {
-    constexpr ptrdiff_t kFewestLetters = 2;
+    constexpr ptrdiff_t kFewestLetters = 2, kFewestOfHeading = 3;
     EngineVector<int32_t> before = HeightsOf(std::span(letters_).subspan(words_.back())), after;
     auto next = std::ranges::find(line_.word_starts, letter);
     const auto end = ++next != line_.word_starts.end() ? *next : line_.main.end();
     for (; letter != end; ++letter) after.push_back((*letter)->box.Height());
-    if (std::min(std::ssize(before), std::ssize(after)) < kFewestLetters) return false;
+    const ptrdiff_t fewest = std::min(std::ssize(before), std::ssize(after));
+    if (fewest < kFewestLetters) return false;
     const auto [smaller, larger] = std::minmax({SizeOf(before), SizeOf(after)});
     const bool are_marks = 4 * smaller < larger;
-    return !are_marks && 2 * smaller <= larger && 8 * gap > 9 * smaller;
+    return !are_marks && 2 * smaller <= larger &&
+           8 * gap > (fewest < kFewestOfHeading ? 9 : 6) * smaller;
   }
 
   static constexpr int kFewestDots = 5;  // of a leader; three stand for words left out
@@ -517,12 +519,16 @@ TextCells FindTextCells() {
   TextCells names;
   std::ranges::copy_if(cells, std::back_inserter(names), is_name);
   std::erase_if(cells, [&](const TextCell& cell) {
-    const auto is_beside = [&cell](const TextCell& name) {
+    // Its last line may be a single word.
+    const auto goes_on = [&cell](const TextCell& name) {
+      const int32_t white = cell.box.top - name.box.bottom;
+      const bool is_below = 2 * std::abs(white) <= name.size && cell.box.left < name.box.right &&
+                            cell.box.right > name.box.left;
       return 3 * std::min(cell.size, name.size) > 2 * std::max(cell.size, name.size) &&
-             AreSideBySide(cell, name);
+             (is_below || AreSideBySide(cell, name));
     };
     const bool is_drawing =
-        cell.size > 4 * size && !is_name(cell) && std::ranges::none_of(names, is_beside);
+        cell.size > 4 * size && !is_name(cell) && std::ranges::none_of(names, goes_on);
     // What is left of a rule is thinner than any dash.
     const bool is_hairline =
         20 * cell.box.Height() < size || 8 * cell.box.Width() <= cell.box.Height();

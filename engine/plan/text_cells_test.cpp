@@ -182,6 +182,39 @@ TEST(TextCells, WhatIsLeftOfARuleIsNoText) {
   EXPECT_EQ(FindTextCells().size(), 6u);
 }
 
+// A drawing may be as large, but belongs to no headline.
+TEST(TextCells, AHeadlineMayEndInAShortLine) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more. In the "
+      "evenings "
+      "he sat on the landing and told them how high the water had stood when he was a boy.";
+  constexpr double kLarge = 52;
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 420, .height = 220, .margin = 10, .dpi = 300},
+                        {{.runs = {{"The old ferry", {.points = kLarge}}}},
+                         {.runs = {{"today", {.points = kLarge}}}, .top = 1.1 * kLarge},
+                         {.runs = {{kProse}}, .top = 130, .width = 180},
+                         {.runs = {{"O", {.points = 90}}}, .left = 300, .top = 110}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : blocks) page.AddZone(block);
+  const TextCells cells = FindTextCells();
+  EXPECT_EQ(std::ranges::count(cells, blocks[1], &TextCell::box), 1);
+  EXPECT_EQ(std::ranges::count(cells, blocks[3], &TextCell::box), 0);
+}
+
+// The rule between them is gone.
+TEST(TextCells, HeadingsOfOtherSizesAreApart) {
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 520, .height = 90, .margin = 10, .dpi = 300},
+                        {{.runs = {{"Fog shuts two", {.points = 17.5}}}, .top = 17.7},
+                         {.runs = {{"Shops ready", {.points = 43}}}, .left = 107}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(FindTextCells().size(), 2u);
+}
+
 TEST(TextCells, PiecesOfRulesBelongToNoCell) {
   testkit::TextPage text =
       testkit::DrawPage({.width = 120, .height = 60, .margin = 20}, {{.runs = {{"30 minutes"}}}});
