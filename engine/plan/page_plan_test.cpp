@@ -334,6 +334,35 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
+// Those of a history or a programme stand at the left of what they tell about, in whatever type.
+TEST(PagePlan, RowsBeginWithLargeNumbers) {
+  constexpr char kYears[] = "1764\n1811\n1838\n1859\n1897";
+  constexpr char kLong[] =
+      "The mill is built by Josiah Crane, who leases the water for 99 years\n"
+      "A second floor is added, and forty-two people work here\n"
+      "Fire destroys the drying house; the damage is put at a thousand pounds\n"
+      "Steam replaces the water, and a chimney is built\n"
+      "The family sells the mill to Holroyd and his sons";
+  constexpr char kShort[] = "The mill opens\nA second floor\nA fire\nSteam\nThe mill is sold";
+  const struct {
+    const char* what;
+    const char *numbers, *text;
+    double size, drop;  // of the numbers
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"years a little lower", kYears, kLong, 14, 0, 0},
+                {"far larger ones", kYears, kShort, 22, -6, 0},
+                {"words beside other lines", "Corn\nFlour\nBread\nYeast\nSalt", kLong, 14, 8, 1}};
+  for (const auto& [what, numbers, text, size, drop, columns_apart] : kCases) {
+    constexpr double kPitch = 26;
+    const std::vector<testkit::TextBlock> blocks = {
+        {.runs = {{numbers, {.points = size}}}, .top = 10 + drop, .line_spacing = kPitch / size},
+        {.runs = {{text, {.points = 9}}}, .left = 90, .top = 10, .line_spacing = kPitch / 9}};
+    const testkit::TextPage page =
+        testkit::DrawPage({.width = 420, .height = 170, .margin = 10, .dpi = 300}, blocks);
+    EXPECT_EQ(ColumnsApart(page), columns_apart) << what;
+  }
+}
+
 // Their lines are no rows, though most are level with some line of the other slip.
 TEST(PagePlan, SlipsSideBySideAreParted) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
@@ -630,7 +659,7 @@ TEST(PagePlan, NamesInCapitalsRepeatInNoAmounts) {
   const testkit::TextPage text =
       testkit::DrawPage({.width = 420, .height = 190, .margin = 10, .dpi = 300},
                         {{.runs = {{"ITEM       DESCRIPTION     ON HAND    COST      VALUE BIN\n"
-                  "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
+                                    "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
                                     "001599     BRACKET RH          561   63.24  35,477.64 A13\n"
                                     "001605     GASKET SET          117   13.97   1,634.49 A83\n"
                                     "001617     HOSE 3/4 IN          80   17.53   1,402.40 B17\n"

@@ -36,9 +36,9 @@ Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
   const auto distance_to = [](const TextCell& line, const TextCell& head) {
     return head.baseline - line.BaselineAt(head.box.MiddleX());
   };
-  // Type of another size may all stand a little higher or lower.
+  // Type of another size may all stand higher or lower: what its lines are higher comes on top.
   const double farthest =
-      std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
+      2 * std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
   EngineVector<double> offsets = {0};
   for (const TextCell& head : heads.lines) {
     for (const TextCell& line : text.lines) {
@@ -251,7 +251,8 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     const TextCell &first = band.heads.front(), &last = band.heads.back();
     if (!offsets.empty()) found.starts.push_back(first);
     // Each line of a date tells something by itself, unlike those of a longer note.
-    found.are_rows &= band.heads.size() == 1 || notes.holds_figures;
+    found.are_rows &= band.heads.size() == 1 || notes.holds_figures ||
+                      std::ranges::all_of(band.heads, &TextCell::holds_number);
     const bool are_alike = first.is_figure == last.is_figure ||
                            2 * std::abs(first.box.Width() - last.box.Width()) < notes.letter_size;
     rows += band.heads.size() == band.text.size() && are_alike;
