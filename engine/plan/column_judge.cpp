@@ -98,7 +98,7 @@ bool AreNumbersBefore(const TextColumn& numbers, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 3;
   constexpr double kLongest = 6;  // in letter sizes
   return numbers.size() >= kFewestRows && numbers.length <= kLongest &&
-         numbers.box.Width() < text.box.Width() &&
+         2 * numbers.length <= text.length &&
          AreMost(std::ranges::count_if(numbers.lines, &TextCell::holds_number), numbers.size()) &&
          RowBondOf(numbers, text) != RowBond::kNone && HaveOwnLines(numbers, text);
 }
@@ -520,6 +520,12 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
     case Ruling::kNone:
       break;
   }
+  const bool is_first = table.box.left == a.box.left;
+  if (is_first && AreNumbersBefore(a, b)) return Table("numbers before their rows");
+  // What stands beside the beginning of an entry comes before it, however it is set.
+  if (table.size() == 1 && !b.is_running && AreLevel(b.lines[0], table.lines[0])) {
+    return Table("the beginning of an entry");
+  }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   const bool are_apart =
       RowBondOf(a, b) == RowBond::kNone && RowBondOf(table, other_table) == RowBond::kNone;
@@ -623,8 +629,6 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   }
   const TextColumn &a = *nearest, &b = *next_whole;
   if (RowBondOf(a, b) == RowBond::kSure) return Table("rows that keep step");
-  const bool is_first = std::next(nearest) == columns.rend();
-  if (is_first && AreNumbersBefore(a, b)) return Table("numbers before their rows");
   const ColumnVerdict verdict = Compare(table, a, b, other_side, columns, place.is_of_lists);
   if (verdict.reason != kAlike) return verdict;
   // Names of a list may go on beside the midst of a text, but hardly numbers.

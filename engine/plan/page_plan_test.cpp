@@ -336,6 +336,7 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
 
 // Those of a history or a programme stand at the left of what they tell about, in whatever type.
 TEST(PagePlan, RowsBeginWithLargeNumbers) {
+  constexpr double kPitch = 26;
   constexpr char kYears[] = "1764\n1811\n1838\n1859\n1897";
   constexpr char kLong[] =
       "The mill is built by Josiah Crane, who leases the water for 99 years\n"
@@ -347,15 +348,14 @@ TEST(PagePlan, RowsBeginWithLargeNumbers) {
   const struct {
     const char* what;
     const char *numbers, *text;
-    double size, drop;  // of the numbers
+    double size, drop, pitch;  // of the numbers
     ptrdiff_t columns_apart;
-  } kCases[] = {{"years a little lower", kYears, kLong, 14, 0, 0},
-                {"far larger ones", kYears, kShort, 22, -6, 0},
-                {"words beside other lines", "Corn\nFlour\nBread\nYeast\nSalt", kLong, 14, 8, 1}};
-  for (const auto& [what, numbers, text, size, drop, columns_apart] : kCases) {
-    constexpr double kPitch = 26;
+  } kCases[] = {{"years a little lower", kYears, kLong, 14, 0, kPitch, 0},
+                {"far larger ones", kYears, kShort, 22, -6, kPitch, 0},
+                {"numbers that don't keep step", kYears, kLong, 14, 0, 19, 1}};
+  for (const auto& [what, numbers, text, size, drop, pitch, columns_apart] : kCases) {
     const std::vector<testkit::TextBlock> blocks = {
-        {.runs = {{numbers, {.points = size}}}, .top = 10 + drop, .line_spacing = kPitch / size},
+        {.runs = {{numbers, {.points = size}}}, .top = 10 + drop, .line_spacing = pitch / size},
         {.runs = {{text, {.points = 9}}}, .left = 90, .top = 10, .line_spacing = kPitch / 9}};
     const testkit::TextPage page =
         testkit::DrawPage({.width = 420, .height = 170, .margin = 10, .dpi = 300}, blocks);

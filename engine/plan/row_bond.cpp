@@ -41,10 +41,12 @@ Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
       2 * std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
   EngineVector<double> offsets = {0};
   for (const TextCell& head : heads.lines) {
+    double nearest = kMaxPageSide;
     for (const TextCell& line : text.lines) {
       const double offset = distance_to(line, head);
-      if (std::abs(offset) <= farthest) offsets.push_back(offset);
+      if (std::abs(offset) < std::abs(nearest)) nearest = offset;
     }
+    if (std::abs(nearest) <= farthest) offsets.push_back(nearest);
   }
   const double usual = Median(offsets);
   Steps steps;
