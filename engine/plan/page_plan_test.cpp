@@ -1112,6 +1112,33 @@ TEST(PagePlan, DatesOfTwoLinesStayInTheirRows) {
                          {.runs = {{"2001 -\n2005"}}, .top = 102},
                          {.runs = {{"School of seamen"}}, .left = 105, .top = 102}});
   EXPECT_EQ(ColumnsApart(text), 0);
+  const testkit::TextPage months = testkit::DrawPage(
+      {.width = 420, .height = 150, .margin = 10, .dpi = 300},
+      {{.runs = {{"Mar 2021 - now"}}},
+       {.runs = {{"Senior ferryman, Northquay\nTwo boats and a team of five."}}, .left = 105},
+       {.runs = {{"Sep 2016 - Feb\n2021"}}, .top = 40},
+       {.runs = {{"Ferryman at night, Port Office\nHe mended the ropes of all the boats."}},
+        .left = 105,
+        .top = 40},
+       {.runs = {{"Aug 2013 - Aug\n2016"}}, .top = 80},
+       {.runs = {{"Boatman, School of seamen\nRopes, knots and languages."}},
+        .left = 105,
+        .top = 80}});
+  EXPECT_EQ(ColumnsApart(months), 0);
+}
+
+// Too few rows for a gutter: each is judged by itself.
+TEST(PagePlan, ALargePriceStaysWithWhatItBuys) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 300, .height = 110, .margin = 10, .dpi = 300},
+      {{.runs = {{"£45", {.points = 22}}}},
+       {.runs = {{"Lamb stew", {.points = 9}}}, .left = 150, .top = 1},
+       {.runs = {{"£37", {.points = 22}}}, .top = 50},
+       {.runs = {{"Roast chicken\nfor two people", {.points = 9}}}, .left = 150, .top = 51}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  PagePlanFree();
 }
 
 // Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.

@@ -30,6 +30,22 @@ struct Steps {
   ptrdiff_t uneven = 0, beside_white = 0;
 };
 
+// That on which most of these agree, but for some play. Of several, the one nearest to 0.
+double MostCommon(EngineVector<double> offsets, double play) {
+  std::ranges::sort(offsets);
+  double common = 0;
+  ptrdiff_t most = 0;
+  for (auto first = offsets.begin(); first != offsets.end(); ++first) {
+    const ptrdiff_t count = std::upper_bound(first, offsets.end(), *first + play) - first;
+    const double middle = first[count / 2];
+    if (count > most || (count == most && std::abs(middle) < std::abs(common))) {
+      common = middle;
+      most = count;
+    }
+  }
+  return common;
+}
+
 Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
   // In letter sizes. The rows of creased paper may be a little uneven.
   constexpr double kLevelTo = 0.125, kUnevenFrom = 0.3;
@@ -41,14 +57,12 @@ Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
       2 * std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
   EngineVector<double> offsets = {0};
   for (const TextCell& head : heads.lines) {
-    double nearest = kMaxPageSide;
     for (const TextCell& line : text.lines) {
       const double offset = distance_to(line, head);
-      if (std::abs(offset) < std::abs(nearest)) nearest = offset;
+      if (std::abs(offset) <= farthest) offsets.push_back(offset);
     }
-    if (std::abs(nearest) <= farthest) offsets.push_back(nearest);
   }
-  const double usual = Median(offsets);
+  const double usual = MostCommon(std::move(offsets), 2 * kLevelTo * text.letter_size);
   Steps steps;
   for (const TextCell& head : heads.lines) {
     const auto unevenness = [&](const TextCell& line) {
