@@ -69,6 +69,13 @@ bool AreLevel(const TextCell& a, const TextCell& b) {
   return baseline - (a.baseline - a.box.top) <= b.baseline && baseline >= b.box.top;
 }
 
+// Whether it stands beside the first line of an entry, and so comes before it, however it is set.
+// The name of a newspaper goes on below several lines at its side.
+bool BeginsEntry(const TextCell& head, const TextColumn& entry) {
+  return !entry.is_running && AreLevel(entry.lines[0], head) &&
+         (entry.size() == 1 || entry.lines[1].BaselineAt(head.box.MiddleX()) > head.baseline);
+}
+
 // Whether each of these has a line of the text for itself.
 bool HaveOwnLines(const TextColumn& heads, const TextColumn& text) {
   const auto has_line = [&](const TextCell& head) {
@@ -522,8 +529,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   }
   const bool is_first = table.box.left == a.box.left;
   if (is_first && AreNumbersBefore(a, b)) return Table("numbers before their rows");
-  // What stands beside the beginning of an entry comes before it, however it is set.
-  if (table.size() == 1 && !b.is_running && AreLevel(b.lines[0], table.lines[0])) {
+  if (table.size() == 1 && BeginsEntry(table.lines[0], b)) {
     return Table("the beginning of an entry");
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");

@@ -1129,16 +1129,24 @@ TEST(PagePlan, DatesOfTwoLinesStayInTheirRows) {
 
 // Too few rows for a gutter: each is judged by itself.
 TEST(PagePlan, ALargePriceStaysWithWhatItBuys) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 300, .height = 110, .margin = 10, .dpi = 300},
-      {{.runs = {{"£45", {.points = 22}}}},
-       {.runs = {{"Lamb stew", {.points = 9}}}, .left = 150, .top = 1},
-       {.runs = {{"£37", {.points = 22}}}, .top = 50},
-       {.runs = {{"Roast chicken\nfor two people", {.points = 9}}}, .left = 150, .top = 51}});
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  EXPECT_EQ(PlanPage().parts.size(), 1u);
-  PagePlanFree();
+  const auto count_parts = [](const std::vector<testkit::TextBlock>& blocks) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 110, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    const size_t count = PlanPage().parts.size();
+    PagePlanFree();
+    return count;
+  };
+  const auto with_entry = [](const char* head, double points, double left, const char* entry) {
+    return std::vector<testkit::TextBlock>{
+        {.runs = {{head, {.points = points}}}},
+        {.runs = {{entry, {.points = 9}}}, .left = left, .top = 1}};
+  };
+  EXPECT_EQ(count_parts(with_entry("£45", 16, 150, "Lamb stew")), 1u);
+  EXPECT_EQ(count_parts(with_entry("£37", 16, 150, "Roast chicken\nfor two people")), 1u);
+  // One that goes on below the first line of the entry would be read after it.
+  EXPECT_EQ(count_parts(with_entry("£37", 22, 150, "Roast chicken\nfor two people")), 2u);
 }
 
 // Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.
