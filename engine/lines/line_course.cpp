@@ -86,8 +86,11 @@ class CourseSearch {
     if (letters_.size() < kFewestForBends || RunsLevel(straight)) return straight;
     const LevelShift bent = FindBentCourse();
     if (std::abs(bent.slope) > TangentOf(kSteepestSkew)) return straight;
+    // An address may stand at the right below a letterhead: bent lines would run through both, but
+    // neither would be level itself.
     const bool is_bent =
-        sharpness_.Of(letters_, bent) > kSharperWhenBent * sharpness_.Of(letters_, straight);
+        sharpness_.Of(letters_, bent) > kSharperWhenBent * sharpness_.Of(letters_, straight) &&
+        SharpnessOfQuarters(bent) > SharpnessOfQuarters(straight);
     return is_bent ? bent : straight;
   }
 

@@ -91,5 +91,19 @@ TEST(LineCourse, PutsFiguresBesideTheirOwnNames) {
   }
 }
 
+// Bent lines would run through both, but the address would stand askew.
+TEST(LineCourse, AnAddressBelowALetterheadBendsNoLines) {
+  FragmentVector text;
+  const auto add_line = [&text](int32_t left, int32_t top, int letters) {
+    for (int i = 0; i < letters; ++i, left += 24) {
+      text.push_back(Solid({left, top, left + 18, top + 30}));
+    }
+  };
+  for (const int32_t top : {190, 270, 325, 380, 645}) add_line(185, top, 21);
+  for (const int32_t top : {455, 510, 565}) add_line(1345, top, 19);
+  const LevelShift course = CourseOfFragments(text);
+  EXPECT_TRUE(course.IsNone()) << course.slope << ' ' << course.bend << ' ' << course.twist;
+}
+
 }  // namespace
 }  // namespace dorvane

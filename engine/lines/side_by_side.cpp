@@ -81,11 +81,23 @@ bool StandsBeside(const ProfileBand& line, const ProfileBand& other) {
   return least_part * RangeOverlapLength(line.rows, other.rows) > std::min(height, other_height);
 }
 
+// Whether it reaches into both, but has its middle in the white between them, as a cell beside one
+// of two lines does.
+bool StandsBetween(const ProfileBand& line, const ProfileBand& above, const ProfileBand& below) {
+  const int32_t middle = (line.rows.top + line.rows.bottom) / 2;
+  return line.rows.top < above.rows.bottom && middle > above.rows.bottom &&
+         middle < below.rows.top && line.rows.bottom > below.rows.top;
+}
+
 // Whether a line of one side stands beside two of the other.
 bool MeetsTwoLines(const EngineVector<ProfileBand>& lines,
                    const EngineVector<ProfileBand>& others) {
   return std::ranges::any_of(lines, [&others](const ProfileBand& line) {
-    return std::ranges::count_if(
+    const auto is_between = [&line](const ProfileBand& above, const ProfileBand& below) {
+      return StandsBetween(line, above, below);
+    };
+    return std::ranges::adjacent_find(others, is_between) != others.end() ||
+           std::ranges::count_if(
                others, [&line](const ProfileBand& other) { return StandsBeside(line, other); }) > 1;
   });
 }

@@ -69,22 +69,45 @@ bool AreLevel(const TextCell& a, const TextCell& b) {
   return baseline - (a.baseline - a.box.top) <= b.baseline && baseline >= b.box.top;
 }
 
+// Whether it stands beside the first line of an entry, and so comes before it, however it is set.
+// The name of a newspaper goes on below several lines at its side.
+bool BeginsEntry(const TextCell& head, const TextColumn& entry) {
+  return !entry.is_running && AreLevel(entry.lines[0], head) &&
+         (entry.size() == 1 || entry.lines[1].BaselineAt(head.box.MiddleX()) > head.baseline);
+}
+
+// Whether each of these has a line of the text for itself.
+bool HaveOwnLines(const TextColumn& heads, const TextColumn& text) {
+  const auto has_line = [&](const TextCell& head) {
+    return std::ranges::any_of(text.lines, [&](const TextCell& line) {
+      return AreLevel(line, head) &&
+             std::ranges::count_if(heads.lines, [&line](const TextCell& other) {
+               return AreLevel(line, other);
+             }) == 1;
+    });
+  };
+  return AreMost(std::ranges::count_if(heads.lines, has_line), heads.size());
+}
+
 // Whether these are the figures of a table's rows. Those may be set in much smaller type than the
 // names of the rows, stand a little higher or lower, or beside the middle of two lines: what counts
 // is that each has a name of its own. Names in capitals look like figures, but are far longer.
 bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
-  const auto has_name = [&](const TextCell& figure) {
-    return std::ranges::any_of(names.lines, [&](const TextCell& name) {
-      return AreLevel(name, figure) &&
-             std::ranges::count_if(figures.lines, [&name](const TextCell& other) {
-               return AreLevel(name, other);
-             }) == 1;
-    });
-  };
   const bool may_be_figures = figures.holds_figures || figures.is_flush_right;
   const bool are_names = !names.holds_figures || names.length > 2 * figures.length;
   return may_be_figures && figures.size() > 1 && are_names && !names.is_running &&
-         AreMost(std::ranges::count_if(figures.lines, has_name), figures.size());
+         HaveOwnLines(figures, names);
+}
+
+// Whether rows begin with these years, times or prices, which may be set in far larger type than
+// what they tell about.
+bool AreNumbersBefore(const TextColumn& numbers, const TextColumn& text) {
+  constexpr ptrdiff_t kFewestRows = 3;
+  constexpr double kLongest = 6;  // in letter sizes
+  return numbers.size() >= kFewestRows && numbers.length <= kLongest &&
+         2 * numbers.length <= text.length &&
+         AreMost(std::ranges::count_if(numbers.lines, &TextCell::holds_number), numbers.size()) &&
+         RowBondOf(numbers, text) != RowBond::kNone && HaveOwnLines(numbers, text);
 }
 
 // Whether figures come with each line of names, with every other one, or beside the middle of two,
@@ -503,6 +526,11 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
       return Table("the rules of a table");
     case Ruling::kNone:
       break;
+  }
+  const bool is_first = table.box.left == a.box.left;
+  if (is_first && AreNumbersBefore(a, b)) return Table("numbers before their rows");
+  if (table.size() == 1 && BeginsEntry(table.lines[0], b)) {
+    return Table("the beginning of an entry");
   }
   if (HoldsItems(a) && HoldsItems(b)) return Columns("items");
   const bool are_apart =

@@ -334,6 +334,35 @@ TEST(PagePlan, FiguresBelongToTheNamesBesideThem) {
   }
 }
 
+// Those of a history or a programme stand at the left of what they tell about, in whatever type.
+TEST(PagePlan, RowsBeginWithLargeNumbers) {
+  constexpr double kPitch = 26;
+  constexpr char kYears[] = "1764\n1811\n1838\n1859\n1897";
+  constexpr char kLong[] =
+      "The mill is built by Josiah Crane, who leases the water for 99 years\n"
+      "A second floor is added, and forty-two people work here\n"
+      "Fire destroys the drying house; the damage is put at a thousand pounds\n"
+      "Steam replaces the water, and a chimney is built\n"
+      "The family sells the mill to Holroyd and his sons";
+  constexpr char kShort[] = "The mill opens\nA second floor\nA fire\nSteam\nThe mill is sold";
+  const struct {
+    const char* what;
+    const char *numbers, *text;
+    double size, drop, pitch;  // of the numbers
+    ptrdiff_t columns_apart;
+  } kCases[] = {{"years a little lower", kYears, kLong, 14, 0, kPitch, 0},
+                {"far larger ones", kYears, kShort, 22, -6, kPitch, 0},
+                {"numbers that don't keep step", kYears, kLong, 14, 0, 19, 1}};
+  for (const auto& [what, numbers, text, size, drop, pitch, columns_apart] : kCases) {
+    const std::vector<testkit::TextBlock> blocks = {
+        {.runs = {{numbers, {.points = size}}}, .top = 10 + drop, .line_spacing = pitch / size},
+        {.runs = {{text, {.points = 9}}}, .left = 90, .top = 10, .line_spacing = kPitch / 9}};
+    const testkit::TextPage page =
+        testkit::DrawPage({.width = 420, .height = 170, .margin = 10, .dpi = 300}, blocks);
+    EXPECT_EQ(ColumnsApart(page), columns_apart) << what;
+  }
+}
+
 // Their lines are no rows, though most are level with some line of the other slip.
 TEST(PagePlan, SlipsSideBySideAreParted) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
@@ -630,7 +659,7 @@ TEST(PagePlan, NamesInCapitalsRepeatInNoAmounts) {
   const testkit::TextPage text =
       testkit::DrawPage({.width = 420, .height = 190, .margin = 10, .dpi = 300},
                         {{.runs = {{"ITEM       DESCRIPTION     ON HAND    COST      VALUE BIN\n"
-                  "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
+                                    "001552     BRACKET LH          405   41.50  16,807.50 A69\n"
                                     "001599     BRACKET RH          561   63.24  35,477.64 A13\n"
                                     "001605     GASKET SET          117   13.97   1,634.49 A83\n"
                                     "001617     HOSE 3/4 IN          80   17.53   1,402.40 B17\n"
@@ -1156,6 +1185,41 @@ TEST(PagePlan, DatesOfTwoLinesStayInTheirRows) {
                          {.runs = {{"2001 -\n2005"}}, .top = 102},
                          {.runs = {{"School of seamen"}}, .left = 105, .top = 102}});
   EXPECT_EQ(ColumnsApart(text), 0);
+  const testkit::TextPage months = testkit::DrawPage(
+      {.width = 420, .height = 150, .margin = 10, .dpi = 300},
+      {{.runs = {{"Mar 2021 - now"}}},
+       {.runs = {{"Senior ferryman, Northquay\nTwo boats and a team of five."}}, .left = 105},
+       {.runs = {{"Sep 2016 - Feb\n2021"}}, .top = 40},
+       {.runs = {{"Ferryman at night, Port Office\nHe mended the ropes of all the boats."}},
+        .left = 105,
+        .top = 40},
+       {.runs = {{"Aug 2013 - Aug\n2016"}}, .top = 80},
+       {.runs = {{"Boatman, School of seamen\nRopes, knots and languages."}},
+        .left = 105,
+        .top = 80}});
+  EXPECT_EQ(ColumnsApart(months), 0);
+}
+
+// Too few rows for a gutter: each is judged by itself.
+TEST(PagePlan, ALargePriceStaysWithWhatItBuys) {
+  const auto count_parts = [](const std::vector<testkit::TextBlock>& blocks) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 110, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    const size_t count = PlanPage().parts.size();
+    PagePlanFree();
+    return count;
+  };
+  const auto with_entry = [](const char* head, double points, double left, const char* entry) {
+    return std::vector<testkit::TextBlock>{
+        {.runs = {{head, {.points = points}}}},
+        {.runs = {{entry, {.points = 9}}}, .left = left, .top = 1}};
+  };
+  EXPECT_EQ(count_parts(with_entry("£45", 16, 150, "Lamb stew")), 1u);
+  EXPECT_EQ(count_parts(with_entry("£37", 16, 150, "Roast chicken\nfor two people")), 1u);
+  // One that goes on below the first line of the entry would be read after it.
+  EXPECT_EQ(count_parts(with_entry("£37", 22, 150, "Roast chicken\nfor two people")), 2u);
 }
 
 // Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.

@@ -30,15 +30,31 @@ struct Steps {
   ptrdiff_t uneven = 0, beside_white = 0;
 };
 
+// That on which most of these agree, but for some play. Of several, the one nearest to 0.
+double MostCommon(EngineVector<double> offsets, double play) {
+  std::ranges::sort(offsets);
+  double common = 0;
+  ptrdiff_t most = 0;
+  for (auto first = offsets.begin(); first != offsets.end(); ++first) {
+    const ptrdiff_t count = std::upper_bound(first, offsets.end(), *first + play) - first;
+    const double middle = first[count / 2];
+    if (count > most || (count == most && std::abs(middle) < std::abs(common))) {
+      common = middle;
+      most = count;
+    }
+  }
+  return common;
+}
+
 Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
   // In letter sizes. The rows of creased paper may be a little uneven.
   constexpr double kLevelTo = 0.125, kUnevenFrom = 0.3;
   const auto distance_to = [](const TextCell& line, const TextCell& head) {
     return head.baseline - line.BaselineAt(head.box.MiddleX());
   };
-  // Type of another size may all stand a little higher or lower.
+  // Type of another size may all stand higher or lower: what its lines are higher comes on top.
   const double farthest =
-      std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
+      2 * std::abs(text.letter_size - heads.letter_size) + kLevelTo * text.letter_size;
   EngineVector<double> offsets = {0};
   for (const TextCell& head : heads.lines) {
     for (const TextCell& line : text.lines) {
@@ -46,7 +62,7 @@ Steps StepsOf(const TextColumn& heads, const TextColumn& text) {
       if (std::abs(offset) <= farthest) offsets.push_back(offset);
     }
   }
-  const double usual = Median(offsets);
+  const double usual = MostCommon(std::move(offsets), 2 * kLevelTo * text.letter_size);
   Steps steps;
   for (const TextCell& head : heads.lines) {
     const auto unevenness = [&](const TextCell& line) {
@@ -251,7 +267,8 @@ NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
     const TextCell &first = band.heads.front(), &last = band.heads.back();
     if (!offsets.empty()) found.starts.push_back(first);
     // Each line of a date tells something by itself, unlike those of a longer note.
-    found.are_rows &= band.heads.size() == 1 || notes.holds_figures;
+    found.are_rows &= band.heads.size() == 1 || notes.holds_figures ||
+                      std::ranges::all_of(band.heads, &TextCell::holds_number);
     const bool are_alike = first.is_figure == last.is_figure ||
                            2 * std::abs(first.box.Width() - last.box.Width()) < notes.letter_size;
     rows += band.heads.size() == band.text.size() && are_alike;
