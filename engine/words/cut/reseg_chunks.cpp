@@ -446,6 +446,14 @@ Blob* WholeBlobOf(const ResegContext& context, const ResegPiece& piece) {
   return int64_t{blob->pixel_count} == piece.pixel_count ? blob : nullptr;
 }
 
+// The point of "500.00" stands on the foot of the figure beside it. Being round, it has less ink
+// than a dot as large as a stroke is wide.
+bool MayBePoint(const Rect& piece, const Rect& body, int stroke_width) {
+  return (piece.right < body.left || piece.left > body.right) &&
+         2 * std::abs(piece.bottom - body.bottom) <= stroke_width &&
+         4 * std::min(piece.Width(), piece.Height()) > 3 * stroke_width;
+}
+
 }  // namespace
 
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk) {
@@ -534,7 +542,8 @@ bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   const int dot = context.stroke_width * context.stroke_width;
   const auto is_speck = [&](const ResegPiece& piece) {
     return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
-           !RectsOverlap(piece.box, body) && !IsDotOfLetter(context, piece.box);
+           !RectsOverlap(piece.box, body) && !IsDotOfLetter(context, piece.box) &&
+           !MayBePoint(piece.box, body, context.stroke_width);
   };
   if (std::ranges::none_of(chunk.pieces, is_speck)) return false;
 

@@ -237,6 +237,35 @@ TEST(Resegmentation, ReadsLettersWithoutTheDirtBesideThem) {
   EXPECT_EQ(reader.ReadTrueLines(page), text);
 }
 
+// It has hardly more ink than dirt.
+TEST(Resegmentation, KeepsThePointBesideAFigure) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetRecognitionResolution(300, 300);
+  for (const bool is_on_foot : {true, false}) {
+    testkit::TextPage page = testkit::DrawText("0.", {.points = 27});
+    const Rect figure = page.chars[0].box;
+    page.image.Fill(page.chars[1].box, false);
+    const int left = figure.right + 3;
+    const int top = is_on_foot ? figure.bottom - 5 : figure.MiddleY();
+    for (const int corner : {0, 1, 2}) {
+      page.image.Fill({left + corner, top + 2 - corner, left + 5 - corner, top + 3 + corner});
+    }
+    testkit::DrawnLine line(page);
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    const std::unique_ptr<ResegContext> context = ResegContextBuild(word, kFinalRun);
+    context->cuts.resize(2);
+    ResegCut& end = context->cuts[1];
+    end.left_x = end.right_x = end.position = context->image.width;
+    end.path.assign(static_cast<size_t>(context->image.height),
+                    static_cast<uint16_t>(end.position));
+    ResegChunk& chunk = AddChunk(*context, 0, 1, nullptr, word.box.Width());
+    ReadChunk(*context, chunk, kFinalRun);
+    EXPECT_EQ(ReadWithoutSpecks(*context, chunk, kFinalRun), !is_on_foot);
+  }
+}
+
 // What looks like dirt beside a letter may be the arm of the next one, which is cut off there.
 TEST(Resegmentation, KeepsTheLetterWhoseArmLooksLikeDirt) {
   const testkit::WordReader reader;

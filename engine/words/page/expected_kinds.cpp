@@ -141,10 +141,19 @@ bool IsMonth(std::string_view text) {
   return std::ranges::any_of(kMonths, is_name);
 }
 
+// "ll" and "3O", but neither "so" nor the "ol" of a worn "of".
+bool MayBeTwoFigures(std::string_view text) {
+  if (text.size() != 2) return false;
+  const std::optional<LookAlike> first = LookAlikeOf(text[0]), second = LookAlikeOf(text[1]);
+  return (IsFigure(text[0]) || (first && first->family == kStrokes)) &&
+         (IsFigure(text[1]) || (second && second->family != kTwins));
+}
+
 // Before a month, or a name and a year. But an Italian I is an article: "I Mondiali 2006".
 bool IsDay(const EngineVector<PageWord>& words, size_t word) {
   constexpr size_t kShortestMonth = 3, kYear = 4;
   const std::string_view text = words[word].text;
+  if (MayBeTwoFigures(text)) return IsMonth(TextBehind(words, word));
   if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
   const std::optional<LookAlike> look = LookAlikeOf(text[0]);
   if (!look || look->family == kRounds) return false;
@@ -381,7 +390,7 @@ Peers ExpectedKinds::PeersByWordBefore(size_t word) const {
 
 std::string ExpectedKinds::Of(size_t word) const {
   const std::string_view text = words_[word].text;
-  if (IsDay(words_, word)) return "0";
+  if (IsDay(words_, word)) return std::string(text.size(), '0');
   if (IsLitre(words_, word)) return "l";
   const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
   if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');

@@ -84,8 +84,10 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   reader.SelectEnglish();
   const struct {
     const char *text, *kinds;
-  } kCases[] = {{"on I May 2021", "0"}, {"on S Nov", "0"},      {"so I May", " "},
-                {"in O June", " "},     {"on O May 2021", " "}, {"and I met 2021 men", " "}};
+  } kCases[] = {{"on I May 2021", "0"}, {"on S Nov", "0"},        {"so I May", " "},
+                {"in O June", " "},     {"on O May 2021", " "},   {"and I met 2021 men", " "},
+                {"on ll May", "  "},    {"on ll November", "00"}, {"on 3l August,", "00"},
+                {"on lO June", "00"},   {"on So June", "  "},     {"on ol April", "  "}};
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
     EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;

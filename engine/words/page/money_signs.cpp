@@ -4,12 +4,14 @@
 #include <array>
 #include <cstdint>
 #include <iterator>
+#include <optional>
 #include <string_view>
 
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/status.h"
 #include "engine/words/page/amounts.h"
+#include "engine/words/page/look_alike_forms.h"
 
 namespace dorvane {
 namespace {
@@ -28,6 +30,12 @@ struct Candidate {
 // Signs are as high as figures.
 bool IsAsHigh(const PageCharacter& sign, const PageCharacter& figure) {
   return 4 * sign.box.Height() > 3 * figure.box.Height();
+}
+
+// No sign is as narrow as a 1: "10.15" begins with none.
+bool IsNarrowStroke(char reading, const Rect& box) {
+  const std::optional<LookAlike> look = LookAlikeOf(reading);
+  return look && look->family == kStrokes && 2 * box.Width() < box.Height();
 }
 
 // "(186.38)" is a negative amount, and ends in no sign.
@@ -58,8 +66,11 @@ EngineVector<Candidate> CandidatesOf(PageWords& page, const SignCodes& codes) {
       return other < words.size() && words[other].line == word.line && HasCents(words[other].text);
     };
     for (const MoneySignPlace& sign : word.money_signs) {
-      if (ClosesBracket(word.text, sign.place)) continue;
       const PageCharacter& character = word.characters[sign.place];
+      if (ClosesBracket(word.text, sign.place) ||
+          IsNarrowStroke(word.text[sign.place], character.box)) {
+        continue;
+      }
       const PageCharacter* figure = nullptr;
       bool is_behind = false, has_cents = true;
       if (word.text.size() == 1) {

@@ -94,6 +94,25 @@ TEST_F(MoneySigns, StandBesideAmounts) {
   }
 }
 
+// The flag and the foot of a 1 may look like the strokes of a yen.
+TEST_F(MoneySigns, NoneIsAsNarrowAsAOne) {
+  testkit::Font font({.font = testkit::InstalledFont("Liberation Mono"), .points = 10}, 200);
+  for (const bool is_narrow : {false, true}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("10.15");
+    int seed = 0;
+    testkit::PrintLetters(word,
+                          "\xA5"
+                          "0.15",
+                          font, seed);
+    Rect& box = word.letter(0).box;
+    if (is_narrow) box.right = box.left + box.Height() / 3;
+    NotePageWord(*word);
+    SettleMoneySigns(NotedWords());
+    EXPECT_EQ(NotedWords().settled.empty(), is_narrow);
+    ReadingState::ForgetAll();
+  }
+}
+
 TEST_F(MoneySigns, LeaningOnesAreNoFigures) {
   const std::string text = "$22.96 $19.93 $10.20 $4,646.31 $48.97 $541.16\n";
   const testkit::TextStyle style = {.font = testkit::InstalledFont("P052", "Italic"), .points = 9};

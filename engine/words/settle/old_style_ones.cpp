@@ -8,6 +8,7 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 namespace {
@@ -35,12 +36,17 @@ int DifferenceWhenMoved(const ByteMap& glyph, int columns) {
   return difference.Percent();
 }
 
+// From the same ink upside down: mirrored, or turned round, as leaning bars have to be.
 int DifferenceUpsideDown(const ByteMap& glyph) {
-  Difference difference;
+  Difference mirrored, turned;
+  EngineVector<uint8_t> backwards(static_cast<size_t>(glyph.width));
   for (int y = 0; y < glyph.height; ++y) {
-    difference.Add(glyph.Row(y), glyph.Row(glyph.height - 1 - y), glyph.width);
+    const uint8_t* const row = glyph.Row(glyph.height - 1 - y);
+    std::reverse_copy(row, row + glyph.width, backwards.begin());
+    mirrored.Add(glyph.Row(y), row, glyph.width);
+    turned.Add(glyph.Row(y), backwards.data(), glyph.width);
   }
-  return difference.Percent();
+  return std::min(mirrored.Percent(), turned.Percent());
 }
 
 // How many bars the glyph is, each like the next one and with the same serifs at its top and its

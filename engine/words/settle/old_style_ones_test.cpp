@@ -24,14 +24,22 @@ TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
     const char* read;
     bool stands_in_number;
     const char* ones;
+    const char* style = "Roman";
   } kCases[] = {
-      {U"II", 0, "n", false, "11"},   {U"II", 0, "u", true, "11"},   {U"III", 0, "m", false, "111"},
-      {U"II", -0.6, "n", true, "11"}, {U"II", -0.6, "n", false, ""}, {U"n", 0, "n", true, ""},
-      {U"u", 0, "u", true, ""},       {U"m", 0, "m", true, ""},
+      {U"II", 0, "n", false, "11"},
+      {U"II", 0, "u", true, "11"},
+      {U"III", 0, "m", false, "111"},
+      {U"II", -0.6, "n", true, "11"},
+      {U"II", -0.6, "n", false, ""},
+      {U"n", 0, "n", true, ""},
+      {U"u", 0, "u", true, ""},
+      {U"m", 0, "m", true, ""},
+      {U"II", 1, "n", false, "11", "Italic"},
   };
-  for (const auto& [drawn, tracking, read, stands_in_number, ones] : kCases) {
+  for (const auto& [drawn, tracking, read, stands_in_number, ones, style] : kCases) {
     testkit::Font font(
-        {.font = testkit::InstalledFont("CMU Serif"), .points = 11, .tracking = tracking}, 300);
+        {.font = testkit::InstalledFont("CMU Serif", style), .points = 11, .tracking = tracking},
+        300);
     Letter letter;
     letter.glyph = testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
     GuessInsert(letter, read, nullptr, 500, kFromClassifier);
