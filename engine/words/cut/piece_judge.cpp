@@ -154,11 +154,8 @@ void TellIByItsAcute(const Letter& letter, PieceVotes& votes) {
 }
 
 // Beside the 7 that the classifiers see first, a 1 is a reading like any.
-bool LooksLikeStem(const Letter& letter) {
-  constexpr std::string_view kOtherNarrow = "ij[]!";
-  const std::string_view text = letter.Text();
-  return text.size() == 1 && (PieceLetterOf(letter.FirstCode()) == kStem ||
-                              kOtherNarrow.find(text[0]) != std::string_view::npos);
+bool MayBeStem(const Letter& letter) {
+  return !FirstReadingIs(&letter, kDigit) || PieceLetterOf(letter.FirstCode()) == kStem;
 }
 
 }  // namespace
@@ -180,7 +177,7 @@ void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
   PieceVotes votes = VoteForPiece(input);
   TellJByItsDot(letter, votes);
   TellIByItsAcute(letter, votes);
-  const bool is_stem = LooksLikeStem(letter);
+  const bool is_stem = MayBeStem(letter);
   std::array<bool, kSeveralLetters> is_read = {};
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const size_t place =
