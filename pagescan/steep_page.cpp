@@ -106,12 +106,14 @@ float Reach(Places& places) {
 }
 
 // Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as
-// much in columns as in lines, but stand closer in lines. The dots of a printed picture have their
-// nearest neighbours either way. The strips to tear off below a notice may have more letters than
-// that, but their lines take little of the page.
+// much in columns as in lines, but stand closer in lines. What is closer still is a piece of the
+// same letter. The dots of a printed picture have their nearest neighbours either way. The strips
+// to tear off below a notice may have more letters than that, but their lines take little of the
+// page.
 std::optional<bool> AreAlong(const Letters& letters, double slope, double times_more = 1.5) {
   constexpr float kLittle = 0.3f;
   constexpr size_t kFewest = 30;
+  constexpr float kApart = 1.5f;  // bins, three quarters of a usual letter
   const auto sine = static_cast<float>(std::sin(slope));
   const auto cosine = static_cast<float>(std::cos(slope));
   Places beside, above, across_page, down_page;
@@ -121,7 +123,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
     const auto is_near = [&](const Middle& other) {
       const float x = other.x - letter.x, y = other.y - letter.y;
       const float distance = x * x + y * y;
-      if (distance > 0 && distance < nearest) {
+      if (distance > kApart * kApart && distance < nearest) {
         nearest = distance;
         is_beside = std::abs(cosine * x - sine * y) > std::abs(sine * x + cosine * y);
       }

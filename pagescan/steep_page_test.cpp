@@ -109,6 +109,24 @@ TEST(SteepPage, FewLinesThatFanOutHaveADirection) {
   }
 }
 
+// Faint ones of a till's printer break into an upper and a lower half.
+TEST(SteepPage, PiecesOfLettersTurnNoSlip) {
+  std::vector<ShapeBox> upright, on_side;
+  for (int32_t line = 0; line < 14; ++line) {
+    for (int32_t letter = 0; letter < 16; ++letter) {
+      const int32_t x = 30 + 12 * letter, y = 40 + 25 * line;
+      for (const int32_t top : {y, y + 6}) {
+        upright.push_back({x, top, 9, 5});
+        on_side.push_back({top, x, 5, 9});
+      }
+    }
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(upright);
+  EXPECT_TRUE(lines && lines->are_upright);
+  const std::optional<LineDirection> turned = DirectionOfLines(on_side);
+  EXPECT_TRUE(turned && !turned->are_upright);
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;

@@ -127,17 +127,19 @@ bool HasOwnColumns(const WordChunk& word, const Letter& letter) {
 
 // A full stop of very small print may be twice as wide as it is high, and then looks like a dash.
 // But no dash is so short, nor lies on the baseline. The feet of broken letters do, under their
-// stems.
+// stems. That of an amount in figures of double height looks like a # that has filled in.
 void ReadFlatStop(const WordChunk& word, Letter& letter) {
   constexpr int kConfidence = 700;
   const LineReferences& line = word.line->references;
   const int x_height = XHeightOf(word);
   const Rect& box = letter.box;
   const bool is_one_blob = letter.combs != nullptr && letter.combs->next == nullptr;
-  if (letter.guesses != nullptr || !is_one_blob || !BlobIsSolid(*letter.combs->blob)) return;
+  const bool is_read = letter.guesses != nullptr && letter.Text() != "#";
+  if (is_read || !is_one_blob || !BlobIsSolid(*letter.combs->blob)) return;
   const bool is_short = 3 * box.Width() <= x_height && box.Width() <= 2 * box.Height();
   const bool is_low = 8 * std::abs(box.bottom - line.baseline) <= x_height;
   if (is_short && is_low && HasOwnColumns(word, letter)) {
+    LetterFreeGuesses(letter);
     GuessInsertCode(letter, '.', kConfidence, kFromClassifier);
   }
 }

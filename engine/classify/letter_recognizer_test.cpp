@@ -22,7 +22,8 @@ class LetterRecognizer : public testing::Test {
     SetRecognitionResolution(300, 300);
     MpdResolutionChanged(0);
     MpdPageStart();
-    ASSERT_TRUE(testkit::LoadCharacters({{.code = '-'},
+    ASSERT_TRUE(testkit::LoadCharacters({{.code = '#'},
+                                         {.code = '-'},
                                          {.code = '.'},
                                          {.code = 'c'},
                                          {.code = 'e'},
@@ -174,6 +175,22 @@ TEST_F(LetterRecognizer, FlatMarksOnTheBaselineAreFullStops) {
     line.references.baseline = drawn.letter.box.bottom + above_baseline;
     RecognizeLetter(word, drawn.letter, 0, true);
     EXPECT_EQ(drawn.Readings(), readings) << width << 'x' << height << ' ' << above_baseline;
+  }
+}
+
+// As the point of an amount in figures of double height is, which looks like a filled-in #.
+TEST_F(LetterRecognizer, ATallBlockOnTheBaselineIsAFullStop) {
+  TextLineRec line;
+  line.references.is_known = true;
+  line.references.x_height = 60;
+  WordChunk word;
+  word.line = &line;
+  for (const int above_baseline : {0, 20}) {
+    DrawnLetter drawn(std::vector<std::string>(20, std::string(10, '#')));
+    GuessInsert(drawn.letter, "#", nullptr, 900, kFromClassifier);
+    line.references.baseline = drawn.letter.box.bottom + above_baseline;
+    RecognizeLetter(word, drawn.letter, 0, true);
+    EXPECT_EQ(drawn.letter.Text(), above_baseline == 0 ? "." : "#");
   }
 }
 

@@ -199,11 +199,12 @@ EngineVector<MarkRow> FindRows(LineBuilder& builder) {
   return rows;
 }
 
-// It stands at the letter's foot, or hangs down from there.
+// It stands at the letter's foot, or hangs down from there. In wide type, it has much white around
+// it.
 bool IsStopBehind(const Rect& letter, const Rect& mark) {
   const int32_t height = letter.Height(), gap = mark.left - letter.right;
   return 5 * mark.Height() <= 3 * height && mark.Width() <= 2 * mark.Height() && gap > 0 &&
-         2 * gap <= height && 2 * (letter.bottom - mark.top) < height + 2 &&
+         4 * gap <= 3 * height && 2 * (letter.bottom - mark.top) < height + 2 &&
          mark.top <= letter.bottom && 8 * (letter.bottom - mark.bottom) <= height;
 }
 

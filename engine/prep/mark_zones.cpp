@@ -120,7 +120,9 @@ void StopZonesJoinText() {
   TextZones zones = FindTextZones();
   for (const TextZone& mark : TextZones(zones)) {
     if (std::max(mark.box.Width(), mark.box.Height()) > largest) continue;
-    for (const TextZone* const text : FindTextAround(mark.box, zones)) {
+    // The figures before it may be a zone of their own, too, and end where it begins.
+    const Rect with_gap = RectGrown(mark.box, largest / 2, 0);
+    for (const TextZone* const text : FindTextAround(with_gap, zones)) {
       if (!IsStopIn(*text, mark)) continue;
       ZonesMerge(std::array{text->zone, mark.zone}, {.must_be_connected = true});
       break;

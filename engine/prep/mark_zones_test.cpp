@@ -51,5 +51,23 @@ TEST(MarkZones, StopsJoinTheirRow) {
   }
 }
 
+// Between figures of double height there's so much white that they are zones of their own.
+TEST(MarkZones, StopsJoinFiguresThatEndBeforeThem) {
+  constexpr Rect kFigures = {100, 100, 145, 199}, kComma = {165, 190, 174, 219};
+  Bitmap image(600, 400);
+  RowsFillBox(image, kFigures);
+  RowsFillBox(image, kComma);
+  const testkit::ZonedPage page(std::move(image));
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  ASSERT_EQ(ZoningLabelTableReset(), 0);
+  const int text = page.AddZone(RectGrown(kFigures, 2, 2));
+  const int stop = page.AddZone(RectGrown(kComma, 2, 2));
+  StopZonesJoinText();
+  EXPECT_LE(ZoneCheck(stop), 0);
+  EXPECT_TRUE(RectListContainsPoint(ZoneRectList(text), kComma.left, kComma.bottom));
+  ZoningLabelTableFree();
+  StatusSet(StatusWord::kZoneShapeForm, 0);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -110,17 +110,20 @@ NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {
 
 constexpr float kShareOfNet = 0.2f;
 
+constexpr size_t kStem = kPieceLetters.find('l');
+
 // Of a reading that stands at `place` among the network's outputs.
-uint16_t WeighedConfidence(uint16_t confidence, size_t place, const PieceVotes& votes) {
-  constexpr size_t kStem = kPieceLetters.find('l'), kFirstRareSign = kPieceLetters.find('&');
+uint16_t WeighedConfidence(uint16_t confidence, size_t place, bool is_stem,
+                           const PieceVotes& votes) {
+  constexpr size_t kFirstRareSign = kPieceLetters.find('&');
   const auto was = static_cast<float>(confidence);
   const float kept = was * (1 - kShareOfNet * votes[kNoLetter]);
-  // Which kind of stem it is, others tell, who mustn't take it for sure.
-  if (place == kStem) return static_cast<uint16_t>(kept);
   const bool is_unknown = place == kPieceLetters.npos;  // a sign that the network never saw
   const float seen = is_unknown ? was * (votes[kSeveralLetters] + votes[kNoLetter])
                                 : kFullConfidence * votes[place];
   const float weighed = (1 - kShareOfNet) * kept + kShareOfNet * seen;
+  // Which kind of stem it is, others tell, who mustn't take it for sure.
+  if (place == kStem) return static_cast<uint16_t>(is_stem ? kept : std::min(weighed, kept));
   // Signs have strange shapes in some fonts.
   const bool is_rare = place >= kFirstRareSign && place < kSeveralLetters;
   return static_cast<uint16_t>(is_rare ? std::max(weighed, kept) : weighed);
@@ -150,6 +153,11 @@ void TellIByItsAcute(const Letter& letter, PieceVotes& votes) {
   if (lead >= kClearLead) votes[kAccented] += votes[kDotted];
 }
 
+// Beside the 7 that the classifiers see first, a 1 is a reading like any.
+bool MayBeStem(const Letter& letter) {
+  return !FirstReadingIs(&letter, kDigit) || PieceLetterOf(letter.FirstCode()) == kStem;
+}
+
 }  // namespace
 
 void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
@@ -169,12 +177,13 @@ void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
   PieceVotes votes = VoteForPiece(input);
   TellJByItsDot(letter, votes);
   TellIByItsAcute(letter, votes);
+  const bool is_stem = MayBeStem(letter);
   std::array<bool, kSeveralLetters> is_read = {};
   for (Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
     const size_t place =
         guess->IsSingleChar() ? PieceLetterOf(guess->FirstCode()) : kSeveralLetters;
     if (place < kSeveralLetters) is_read[place] = true;
-    guess->confidence = WeighedConfidence(guess->confidence, place, votes);
+    guess->confidence = WeighedConfidence(guess->confidence, place, is_stem, votes);
   }
   LetterSortGuesses(letter);
   for (size_t i = 0; i < kSeveralLetters; ++i) {

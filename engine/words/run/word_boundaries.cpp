@@ -6,6 +6,7 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
+#include "engine/classify/character_set.h"
 #include "engine/classify/figure_style.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
@@ -212,9 +213,9 @@ bool StandApart(const WordChunk& left, const WordChunk& right) {
          (right.next == nullptr || right.next->box.left - right.box.right > least);
 }
 
-// "28, 052.46" and "8,640. 16": behind its mark, an amount goes on with a thousand or its cents.
-// There is much white beside a mark in wide type, and a word that was cut there had no blank at
-// all.
+// "28, 052.46", "8,640. 16" and, where decimals begin with a comma, "22, 10": behind its mark, an
+// amount goes on with a thousand or its cents. There is much white beside a mark in wide type, and
+// a word that was cut there had no blank at all.
 bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
   const Letter* before = nullptr;
   const Letter* mark = left.letters;
@@ -234,13 +235,15 @@ bool GoesOnBehindMark(const WordChunk& left, const WordChunk& right) {
   // The pages of an index may be "18, 165-167".
   const bool has_more =
       letter != nullptr && (letter->Text() == "." || IsComma(*letter)) && MayBeFigure(letter->next);
-  const bool is_thousand = figures == 3 && (has_more || IsMoneySign(*left.letters) ||
-                                            (letter == nullptr && StandApart(left, right)));
+  const bool are_apart = StandApart(left, right);
+  const bool is_thousand =
+      figures == 3 && (has_more || IsMoneySign(*left.letters) || (letter == nullptr && are_apart));
   const bool is_end =
       letter == nullptr || (letter->next == nullptr && FirstReadingIs(letter, kPunctuation));
-  const bool are_cents = figures == 2 && (is_end || has_more) && mark->Text() == ".";
+  const bool may_part_cents = mark->Text() == "." || (!LanguageIsEnglish() && are_apart);
+  const bool are_cents = figures == 2 && (is_end || has_more) && may_part_cents;
   const double height = before->box.Height(), blank = left.blank_behind.value_or(0);
-  return (is_thousand && 4 * blank < height) || (are_cents && 6 * blank < height);
+  return (is_thousand && 4 * blank < height) || (are_cents && (are_apart ? 4 : 6) * blank < height);
 }
 
 // "1 ,839": nobody prints a blank there, but a thin 1 leaves much white.

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/classify/character_set.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
@@ -99,6 +100,9 @@ TEST(WordBoundaries, AmountsGoOnBehindTheirMarks) {
   for (const auto& [first, second, blank, text] : kCases) {
     EXPECT_EQ(Joined(first, second, 10, blank), text) << second;
   }
+  CharacterSetSelect(0, {});  // elsewhere, cents stand behind a comma
+  EXPECT_EQ(Joined("22,", "10", 10, 4), "22,10");
+  EXPECT_EQ(Joined("22,", "10", 10, 12), "22,");
 }
 
 TEST(WordBoundaries, ARangeGoesOnWithAOne) {
