@@ -71,10 +71,11 @@ bool MayBeName(const WordChunk& word, const ResegRow& row) {
   const Letter* first = row.chunks.back()->letter;
   const Letter* second = row.chunks[row.chunks.size() - 2]->letter;
   // Whether a stroke or a ring is a capital isn't known yet, but hardly a word begins with two
-  // small strokes.
+  // small strokes. What was read anew may have no letter left.
   const bool is_stroke = ReadsSingleStroke(second);
-  const bool is_capital = FirstReadingIs(first, kCapital) || first->Text() == "0" ||
-                          (ReadsSingleStroke(first) && is_stroke);
+  const bool is_ring = first != nullptr && first->Text() == "0";
+  const bool is_capital =
+      FirstReadingIs(first, kCapital) || is_ring || (ReadsSingleStroke(first) && is_stroke);
   return is_capital && (is_stroke || FirstReadingIs(second, kSmallLetter));
 }
 

@@ -55,6 +55,8 @@ TEST(ResegRow, ANameMayBeginWithStrokes) {
       row.chunks.push_back(&chunks[i]);
     }
     EXPECT_EQ(MayBeName(*word, row), may_be_name) << letters[0] << letters[1];
+    row.chunks.back()->letter = nullptr;  // read anew, and no letter any more
+    EXPECT_FALSE(MayBeName(*word, row));
     word->previous = nullptr;
   }
 }
