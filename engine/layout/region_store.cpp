@@ -171,11 +171,27 @@ bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
   return false;
 }
 
+// Begins or ends where the text right above or below it does, like the name over a message. What a
+// scan shows beside its page has edges of its own.
+bool StandsInColumn(const LaRegionStore& store, const LATextRgn& region, int32_t page_width) {
+  const int32_t height = region.Height(), play = height / 3;
+  for (const LATextRgn& other : store.texts) {
+    const int32_t gap = std::max(other.Top() - region.Bottom(), region.Top() - other.Bottom());
+    if (&other == &region || gap > 2 * height || IsLikeBorder(other, page_width)) continue;
+    if (std::abs(other.Left() - region.Left()) <= play ||
+        std::abs(other.Right() - region.Right()) <= play) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
   if (store.callbacks == nullptr) return false;
-  const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region);
+  const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region) &&
+                              !StandsInColumn(store, region, page_width);
   if (!is_like_border && store.callbacks->ZoneHasLetterRow(region.id)) return false;
   const int32_t certain_characters = is_like_border ? 2 : 0;
   const std::optional<LaTrial> trial =
