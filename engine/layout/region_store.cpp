@@ -171,15 +171,19 @@ bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
   return false;
 }
 
-// Begins or ends where the text right above or below it does, like the name over a message. What a
+// Begins where text of its size right above or below it does, like the name over a message. What a
 // scan shows beside its page has edges of its own.
 bool StandsInColumn(const LaRegionStore& store, const LATextRgn& region, int32_t page_width) {
-  const int32_t height = region.Height(), play = height / 3;
+  const int32_t height = region.Height();
+  const auto is_near = [&region, height](const LaWord& word) {
+    const int32_t gap = std::max(word.box.top - region.Bottom(), region.Top() - word.box.bottom);
+    return 0 < gap && gap <= height && 2 * height <= 3 * word.box.Height() &&
+           2 * word.box.Height() <= 3 * height;
+  };
   for (const LATextRgn& other : store.texts) {
-    const int32_t gap = std::max(other.Top() - region.Bottom(), region.Top() - other.Bottom());
-    if (&other == &region || gap > 2 * height || IsLikeBorder(other, page_width)) continue;
-    if (std::abs(other.Left() - region.Left()) <= play ||
-        std::abs(other.Right() - region.Right()) <= play) {
+    const bool is_aligned = std::abs(other.Left() - region.Left()) <= height / 3;
+    if (&other != &region && is_aligned && !IsLikeBorder(other, page_width) &&
+        std::ranges::any_of(store.callbacks->ZoneWords(other.id), is_near)) {
       return true;
     }
   }
