@@ -224,12 +224,12 @@ void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
   const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   std::optional<LetterReferences> references;  // of the letters that are left
+  bool is_initial = true;                      // or a number set like one
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
-    if (fragment.box.Width() < letter_width || ReachesLineBelow(builder, line, fragment.box)) {
-      continue;
-    }
+    is_initial = is_initial && ReachesLineBelow(builder, line, fragment.box);
+    if (is_initial || fragment.box.Width() < letter_width) continue;
     FragmentList bars;
     const auto is_split = [&](const std::optional<UnderlineSizes>& sizes) {
       return sizes && UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars);
