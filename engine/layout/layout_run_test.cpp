@@ -114,6 +114,36 @@ TEST(BorderNoise, FiguresOfATableStay) {
   SetLaTrial(nullptr);
 }
 
+// "Lil" has one letter that is no mere stroke. So may a scrap of another page, but the sender of a
+// message begins where the message does.
+TEST(BorderNoise, ShortNamesOverTextStay) {
+  ZoneLayoutInit();
+  SetLaTrial([](int, int32_t, LaTrial& trial) {
+    trial = {.items_read = 4, .characters_certain = 1};
+    return true;
+  });
+  const struct {
+    const char* name;
+    double left, top;  // of the message
+    bool stays;
+  } kCases[] = {{"over its message", 0, 14, true},
+                {"beside the column", 40, 14, false},
+                {"far above other text", 0, 70, false}};
+  for (const auto& [name, left, top, stays] : kCases) {
+    SCOPED_TRACE(name);
+    const testkit::TextPage text = testkit::DrawPage(
+        {.width = 400, .height = 120, .margin = 10},
+        {{.runs = {{"Lil"}}}, {.runs = {{"See you at seven then"}}, .left = left, .top = top}});
+    const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+    const testkit::ZonedPage page(text.image);
+    const int sender = page.AddZone(blocks[0]);
+    page.AddZone(blocks[1]);
+    ZonesDropBorderNoise();
+    EXPECT_EQ(ZoneGetClass(sender), stays ? ZoneClass::kText : ZoneClass::kBlank);
+  }
+  SetLaTrial(nullptr);
+}
+
 // Small zones are read before they're taken for text, unless letters stand there in a row. Pieces
 // of pictures may look so.
 TEST(BorderNoise, RowsOfLettersNeedNoTrial) {

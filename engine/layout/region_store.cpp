@@ -171,11 +171,31 @@ bool StandsInLine(const LaRegionStore& store, const LATextRgn& region) {
   return false;
 }
 
+// Begins where text of its size right above or below it does, like the name over a message. What a
+// scan shows beside its page has edges of its own.
+bool StandsInColumn(const LaRegionStore& store, const LATextRgn& region, int32_t page_width) {
+  const int32_t height = region.Height();
+  const auto is_near = [&region, height](const LaWord& word) {
+    const int32_t gap = std::max(word.box.top - region.Bottom(), region.Top() - word.box.bottom);
+    return 0 < gap && gap <= height && 2 * height <= 3 * word.box.Height() &&
+           2 * word.box.Height() <= 3 * height;
+  };
+  for (const LATextRgn& other : store.texts) {
+    const bool is_aligned = std::abs(other.Left() - region.Left()) <= height / 3;
+    if (&other != &region && is_aligned && !IsLikeBorder(other, page_width) &&
+        std::ranges::any_of(store.callbacks->ZoneWords(other.id), is_near)) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 bool LaDropBorderNoise(LaRegionStore& store, LATextRgn& region, int32_t page_width) {
   if (store.callbacks == nullptr) return false;
-  const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region);
+  const bool is_like_border = IsLikeBorder(region, page_width) && !StandsInLine(store, region) &&
+                              !StandsInColumn(store, region, page_width);
   if (!is_like_border && store.callbacks->ZoneHasLetterRow(region.id)) return false;
   const int32_t certain_characters = is_like_border ? 2 : 0;
   const std::optional<LaTrial> trial =

@@ -94,6 +94,11 @@ int32_t BaselineAt(const LineBuilder& builder, const LineRecord& line, int32_t c
   return line.references.baseline + course.At(line.box.MiddleX()) - course.At(column);
 }
 
+// An initial does, and has bars of its own there. Underlines lie closer to their letters.
+bool ReachesLineBelow(const LineBuilder& builder, const LineRecord& line, const FragmentBox& box) {
+  return box.bottom > BaselineAt(builder, line, box.MiddleX()) + line.references.x_height;
+}
+
 // In a row of underlined numbers most fragments end at their underlines, and so do the references
 // of the line. Its letters that stand alone know better.
 struct LetterReferences {
@@ -219,10 +224,12 @@ void LineShortUnderlineSplit(LineBuilder& builder, LineRecord& line) {
   const LetterFeet feet(builder, line.main);
   FragmentList pieces;
   std::optional<LetterReferences> references;  // of the letters that are left
+  bool is_initial = true;                      // or a number set like one
   for (auto next = line.main.begin(); next != line.main.end();) {
     const auto place = next++;
     Fragment& fragment = **place;
-    if (fragment.box.Width() < letter_width) continue;
+    is_initial = is_initial && ReachesLineBelow(builder, line, fragment.box);
+    if (is_initial || fragment.box.Width() < letter_width) continue;
     FragmentList bars;
     const auto is_split = [&](const std::optional<UnderlineSizes>& sizes) {
       return sizes && UnderlineSplitFragment(builder, fragment, feet, *sizes, pieces, bars);

@@ -288,6 +288,25 @@ TEST(LineUnderlinePass, LeavesSignsThatEndInABar) {
   EXPECT_TRUE(line.rules.empty());
 }
 
+// Its arms lie where those of underlined words would, beside the line below.
+TEST(LineUnderlinePass, LeavesTheArmsOfAnInitial) {
+  const testkit::TextStyle small = {.font = testkit::InstalledFont("Liberation Serif")};
+  for (const char* const initial : {"E", "L", "B", "Z"}) {
+    SCOPED_TRACE(initial);
+    testkit::TextStyle large = small;
+    large.points = 42;
+    const TextPage page = testkit::DrawPage(
+        {}, {{.runs = {{initial, large}}, .top = 0},
+             {.runs = {{"very morning the boats lay still", small}}, .left = 60, .top = 6}});
+    Zone zone(testkit::BitmapFromPage(page.image), 300);
+    LineRecord& line = zone.AddLine();
+    const Rect box = line.main.front()->box;
+    LineUnderlinePass(zone.builder);
+    EXPECT_EQ(line.main.front()->box, box);
+    EXPECT_TRUE(line.rules.empty());
+  }
+}
+
 // Words of heavy print may be as flat as the strokes below typed letters.
 TEST(LineUnderlinePass, LeavesLettersThatTouch) {
   const TextPage page = testkit::DrawText("common sense runs once more across summer rooms",

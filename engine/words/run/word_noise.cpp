@@ -340,17 +340,33 @@ Guess* FindLoneStroke(const WordChunk& word, RunMode mode) {
   return stroke;
 }
 
-// The 1 of a table's last column, far from the other words of its row. Scratches and rules seldom
-// end where its figures do.
+// From the baseline up to where the tall letters of its line end, as scratches, rules and most bars
+// don't.
+bool StandsLikeCapital(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  const Rect& box = word.letters->box;
+  const int height = line.baseline - line.top;
+  return line.is_known && 8 * std::abs(box.bottom - line.baseline) <= height &&
+         8 * std::abs(box.top - line.top) <= height;
+}
+
+// The 1 of a table's last column, far from the other words of its row.
 bool IsFigureOfRow(const WordChunk& word) {
   constexpr int kSureReading = 700;
-  const LineReferences& line = word.line->references;
+  return LetterTopConfidence(word.letters) > kSureReading &&
+         FirstReadingIs(word.letters, kLetterOrDigit) && StandsLikeCapital(word);
+}
+
+// "I can", where an I is a mere bar. Typed bars stand between words.
+Guess* FindLeadingI(const WordChunk& word) {
   const Letter& letter = *word.letters;
-  const int height = line.baseline - line.top;
-  return line.is_known && LetterTopConfidence(&letter) > kSureReading &&
-         FirstReadingIs(&letter, kLetterOrDigit) &&
-         8 * std::abs(letter.box.bottom - line.baseline) <= height &&
-         8 * std::abs(letter.box.top - line.top) <= height;
+  const WordChunk* next = word.next;
+  const bool leads_text = word.previous == nullptr && next != nullptr &&
+                          next->box.left - word.box.right < CurrentResolution().wide_gap &&
+                          FirstReadingIs(next->letters, kSmallLetter);
+  return leads_text && letter.Text() == "|" && StandsLikeCapital(word)
+             ? LetterFindGuess(letter, "I")
+             : nullptr;
 }
 
 // A dot of ". . .": alone it would be dirt.
@@ -467,6 +483,9 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
     return kNoise;
   }
   if (letters == 1 && IsRuleBesideText(word)) return kNoise;
+  if (letters == 1) {
+    if (Guess* const capital = FindLeadingI(word)) return {.stroke = capital};
+  }
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
