@@ -100,10 +100,13 @@ bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
 }
 
 // Whether rows begin with these years, times or prices, which may be set in far larger type than
-// what they tell about.
+// what they tell about. Prose that goes on from line to line has no number before each, but may
+// stand beside a list of them: the ingredients of a recipe.
 bool AreNumbersBefore(const TextColumn& numbers, const TextColumn& text) {
   constexpr ptrdiff_t kFewestRows = 3;
   constexpr double kLongest = 6;  // in letter sizes
+  const bool is_prose = text.runs_on && AreMost(text.CountLinesOfProse(), text.size());
+  if (is_prose && 2 * numbers.size() > text.size()) return false;
   return numbers.size() >= kFewestRows && numbers.length <= kLongest &&
          2 * numbers.length <= text.length &&
          AreMost(std::ranges::count_if(numbers.lines, &TextCell::holds_number), numbers.size()) &&

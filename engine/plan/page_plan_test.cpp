@@ -363,6 +363,30 @@ TEST(PagePlan, RowsBeginWithLargeNumbers) {
   }
 }
 
+// Prose has no number before each line.
+TEST(PagePlan, WhatARecipeTakesStandsBesideIt) {
+  constexpr double kSpacing = 1.4;
+  const testkit::TextPage page = testkit::DrawPage(
+      {.width = 420, .height = 160, .margin = 10, .dpi = 300},
+      {{.runs = {{"700 g potatoes\n3 large leeks\n50 g butter\n150 ml cream\n1 onion"}},
+        .line_spacing = kSpacing},
+       {.runs = {{"225 g flour\n110 g cold butter\n80 g cheddar\n1 egg yolk"}},
+        .top = 70,
+        .line_spacing = kSpacing},
+       {.runs = {{"Rub the butter into the flour until it looks like\n"
+                  "coarse sand. Grate in the cheese, stir in the yolk\n"
+                  "and the water, and press the dough together until\n"
+                  "it holds. Leave it somewhere cool for half an hour\n"
+                  "and slice the potatoes as thick as a pencil. Wash\n"
+                  "the leeks well, because grit hides between leaves,\n"
+                  "and soften them in the butter with the lid on, but\n"
+                  "do not let them brown. Layer potatoes and leeks in\n"
+                  "a deep dish, and pour the cream over them."}},
+        .left = 150,
+        .line_spacing = kSpacing}});
+  EXPECT_EQ(ColumnsApart(page), 1);
+}
+
 // Their lines are no rows, though most are level with some line of the other slip.
 TEST(PagePlan, SlipsSideBySideAreParted) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};
