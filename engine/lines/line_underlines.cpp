@@ -159,6 +159,10 @@ std::optional<UnderlineSizes> FindShortUnderline(const LineBuilder& builder, con
     sizes.least_width = (letters.right - letters.left) * 3 / 4;
     return sizes;
   }
+  // No word is so high with its underline, nor one that is hardly wider than a letter. It's the bar
+  // of a large 4, as of a price beside its goods.
+  const int32_t highest = box.Width() < box.Height() ? 2 * x_height : x_height * 5 / 2;
+  if (box.Height() > highest) return std::nullopt;
   const int32_t widest_letter = letter_width * 3 / 2;
   if (box.Width() < widest_letter) return std::nullopt;
   if (!references) references = ReferencesOfLetters(builder, line, widest_letter);

@@ -118,6 +118,18 @@ TEST(ZoneLines, AreFoundBesideLargeType) {
   ExpectLines("letterhead", page, page.chars, BuildZoneLines(zoned.AddPageZone()));
 }
 
+// The bar of a 4 or a pound sign lies where the underline of the goods beside it would.
+TEST(ZoneLines, LargePricesKeepTheirBars) {
+  for (const double top : {6, 8, 10, 12}) {
+    const TextPage page = DrawPage({.width = 300, .height = 100, .margin = 30},
+                                   {{.runs = {{"Cod fillets", {.points = 10}}}, .top = top},
+                                    {.runs = {{"\u00A34", {.points = 30}}}, .left = 120}});
+    ZonedPage zoned(page.image);
+    const ZoneLineList& lines = BuildZoneLines(zoned.AddPageZone());
+    for (const LineRecord& line : lines) EXPECT_TRUE(line.rules.empty()) << top;
+  }
+}
+
 // A cell of a table that stands between two lines of the one beside it, as do the dots of its i's.
 TEST(ZoneLines, DotsBelongToTheStemsBelowThem) {
   constexpr double kLine = 12.2, kRow = 13.7;

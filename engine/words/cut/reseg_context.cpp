@@ -172,9 +172,26 @@ bool TopsFitUpperLine(const WordChunk& word, const ReferenceBands& bands) {
   return !fits_top;
 }
 
+// The pounds of a price beside its small pence, or beside the goods. Most of the word begins as
+// high as capitals would, and ends lower than any letter.
+bool IsOfLargerType(const WordChunk& word, const ReferenceBands& bands) {
+  const int x_height = bands.base.value - bands.x.value;
+  int large = 0, all = 0;
+  for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
+    const Rect& box = blob->box;
+    const bool is_large = 8 * (bands.x.value - box.top) >= x_height &&
+                          3 * (box.bottom - bands.base.value) >= box.Height();
+    all += box.Width();
+    if (is_large) large += box.Width();
+  }
+  return 2 * large > all;
+}
+
 // A letter that stands alone may have taken its lines from a piece of itself, and reaches far below
 // them then.
 bool FitsBands(const WordChunk& word, const ReferenceBands& bands) {
+  if (bands.x.count == 0 || bands.base.count == 0) return true;
+  if (IsOfLargerType(word, bands)) return false;
   if (bands.x.count != 1 || bands.base.count != 1) return true;
   const int x_height = bands.base.value - bands.x.value;
   const int lowest = std::max(bands.base.value, bands.descender.value);

@@ -13,6 +13,7 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/measure/word_white.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
@@ -430,8 +431,8 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {
     const int height = FigureHeight(left, right);
-    const bool is_note_number =
-        !FiguresAreOldStyle() && right.box.bottom < left.box.bottom - height / 4;
+    const bool is_note_number = right.box.bottom < left.box.bottom - height / 4 &&
+                                !(FiguresAreOldStyle() && MayStandBesideHanging(left, right));
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();

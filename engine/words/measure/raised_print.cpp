@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "engine/classify/character_codes.h"
 #include "engine/classify/character_properties.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
@@ -105,6 +106,20 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
 
 bool IsPointOfRaised(const Rect& point, const Rect& pence) {
   return 3 * std::abs(pence.bottom - point.bottom) <= point.Height() + 3;
+}
+
+bool IsRaisedBeside(const Rect& raised, const Rect& character) {
+  const int32_t height = character.Height();
+  return 8 * std::abs(raised.top - character.top) <= height &&
+         3 * (character.bottom - raised.bottom) >= height;
+}
+
+bool MayStandBesideHanging(const Letter& hanging, const Letter& figure) {
+  return FirstReadingIs(&hanging, kDigit) &&
+         (OldStyleExtent(hanging.FirstCode()) & kBottomAtDescender) != 0 &&
+         (!FirstReadingIs(&figure, kDigit) ||
+          OldStyleExtent(figure.FirstCode()) == (kTopAtXLine | kBottomAtBaseline)) &&
+         9 * figure.box.Height() >= 5 * hanging.box.Height();
 }
 
 bool IsInIndex(const WordChunk& word, const Letter& letter) {

@@ -14,6 +14,14 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
 // Whether a point is level with the foot of the raised pence behind it, as in "£4.99".
 bool IsPointOfRaised(const Rect& point, const Rect& pence);
 
+// Whether a character is so much higher than one beside it, and begins as high, that this one is
+// raised, as the pence of a price. A bar or a rule would begin above it.
+bool IsRaisedBeside(const Rect& raised, const Rect& character);
+
+// An old-style 9 hangs below the line, and what stands on it seems to be raised: "91". Only 0, 1
+// and 2 are as low as an x there, and more than half as high as the 9.
+bool MayStandBesideHanging(const Letter& hanging, const Letter& figure);
+
 // Whether the letter stands as low as the index of another does, in "T_max = 4-7 °C". Marks may.
 bool IsInIndex(const WordChunk& word, const Letter& letter);
 

@@ -444,11 +444,12 @@ const EstEntry* MostTold(const EstEntry* first) {
   return most;
 }
 
-// Those of the small figures beside the 1 of a price say nothing of it: it's higher than a bar
-// would be among them.
-bool AreOfSmallerType(const ReferenceBands& bands, const WordChunk& word) {
+// Those of the small figures beside the 1 of a price say nothing of it: they're raised, or it's
+// higher than a bar would be among them.
+bool AreOfSmallerType(const ReferenceBands& bands, const WordChunk& word, const WordChunk& donor) {
   return bands.cap.count > 0 &&
-         4 * word.box.Height() > 7 * (bands.base.value - bands.cap.value + 1);
+         (4 * word.box.Height() > 7 * (bands.base.value - bands.cap.value + 1) ||
+          IsRaisedBeside(donor.box, word.box));
 }
 
 // The sign of "3 × 10" is above the baseline.
@@ -598,7 +599,7 @@ const WordChunk* NeighbourReferenceBands(const WordChunk& word, ReferenceBands& 
     if (to_previous >= inch && to_next >= inch) return nullptr;
     WordChunk*& nearer = to_previous > to_next ? next : previous;
     if (!MayBeTimesSign(*nearer) && WordReferenceBands(*nearer, BandsFor::kNeighbour, bands) &&
-        !AreOfSmallerType(bands, word)) {
+        !AreOfSmallerType(bands, word, *nearer)) {
       // Beside a lone 0 there may well be small letters.
       bands.cap.is_excluded = bands.x.is_excluded = false;
       return nearer;

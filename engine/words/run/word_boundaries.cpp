@@ -18,6 +18,7 @@
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/measure/letter_gaps.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/run/word_merge.h"
@@ -193,9 +194,18 @@ bool StandClose(const WordChunk& left, const WordChunk& right) {
          !IsHostsWord(right);
 }
 
+// The pence of a price, or the number of a note.
+bool AreRaisedFigures(const WordChunk& left, const WordChunk& right) {
+  const Letter& last = *LastLetter(left);
+  return FirstReadingIs(&last, kDigit) && FirstReadingIs(right.letters, kDigit) &&
+         IsRaisedBeside(right.letters->box, last.box) &&
+         !MayStandBesideHanging(last, *right.letters);
+}
+
 bool MayBeOneWord(const WordChunk& left, const WordChunk& right) {
   // An initial stands apart without any.
-  return left.blank_behind.value_or(0) > 0 && StandClose(left, right);
+  return left.blank_behind.value_or(0) > 0 && StandClose(left, right) &&
+         !AreRaisedFigures(left, right);
 }
 
 bool MayBeFigure(const Letter* letter) {

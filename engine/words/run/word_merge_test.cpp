@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
+#include "engine/classify/character_codes.h"
 #include "engine/words/records/word_runs.h"
 #include "testkit/made_word.h"
 #include "testkit/text_page.h"
@@ -89,6 +92,24 @@ TEST(WordMerge, BlanksBehindACommaAndBeforeAUnitStay) {
     word->blank_behind = blank;
     EXPECT_EQ(StandInOneNumber(*word, *next), is_one) << left << right << ' ' << blank;
   }
+}
+
+// Those of an old-style number may hang below the line, but not as far as pence are raised.
+TEST(WordMerge, RaisedPenceAreNoPartOfTheNumberBefore) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  SetFiguresAreOldStyle(true);
+  for (const auto& [pounds, pence, percent] :
+       {std::tuple("7", "50", 50), {"7", "25", 50}, {"7", "1", 65}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of(pounds), next = testkit::MadeWord::Of(pence);
+    PutBehind(word, next, 3);
+    for (Letter* letter = next->letters; letter != nullptr; letter = letter->next) {
+      letter->box.bottom = letter->box.top + letter->box.Height() * percent / 100 - 1;
+    }
+    EXPECT_EQ(StandInOneNumber(*word, *next), percent == 65) << pounds << ' ' << pence;
+  }
+  SetFiguresAreOldStyle(false);
 }
 
 // In many types, an l is higher than figures, and looks like a 1 otherwise.

@@ -8,7 +8,9 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/languages.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/classify/number_characters.h"
 #include "engine/runtime/status.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 
 namespace dorvane {
@@ -86,29 +88,13 @@ bool MayHavePower(const std::string& letters) {
   return letters.size() == 1 || std::ranges::find(kLengths, letters) != std::end(kLengths);
 }
 
-// An old-style 9 hangs below the line, and what stands on it seems to be raised: "91".
-bool EndsBelowLine(const WordChunk& word, const Letter& before, const Letter& letter) {
-  if (!FirstReadingIs(&before, kDigit) || word.line == nullptr ||
-      (OldStyleExtent(before.FirstCode()) & kBottomAtDescender) == 0) {
-    return false;
-  }
-  const LineReferences& references = word.line->references;
-  return references.is_known &&
-         8 * (references.baseline - letter.box.bottom) <= letter.box.Height() + 8;
-}
-
-bool IsRaisedBehind(const WordChunk& word, const Letter& before, const Letter& letter) {
+bool IsRaisedBehind(const Letter& before, const Letter& letter) {
   const int height = before.box.Height();
   const bool is_small =
       FirstReadingIs(&before, kLetterClass) || 10 * letter.box.Height() <= 9 * height;
   return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) && is_small &&
          3 * (before.box.bottom - letter.box.bottom) >= height &&
-         4 * (letter.box.top - before.box.top) <= height && !EndsBelowLine(word, before, letter);
-}
-
-// Of pence, as in "£4.99", it's raised with them. A full stop before a note isn't.
-bool IsRaisedPoint(const Letter& base, const Letter& mark) {
-  return mark.Text() == "." && 3 * (base.box.bottom - mark.box.bottom) >= base.box.Height();
+         4 * (letter.box.top - before.box.top) <= height;
 }
 
 // The sign for the raised figure; 0 where the page has none. No power is a 1.
@@ -120,20 +106,53 @@ char RaisedSignOf(const Letter& figure, bool is_behind_number) {
   return CharClassTest(static_cast<uint8_t>(sign), kPunctuation) ? sign : 0;
 }
 
-// Figures that stand raised side by side.
+// Figures that stand raised side by side; none without a first one.
 struct RaisedFigures {
   bool IsSingle() const { return first == last; }
+  bool ArePence() const { return first->next == last && last->next == nullptr; }
 
-  Letter* first;
-  Letter* last;
+  Letter* first = nullptr;
+  Letter* last = nullptr;
 };
 
+// Level with the one before it, however the line leans.
+bool IsLevelWith(const Letter& before, const Letter& letter) {
+  const int margin = before.box.Height() / 4;
+  return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) &&
+         std::abs(letter.box.top - before.box.top) <= margin &&
+         std::abs(letter.box.bottom - before.box.bottom) <= margin;
+}
+
+// As the 1 of an old-style "91" seems to be raised. A line says nothing of a price in large type.
+bool StandOnLine(const WordChunk& word, const Letter& before, const RaisedFigures& figures) {
+  for (const Letter* letter = figures.first; letter != figures.last->next; letter = letter->next) {
+    if (!MayStandBesideHanging(before, *letter)) return false;
+  }
+  if (word.line == nullptr) return false;
+  const LineReferences& references = word.line->references;
+  const Rect& box = figures.first->box;
+  return references.is_known && before.box.Height() < 2 * references.x_height &&
+         8 * (references.baseline - box.bottom) <= box.Height() + 8;
+}
+
 RaisedFigures RaisedFiguresFrom(const WordChunk& word, const Letter& before, Letter& first) {
+  if (!IsRaisedBehind(before, first)) return {};
   RaisedFigures figures{&first, &first};
-  while (figures.last->next != nullptr && IsRaisedBehind(word, before, *figures.last->next)) {
+  while (figures.last->next != nullptr && IsLevelWith(*figures.last, *figures.last->next)) {
     figures.last = figures.last->next;
   }
-  return figures;
+  return StandOnLine(word, before, figures) ? RaisedFigures() : figures;
+}
+
+// The whole page may still tell that an E is the £ of a price, and an O its zero.
+bool MayBeOfPrice(const WordChunk& word, const Letter& letter) {
+  if (ReadsAsStroke(&letter)) return true;
+  if (letter.Text() == "O" && LetterFindGuess(letter, "0") != nullptr) return true;
+  if (&letter != word.letters) return false;
+  for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
+    if (guess->IsSingleChar() && IsMoneySign(guess->text[0])) return true;
+  }
+  return false;
 }
 
 // Whether nothing but marks that end a number stands between it and its note: "(471.1)3", but not
@@ -146,13 +165,30 @@ bool AreBehindNumber(const WordChunk& word, const RaisedFigures& figures, const 
   };
   bool has_ended = false;
   for (const Letter* letter = word.letters; letter != figures.first; letter = letter->next) {
-    if (has_ended ? !is_closing(*letter) : FirstReadingIs(letter, kLetterClass)) return false;
+    const bool is_of_code = FirstReadingIs(letter, kLetterClass) &&
+                            !(figures.ArePence() && MayBeOfPrice(word, *letter));
+    if (has_ended ? !is_closing(*letter) : is_of_code) return false;
     has_ended |= letter == &last;
   }
   for (const Letter* behind = figures.last->next; behind != nullptr; behind = behind->next) {
     if (!is_closing(*behind)) return false;
   }
   return !(figures.IsSingle() && figures.first->Text() == "0");
+}
+
+// As prices do, but not the sentences that notes belong to.
+bool StandsApart(const WordChunk& word) {
+  const int least = word.box.Height();
+  return (word.previous == nullptr || word.box.left - word.previous->box.right > least) &&
+         (word.next == nullptr || word.next->box.left - word.box.right > least);
+}
+
+// Before pence, as in "£4.99". It may be raised with them, but the full stop before a note isn't.
+bool IsPointOfPrice(const WordChunk& word, const Letter& base, const Letter& mark,
+                    const RaisedFigures& figures) {
+  if (mark.Text() != ".") return false;
+  if (3 * (base.box.bottom - mark.box.bottom) >= base.box.Height()) return true;
+  return figures.ArePence() && (IsMoneySign(*word.letters) || StandsApart(word));
 }
 
 }  // namespace
@@ -162,14 +198,16 @@ void SettleRaisedFigures(WordChunk& word) {
   const Letter* base = nullptr;  // the last character of full height
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    if (base == nullptr || !IsRaisedBehind(word, *base, *letter)) {
+    const RaisedFigures figures =
+        base != nullptr ? RaisedFiguresFrom(word, *base, *letter) : RaisedFigures();
+    if (figures.first == nullptr) {
       if (FirstReadingIs(letter, kLetterOrDigit)) base = letter;
       if (!FirstReadingIs(letter, kLetterClass)) letters.clear();
       if (FirstReadingIs(letter, kLetterClass)) letters += letter->Text();
       continue;
     }
-    const RaisedFigures figures = RaisedFiguresFrom(word, *base, *letter);
-    const bool is_behind_number = FirstReadingIs(base, kDigit);
+    const bool is_behind_number =
+        FirstReadingIs(base, kDigit) || (figures.ArePence() && MayBeOfPrice(word, *base));
     const char sign = figures.IsSingle() ? RaisedSignOf(*letter, is_behind_number) : 0;
     const bool is_apart =
         is_behind_number
@@ -177,7 +215,7 @@ void SettleRaisedFigures(WordChunk& word) {
             : MayHavePower(letters) && !FirstReadingIs(figures.last->next, kLetterOrDigit);
     if (is_apart && sign != 0) {
       ReadAs(*letter, sign);
-    } else if (is_apart && is_behind_number && !IsRaisedPoint(*base, *before)) {
+    } else if (is_apart && is_behind_number && !IsPointOfPrice(word, *base, *before, figures)) {
       before->flags |= kBlankBehind;
       if (ReadsAsStroke(letter)) ReadAs(*letter, '1');
     }

@@ -14,8 +14,8 @@ void SettlePlusMinus(WordChunk& word);
 void SettleMicro(WordChunk& word);
 
 // Raised figures are no part of the number before them, but a power, the number of a note or the
-// pence of a price: "1066²". A blank parts those that have no sign. Behind letters, only powers get
-// theirs: "12 m²" and "x²".
+// pence of a price: "1066²". A blank parts those that have no sign, unless a price has its point.
+// Behind letters, only powers get theirs: "12 m²" and "x²".
 void SettleRaisedFigures(WordChunk& word);
 
 // In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.

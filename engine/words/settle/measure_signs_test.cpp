@@ -64,6 +64,9 @@ TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
                 {"1066", "l", ".", "1066\xB9."},
                 {"1.10", "5", "", "1.10 5"},
                 {"$4", ".99", "", "$4.99"},  // pence
+                {"$4.", "99", "", "$4.99"},
+                {"4.", "99", "", "4.99"},
+                {"5", "25", "", "5 25"},
                 {"1066", "12", ".", "1066 12."},
                 {"$11", "10", "", "$11 10"},
                 {"25", "0", "", "250"},    // degrees
@@ -79,6 +82,22 @@ TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
     }
     SettleRaisedFigures(*word);
     EXPECT_EQ(TextWithBlanks(*word), text);
+  }
+}
+
+// The 9 hangs below the line that the 1 stands on, unless both are of larger type than the line.
+TEST(MeasureSigns, AnOldStyleOneIsNoNote) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [x_height, text] : {std::pair(20, "91"), {10, "9\xB9"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("91");
+    word.letter(1).box.bottom = 19;
+    LineReferences& references = word.line().references;
+    references.is_known = true;
+    references.baseline = 19;
+    references.x_height = x_height;
+    SettleRaisedFigures(*word);
+    EXPECT_EQ(word.Text(), text);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "engine/classify/number_characters.h"
 #include "engine/classify/worn_glyph.h"
 #include "engine/words/building/word_building.h"
+#include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/bracket_pairs.h"
@@ -292,6 +293,13 @@ size_t StemsOfLowLetter(const Letter& letter) {
   return text == "n" || text == "u" ? 2 : 0;
 }
 
+// The 1 of a price is much higher than its raised pence, too, but begins where they do.
+bool IsBeforePence(const Letter& stroke) {
+  const Letter *const first = stroke.next, *const last = first->next;
+  return last != nullptr && last->next == nullptr && IsRaisedBeside(first->box, stroke.box) &&
+         IsRaisedBeside(last->box, stroke.box);
+}
+
 }  // namespace
 
 void ReadTouchingOnes(WordChunk& word) {
@@ -334,7 +342,8 @@ void DropRulesBesideNumber(WordChunk& word) {
   const Letter* before = nullptr;
   for (; last != nullptr && last->next != nullptr; last = last->next) before = last;
   if (before == nullptr) return;
-  const bool is_before = IsRuleBeside(first->next, *first), is_behind = IsRuleBeside(before, *last);
+  const bool is_before = IsRuleBeside(first->next, *first) && !IsBeforePence(*first),
+             is_behind = IsRuleBeside(before, *last);
   if (is_before == is_behind) return;  // "|5|"
   WordRemoveLetter(word, is_before ? first : last);
 }
