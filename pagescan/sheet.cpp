@@ -130,12 +130,12 @@ std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32
 // but nobody photographs a sheet from so far away.
 std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
                                                  const SheetOutline& outline, Pix* places,
-                                                 double most_edges) {
-  constexpr double kLeastOfPhotograph = 0.04, kMostOfPhotograph = 0.83, kMostPrint = 0.05;
+                                                 double most_edges, double most_of_photograph) {
+  constexpr double kLeastOfPhotograph = 0.04, kMostPrint = 0.05;
   const std::optional<PictureCorners> corners = FindLighterPlace(places, UINT8_MAX);
   const double picture = 1.0 * pixGetWidth(places) * pixGetHeight(places);
   if (!corners || AreaOf(*corners) < kLeastOfPhotograph * picture ||
-      AreaOf(*corners) > kMostOfPhotograph * picture || HasPrintBeside(small, *corners) ||
+      AreaOf(*corners) > most_of_photograph * picture || HasPrintBeside(small, *corners) ||
       PrintInMargin(small.contrast.get(), *corners) > kMostPrint ||
       PrintInMargin(outline.edges.get(), *corners) > most_edges) {
     return std::nullopt;
@@ -223,14 +223,20 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   if (is_photographed) {
     // Shares of the margin: pictures and panels that end there have edges, too.
     constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
+    // No scanner sees cloth or stone around a sheet.
+    const double most = grain >= kCloth ? 0.92 : 0.83;  // of the photograph
     const SheetOutline outline = OutlineOn(small.ground.get());
     // Checks of a cloth make sides, too, but then there are others within these.
     if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
-      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges);
+      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
       if (even) corners = even;
     }
-    if (!corners) {
-      corners = OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels);
+    // Sparks of stone look like the light print of panels, which the sheet would have all around.
+    if (!corners ||
+        FillsPicture(*corners, pixGetWidth(small.ground.get()), pixGetHeight(small.ground.get()))) {
+      const auto within =
+          OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels, most);
+      if (within) corners = within;
     }
   }
   if (!corners) return std::nullopt;

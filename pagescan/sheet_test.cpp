@@ -173,6 +173,22 @@ TEST(Sheet, IsFoundOnAnyTable) {
   }
 }
 
+// What lies beyond the spine of a book was made black, and has no grain as the stone has.
+TEST(Sheet, IsFoundOnStoneBesideWhatWasTakenAway) {
+  constexpr int32_t kSpine = 940;
+  const PictureCorners corners = {{{60, 120}, {kSpine, 120}, {kSpine, 1280}, {60, 1280}}};
+  const PixPointer photograph = OnTable(SheetWithText().get(), corners);
+  const PixRows rows(photograph.get());
+  for (int32_t y = 0; y < kTableHeight; ++y) {
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      const uint32_t stone = 160U + 9U * ((x / 5 * 7 + y / 5 * 13) % 9);
+      if (GET_DATA_BYTE(rows[y], x) == kTableGrey) SET_DATA_BYTE(rows[y], x, stone);
+      if (x >= kSpine) SET_DATA_BYTE(rows[y], x, 0);
+    }
+  }
+  EXPECT_TRUE(FindSheet(photograph.get()));
+}
+
 TEST(Sheet, IsFoundOnATableOfBoards) {
   constexpr int32_t kBoard = 210, kJoint = 2;
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
