@@ -215,6 +215,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
+  const bool is_smoother = corners.has_value();  // than the table, as its panels are
   if (!corners && is_on_dark) {
     corners = SheetAmong(small, small.ground.get(), paper);
     if (corners) corners = SheetWithHeading(small, paper, *corners);
@@ -223,11 +224,12 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   if (is_photographed) {
     // Shares of the margin: pictures and panels that end there have edges, too.
     constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
-    // No scanner sees cloth or stone around a sheet.
-    const double most = grain >= kCloth ? 0.92 : 0.83;  // of the photograph
+    constexpr uint32_t kCoarse = 18;  // no scanner sees such grain around a sheet
+    const double most = grain >= kCoarse ? 0.92 : 0.83;  // of the photograph
     const SheetOutline outline = OutlineOn(small.ground.get());
     // Checks of a cloth make sides, too, but then there are others within these.
-    if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
+    const double most_edges = is_smoother ? kEdgesOfPanels : kNoEdges;
+    if (!corners || PrintInMargin(outline.edges.get(), *corners) > most_edges) {
       const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
       if (even) corners = even;
     }
