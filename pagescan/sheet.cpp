@@ -215,7 +215,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
-  const bool is_smoother = corners.has_value();  // than the table, as its panels are
+  const bool is_smoother = corners.has_value();  // than the table
   if (!corners && is_on_dark) {
     corners = SheetAmong(small, small.ground.get(), paper);
     if (corners) corners = SheetWithHeading(small, paper, *corners);
@@ -228,10 +228,11 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const double most = grain >= kCoarse ? 0.92 : 0.83;  // of the photograph
     const SheetOutline outline = OutlineOn(small.ground.get());
     // Checks of a cloth make sides, too, but then there are others within these.
-    const double most_edges = is_smoother ? kEdgesOfPanels : kNoEdges;
-    if (!corners || PrintInMargin(outline.edges.get(), *corners) > most_edges) {
+    if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
       const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
-      if (even) corners = even;
+      const bool has_panel =
+          even && is_smoother && GoesOnInPanel(small.contrast.get(), *corners, *even);
+      if (even && !has_panel) corners = even;
     }
     // Sparks of stone look like the light print of panels, which the sheet would have all around.
     if (!corners ||
