@@ -131,12 +131,12 @@ std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32
 // but nobody photographs a sheet from so far away.
 std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
                                                  const SheetOutline& outline, Pix* places,
-                                                 double most_edges) {
-  constexpr double kLeastOfPhotograph = 0.04, kMostOfPhotograph = 0.83, kMostPrint = 0.05;
+                                                 double most_edges, double most_of_photograph) {
+  constexpr double kLeastOfPhotograph = 0.04, kMostPrint = 0.05;
   const std::optional<PictureCorners> corners = FindLighterPlace(places, UINT8_MAX);
   const double picture = 1.0 * pixGetWidth(places) * pixGetHeight(places);
   if (!corners || AreaOf(*corners) < kLeastOfPhotograph * picture ||
-      AreaOf(*corners) > kMostOfPhotograph * picture || HasPrintBeside(small, *corners) ||
+      AreaOf(*corners) > most_of_photograph * picture || HasPrintBeside(small, *corners) ||
       PrintInMargin(small.contrast.get(), *corners) > kMostPrint ||
       PrintInMargin(outline.edges.get(), *corners) > most_edges) {
     return std::nullopt;
@@ -216,6 +216,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
+  const bool is_smoother = corners.has_value();  // than the table
   if (!corners && is_on_dark) {
     corners = SheetAmong(small, small.ground.get(), paper);
     if (corners) corners = SheetWithHeading(small, paper, *corners);
@@ -224,14 +225,22 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   if (is_photographed) {
     // Shares of the margin: pictures and panels that end there have edges, too.
     constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
+    constexpr uint32_t kCoarse = 18;  // no scanner sees such grain around a sheet
+    const double most = grain >= kCoarse ? 0.92 : 0.83;  // of the photograph
     const SheetOutline outline = OutlineOn(small.ground.get());
     // Checks of a cloth make sides, too, but then there are others within these.
     if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
-      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges);
-      if (even) corners = even;
+      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
+      const bool has_panel =
+          even && is_smoother && GoesOnInPanel(small.contrast.get(), *corners, *even);
+      if (even && !has_panel) corners = even;
     }
-    if (!corners) {
-      corners = OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels);
+    // Sparks of stone look like the light print of panels, which the sheet would have all around.
+    if (!corners ||
+        FillsPicture(*corners, pixGetWidth(small.ground.get()), pixGetHeight(small.ground.get()))) {
+      const auto within =
+          OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels, most);
+      if (within) corners = within;
     }
   }
   if (!corners) return std::nullopt;

@@ -95,16 +95,6 @@ std::array<Side, 4> SidesOf(Pix* small, uint32_t paper) {
   return sides;
 }
 
-// A scan may have a dark rim, too. Only a sheet that lies on a table leaves much room beside it
-// when it goes on beyond the picture.
-bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) {
-  constexpr double kNearlyAll = 0.95;
-  const bool goes_beyond = std::ranges::any_of(corners, [=](const PicturePoint& corner) {
-    return std::min(corner.x, corner.y) < 0 || corner.x >= width || corner.y >= height;
-  });
-  return goes_beyond && AreaOf(corners) > kNearlyAll * width * height;
-}
-
 }  // namespace
 
 double Distance(PicturePoint a, PicturePoint b) {
@@ -114,6 +104,14 @@ double Distance(PicturePoint a, PicturePoint b) {
 double AreaOf(const PictureCorners& corners) {
   const auto& [a, b, c, d] = corners;
   return (Distance(a, b) + Distance(c, d)) / 2 * (Distance(a, d) + Distance(b, c)) / 2;
+}
+
+bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height) {
+  constexpr double kNearlyAll = 0.95;
+  const bool goes_beyond = std::ranges::any_of(corners, [=](const PicturePoint& corner) {
+    return std::min(corner.x, corner.y) < 0 || corner.x >= width || corner.y >= height;
+  });
+  return goes_beyond && AreaOf(corners) > kNearlyAll * width * height;
 }
 
 PictureCorners PartOf(const PictureCorners& sheet, double left, double right, double top,

@@ -16,6 +16,10 @@ inline constexpr double kWithinEdge = 2.5;       // pixels of the sheet's edge t
 double Distance(PicturePoint a, PicturePoint b);
 double AreaOf(const PictureCorners& corners);
 
+// A scan may have a dark rim, too. Only a sheet that lies on a table leaves much room beside it
+// when it goes on beyond the picture.
+bool FillsPicture(const PictureCorners& corners, int32_t width, int32_t height);
+
 // The corners of a part of the sheet, or of more than it, told in parts of its sides.
 PictureCorners PartOf(const PictureCorners& sheet, double left, double right, double top,
                       double bottom);

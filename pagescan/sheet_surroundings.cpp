@@ -42,15 +42,20 @@ class SheetEdge {
 };
 
 template <class Visit>
-void ForEachPlace(Pix* greys, const PictureCorners& corners, Visit visit) {
-  const int32_t width = pixGetWidth(greys), height = pixGetHeight(greys);
+void ForEachSquare(Pix* squares, const PictureCorners& corners, Visit visit) {
+  const int32_t width = pixGetWidth(squares), height = pixGetHeight(squares);
   const PictureMap to_sheet = PictureMap::OfCorners(1, 1, corners).Back();
   for (int32_t y = 0; y < height; ++y) {
-    const l_uint32* row = PixRow(greys, y);
-    for (int32_t x = 0; x < width; ++x) {
-      visit(to_sheet({1.0 * x, 1.0 * y}), static_cast<int32_t>(GET_DATA_BYTE(row, x)));
-    }
+    for (int32_t x = 0; x < width; ++x) visit(to_sheet({1.0 * x, 1.0 * y}), x, y);
   }
+}
+
+template <class Visit>
+void ForEachPlace(Pix* greys, const PictureCorners& corners, Visit visit) {
+  const PixRows rows(greys);
+  ForEachSquare(greys, corners, [&](PicturePoint place, int32_t x, int32_t y) {
+    visit(place, static_cast<int32_t>(GET_DATA_BYTE(rows[y], x)));
+  });
 }
 
 // The greys of what lies outside the sheet.
@@ -105,19 +110,30 @@ class StrongestByPart {
 // everywhere, and hardly stronger anywhere than so many times what it is in the quieter places.
 // Checks and specks are, but these are everywhere, too, on a ground that is rougher than the paper,
 // and weaker than the print of the sheet. A page around a picture or a panel has print as strong.
-int32_t GrainOutside(Pix* contrast, const PictureCorners& corners) {
+// What was taken away beyond a spine is black, and tells nothing of the table; most of a picture is
+// only black on a screen.
+int32_t GrainOutside(const SheetSquares& small, const PictureCorners& corners) {
   constexpr int32_t kStrongest = 4;
   constexpr int32_t kRougher = 150, kPattern = 125, kWeaker = 87;  // percent
   constexpr size_t kUsual = 50, kPrinted = 90;  // percent of parts; much of a sheet may be blank
   GreyCounts outside = {}, inside = {};
   StrongestByPart strongest, print;
+  int32_t black = 0, others = 0;  // outside
   const SheetEdge edge(corners);
-  ForEachPlace(contrast, corners, [&](PicturePoint place, int32_t differs_by) {
+  const PixRows lightest(small.lightest.get()), contrast(small.contrast.get());
+  ForEachSquare(small.contrast.get(), corners, [&](PicturePoint place, int32_t x, int32_t y) {
+    const int32_t differs_by = GET_DATA_BYTE(contrast[y], x);
     const bool is_outside = edge.IsOutside(place);
+    if (is_outside) {
+      const bool is_black = GET_DATA_BYTE(lightest[y], x) == 0;
+      ++(is_black ? black : others);
+      if (is_black) return;
+      strongest.Add(place, differs_by);
+    }
     ++(is_outside ? outside : inside)[static_cast<size_t>(differs_by)];
-    if (is_outside) strongest.Add(place, differs_by);
     if (edge.IsInside(place)) print.Add(place, differs_by);
   });
+  if (black > others) outside[0] += black;
   const int32_t quiet = QuietGrain(outside), grain = kStrongest * quiet;
   const int32_t pattern = strongest.OfPart(kUsual);
   if (100 * quiet < kRougher * std::max(QuietGrain(inside), 1) ||
@@ -289,7 +305,7 @@ PictureCorners WithEdges(Pix* contrast, int32_t grain, const PictureCorners& cor
 bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners) {
   constexpr double kBlank = 0.01;  // share of the sheet's own margin that may have print
   Pix* const contrast = small.contrast.get();
-  const int32_t grain = GrainOutside(contrast, corners);
+  const int32_t grain = GrainOutside(small, corners);
   const bool lies_on_print = PrintInMargin(contrast, corners) <= kBlank &&
                              CutsPrint(contrast, grain, corners) &&
                              IsOnGroundAsLight(small.ground.get(), corners);
@@ -302,7 +318,7 @@ std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
   constexpr double kMargin = 0.02;  // on both sides of its print; what is nearer is the edge
   constexpr int32_t kLeast = 1000;  // a part of what is outside; less print are sparks on the table
   Pix* const contrast = small.contrast.get();
-  const int32_t grain = GrainOutside(contrast, corners);
+  const int32_t grain = GrainOutside(small, corners);
   const PixPointer light_print = LightPrint(small, grain);
   double left = 0, right = 1, top = 0, bottom = 1;
   // What is left out within the edge mustn't reach the print.
@@ -331,12 +347,30 @@ std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
 bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners) {
   constexpr double kMargin = 0.05;
   constexpr int32_t kWord = 50;  // squares
-  const PixPointer print = LightPrint(small, GrainOutside(small.contrast.get(), corners));
+  const PixPointer print = LightPrint(small, GrainOutside(small, corners));
   int32_t squares = 0;
   ForEachPrintOutside(print.get(), 0, PartOf(corners, kMargin, 1 - kMargin, kMargin, 1 - kMargin),
                       [&](PicturePoint) { ++squares; });
   ForEachPrintOutside(print.get(), 0, corners, [&](PicturePoint) { --squares; });
   return squares >= kWord;
+}
+
+bool GoesOnInPanel(Pix* contrast, const PictureCorners& sheet, const PictureCorners& paper) {
+  constexpr int32_t kSmoother = 2;  // times
+  constexpr double kLeast = 0.03;   // of the sheet
+  GreyCounts panel = {}, table = {};
+  int32_t squares = 0;  // of the panel
+  const SheetEdge edge(sheet), edge_of_paper(paper);
+  const PictureMap to_paper = PictureMap::OfCorners(1, 1, paper).Back();
+  const PixRows rows(contrast);
+  ForEachSquare(contrast, sheet, [&](PicturePoint place, int32_t x, int32_t y) {
+    const size_t differs_by = GET_DATA_BYTE(rows[y], x);
+    if (edge.IsOutside(place)) ++table[differs_by];
+    if (!edge.IsInside(place) || !edge_of_paper.IsOutside(to_paper({1.0 * x, 1.0 * y}))) return;
+    ++panel[differs_by];
+    ++squares;
+  });
+  return squares > kLeast * AreaOf(sheet) && kSmoother * QuietGrain(panel) < QuietGrain(table);
 }
 
 double PrintInMargin(Pix* contrast, const PictureCorners& corners) {

@@ -11,8 +11,8 @@
 
 namespace dorvane {
 
-// Text beside a box is part of the page that the box belongs to. A newspaper or a keyboard that goes
-// on beneath a sheet is not.
+// Text beside a box is part of the page that the box belongs to. A newspaper or a keyboard that
+// goes on beneath a sheet is not.
 bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners);
 
 // A dark panel at a side of the sheet looks like the table. The sheet has it as far as it has light
@@ -23,6 +23,9 @@ std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
 // Whether light print on a dark ground stands within the sheet at one of its sides, which may cut
 // through it then.
 bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners);
+
+// Whether the sheet has more than its `paper`, and that is smoother than the table, as panels are.
+bool GoesOnInPanel(Pix* contrast, const PictureCorners& sheet, const PictureCorners& paper);
 
 // How much of the sheet's margin has print, or whatever else `contrast` tells.
 double PrintInMargin(Pix* contrast, const PictureCorners& corners);

@@ -57,6 +57,32 @@ PixPointer OnTable(Pix* sheet, const PictureCorners& corners) {
   return table;
 }
 
+PixPointer OnStone(Pix* sheet, const PictureCorners& corners) {
+  constexpr uint32_t kStoneGrey = 150;
+  constexpr float kGrain = 14;
+  PixPointer photograph = OnTable(sheet, corners);
+  PixPointer stone = Checked(pixCreateTemplate(photograph.get()));
+  pixSetAllArbitrary(stone.get(), kStoneGrey);
+  stone = Checked(pixAddGaussianNoise(stone.get(), kGrain));
+  const PixRows rows(photograph.get()), of_stone(stone.get());
+  for (int32_t y = 0; y < kTableHeight; ++y) {
+    for (int32_t x = 0; x < kTableWidth; ++x) {
+      if (GET_DATA_BYTE(rows[y], x) != kTableGrey) continue;
+      SET_DATA_BYTE(rows[y], x, GET_DATA_BYTE(of_stone[y], x));
+    }
+  }
+  return photograph;
+}
+
+void ExpectSheetAt(const PictureCorners& corners, Pix* photograph) {
+  const std::optional<PictureCorners> found = FindSheet(photograph);
+  ASSERT_TRUE(found);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    EXPECT_NEAR((*found)[i].x, corners[i].x, 11);
+    EXPECT_NEAR((*found)[i].y, corners[i].y, 11);
+  }
+}
+
 TEST(Sheet, IsCutOutOfAPhotographAndStraightened) {
   const PixPointer sheet = SheetWithText();
   const struct {
@@ -173,6 +199,16 @@ TEST(Sheet, IsFoundOnAnyTable) {
   }
 }
 
+// What lies beyond the spine of a book was made black, and has no grain as the stone has.
+TEST(Sheet, IsFoundOnStoneBesideWhatWasTakenAway) {
+  constexpr int32_t kSpine = 940;
+  const PictureCorners corners = {{{60, 120}, {kSpine, 120}, {kSpine, 1280}, {60, 1280}}};
+  const PixPointer photograph = OnStone(SheetWithText().get(), corners);
+  pixRasterop(photograph.get(), kSpine, 0, kTableWidth - kSpine, kTableHeight, PIX_CLR, nullptr, 0,
+              0);
+  ExpectSheetAt(corners, photograph.get());
+}
+
 TEST(Sheet, IsFoundOnATableOfBoards) {
   constexpr int32_t kBoard = 210, kJoint = 2;
   const PictureCorners corners = {{{100, 100}, {1000, 100}, {1000, 1300}, {100, 1300}}};
@@ -216,9 +252,9 @@ TEST(Sheet, MayGoOnBeyondThePicture) {
 constexpr int32_t kPanelHeight = 580, kPanelLines = 10;
 
 // Its upper lines are light, on a panel of this grey.
-PixPointer SheetWithPanel(uint32_t panel) {
+PixPointer SheetWithPanel(uint32_t panel, int32_t height = kPanelHeight) {
   PixPointer sheet = SheetWithText();
-  for (int32_t y = 0; y < kPanelHeight; ++y) {
+  for (int32_t y = 0; y < height; ++y) {
     for (int32_t x = 0; x < kWidth; ++x) {
       const bool is_letter = GET_DATA_BYTE(PixRow(sheet.get(), y), x) == kInkGrey;
       pixSetPixel(sheet.get(), x, y, is_letter ? kPaperGrey : panel);
@@ -323,12 +359,15 @@ TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
       if (GET_DATA_BYTE(row, x) == kTableGrey) SET_DATA_BYTE(row, x, 200 + (x * 5 + y * 3) % 12);
     }
   }
-  const std::optional<PictureCorners> found = FindSheet(photograph.get());
-  ASSERT_TRUE(found);
-  for (size_t i = 0; i < corners.size(); ++i) {
-    EXPECT_NEAR((*found)[i].x, corners[i].x, 11);
-    EXPECT_NEAR((*found)[i].y, corners[i].y, 11);
-  }
+  ExpectSheetAt(corners, photograph.get());
+}
+
+// Its paper alone has edges all around, too.
+TEST(Sheet, HasALowPanelOnStone) {
+  constexpr uint32_t kPanelGrey = 60;
+  constexpr int32_t kLow = 90;
+  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
+  ExpectSheetAt(corners, OnStone(SheetWithPanel(kPanelGrey, kLow).get(), corners).get());
 }
 
 TEST(Sheet, IsNoBoxWithTextAroundIt) {
