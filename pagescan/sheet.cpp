@@ -81,12 +81,11 @@ uint32_t GrainOfRim(Pix* grey, int32_t side) {
 }
 
 // A table may be as light as the sheet, but has more grain. The smoother a place, the lighter it is
-// here; lines of letters are too thin to count, and smooth spots of stone too small.
+// here; lines of letters are too thin to count.
 PixPointer Smoothness(const SheetSquares& small) {
-  constexpr int32_t kLetters = 5, kSpot = 9;  // squares
+  constexpr int32_t kLetters = 5;  // squares
   constexpr int32_t kSmooth = 240, kGrain = 5;
-  const PixPointer strong = Checked(pixOpenGray(small.contrast.get(), kLetters, kLetters));
-  const PixPointer grain = Checked(pixCloseGray(strong.get(), kSpot, kSpot));
+  const PixPointer grain = Checked(pixOpenGray(small.contrast.get(), kLetters, kLetters));
   PixPointer smoothness = Checked(pixCreateTemplate(grain.get()));
   const PixRows lightest(small.lightest.get()), from(grain.get()), to(smoothness.get());
   for (int32_t y = 0; y < pixGetHeight(grain.get()); ++y) {
@@ -203,7 +202,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
   // Greys that differ in a square: what any camera adds to them, and what cloth, stone and wood do.
   // Those of paper don't differ by as much as these.
-  constexpr uint32_t kCamera = 8, kCloth = 12;
+  constexpr uint32_t kCamera = 8, kCloth = 18;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
   const uint32_t paper = PaperGreyOf(grey), grain = GrainOfRim(grey, scale);

@@ -271,33 +271,6 @@ TEST(Sheet, HasADarkPanelToItsEdge) {
   EXPECT_NEAR(scan.place->to_file({0, 0}).y, corners[0].y, 11);
 }
 
-// It's as dark as the stone that it lies on, which has grain, but also smooth spots.
-TEST(Sheet, HasADarkPanelOnSpeckledStone) {
-  constexpr int32_t kPanel = 300, kSpots = 60, kSpot = 21;
-  constexpr uint32_t kPanelGrey = kTableGrey + 1;
-  const PixPointer sheet = SheetWithText();
-  const PixPointer panel = Checked(pixCreate(kWidth, kPanel, 8));
-  pixSetAllArbitrary(panel.get(), kPanelGrey);
-  pixRasterop(sheet.get(), 0, 0, kWidth, kPanel, PIX_SRC, panel.get(), 0, 0);
-  const PictureCorners corners = {{{60, 120}, {960, 80}, {1010, 1280}, {110, 1320}}};
-  const PixPointer photograph = OnTable(sheet.get(), corners);
-  for (int32_t y = 0; y < kTableHeight; ++y) {
-    uint32_t* const row = PixRow(photograph.get(), y);
-    for (int32_t x = 0; x < kTableWidth; ++x) {
-      const bool is_spot = x % kSpots < kSpot && y % kSpots < kSpot;
-      if (GET_DATA_BYTE(row, x) == kTableGrey && !is_spot) {
-        SET_DATA_BYTE(row, x, kTableGrey - 8 + (x * 7 + y * 11) % 17);
-      }
-    }
-  }
-  const std::optional<PictureCorners> found = FindSheet(photograph.get());
-  ASSERT_TRUE(found);
-  for (size_t i = 0; i < corners.size(); ++i) {
-    EXPECT_NEAR((*found)[i].x, corners[i].x, 11);
-    EXPECT_NEAR((*found)[i].y, corners[i].y, 11);
-  }
-}
-
 // Its ground can't be told from the table, and in the shade its letters are no brighter than that.
 TEST(Sheet, HasADarkPanelWithLightLetters) {
   constexpr uint32_t kPanelGrey = 70;
