@@ -143,6 +143,32 @@ std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
   return corners;
 }
 
+// Where the table is as light as the sheet and has its grain, or is checked, edges still tell.
+// `found` is the place that is lighter or smoother than the table, if there is one.
+std::optional<PictureCorners> SheetInOutline(const SheetSquares& small, bool is_on_cloth,
+                                             bool is_smoother,
+                                             std::optional<PictureCorners> found) {
+  // Shares of the margin: pictures and panels that end there have edges, too.
+  constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
+  const double most = is_on_cloth ? 0.92 : 0.83;  // of the photograph; a scan shows little else
+  Pix* const ground = small.ground.get();
+  const SheetOutline outline = OutlineOn(ground);
+  // Checks of a cloth make sides, too, but then there are others within these.
+  if (!found || PrintInMargin(outline.edges.get(), *found) > kNoEdges) {
+    const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
+    const bool has_panel =
+        even && is_smoother && GoesOnInPanel(small.contrast.get(), *found, *even);
+    if (even && !has_panel) found = even;
+  }
+  // Sparks of stone look like the light print of panels, which the sheet would have all around.
+  if (!found || FillsPicture(*found, pixGetWidth(ground), pixGetHeight(ground))) {
+    const auto within =
+        OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels, most);
+    if (within) found = within;
+  }
+  return found;
+}
+
 PictureCorners WithinEdge(const PictureCorners& corners) {
   const double aside = kWithinEdge / Distance(corners[0], corners[1]);
   const double above = kWithinEdge / Distance(corners[0], corners[3]);
@@ -201,16 +227,17 @@ void VisitStretches(const PictureMap& to_former, int32_t width, int32_t height, 
 std::optional<PictureCorners> FindSheet(Pix* grey) {
   constexpr int32_t kSmall = 400;  // pixels are enough for the longer side
   // Greys that differ in a square: what any camera adds to them, and what cloth, stone and wood do.
-  // Those of paper don't differ by as much as these.
+  // Those of paper don't differ by as much as these, and no scanner sees them around a sheet.
   constexpr uint32_t kCamera = 8, kCloth = 18;
   const int32_t scale = std::max(1, std::max(pixGetWidth(grey), pixGetHeight(grey)) / kSmall);
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < scale) return std::nullopt;
   const uint32_t paper = PaperGreyOf(grey), grain = GrainOfRim(grey, scale);
-  const bool is_photographed = grain >= kCamera, is_on_dark = HasDarkRim(grey, paper);
+  const bool is_photographed = grain >= kCamera, is_on_cloth = grain >= kCloth,
+             is_on_dark = HasDarkRim(grey, paper);
   if (!is_photographed && !is_on_dark) return std::nullopt;
   const SheetSquares small = SquaresOf(grey, scale);
   std::optional<PictureCorners> corners;
-  if (grain >= kCloth) {
+  if (is_on_cloth) {
     const PixPointer smoothness = Smoothness(small);
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
@@ -221,27 +248,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     if (corners) corners = SheetWithHeading(small, paper, *corners);
   }
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small, paper);
-  if (is_photographed) {
-    // Shares of the margin: pictures and panels that end there have edges, too.
-    constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
-    constexpr uint32_t kCoarse = 18;  // no scanner sees such grain around a sheet
-    const double most = grain >= kCoarse ? 0.92 : 0.83;  // of the photograph
-    const SheetOutline outline = OutlineOn(small.ground.get());
-    // Checks of a cloth make sides, too, but then there are others within these.
-    if (!corners || PrintInMargin(outline.edges.get(), *corners) > kNoEdges) {
-      const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
-      const bool has_panel =
-          even && is_smoother && GoesOnInPanel(small.contrast.get(), *corners, *even);
-      if (even && !has_panel) corners = even;
-    }
-    // Sparks of stone look like the light print of panels, which the sheet would have all around.
-    if (!corners ||
-        FillsPicture(*corners, pixGetWidth(small.ground.get()), pixGetHeight(small.ground.get()))) {
-      const auto within =
-          OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels, most);
-      if (within) corners = within;
-    }
-  }
+  if (is_photographed) corners = SheetInOutline(small, is_on_cloth, is_smoother, corners);
   if (!corners) return std::nullopt;
   corners = WithinEdge(*corners);
   for (auto& [x, y] : *corners) {
