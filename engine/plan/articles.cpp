@@ -14,8 +14,12 @@ namespace {
 
 class ArticleFinder {
  public:
-  ArticleFinder(std::span<const TextCells> rows, int32_t letter_size, double slope)
-      : rows_(rows), size_(letter_size), slope_(slope), stroke_(StrokeOf(rows)) {}
+  ArticleFinder(std::span<const TextCells> rows, const PageOfArticles& page)
+      : rows_(rows),
+        size_(page.letter_size),
+        slope_(page.slope),
+        is_beside_others_(page.is_beside_others),
+        stroke_(StrokeOf(rows)) {}
 
   // Columns that go on may have headings of their own at one height, as those of short items do,
   // but never beside an article of several columns, nor above columns of other widths.
@@ -29,7 +33,8 @@ class ArticleFinder {
     for (size_t i = 0; i < starts.size(); ++i) {
       bands.push_back(BandOf(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()));
     }
-    if (std::ranges::max(bands, {}, &Band::CountColumns).CountColumns() < kFewestColumns) return {};
+    const ptrdiff_t most = std::ranges::max(bands, {}, &Band::CountColumns).CountColumns();
+    if (most + is_beside_others_ < kFewestColumns) return {};
     EngineVector<size_t> found;
     for (size_t i = 1; i < bands.size(); ++i) {
       if (bands[i - 1].has_wide_article || bands[i].has_wide_article ||
@@ -249,19 +254,19 @@ class ArticleFinder {
   const std::span<const TextCells> rows_;
   const int32_t size_;
   const double slope_;
-  const double stroke_;  // of most letters
+  const bool is_beside_others_;  // see PageOfArticles
+  const double stroke_;          // of most letters
 };
 
 }  // namespace
 
-EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
-                                  double slope) {
-  return ArticleFinder(rows, letter_size, slope).Find();
+EngineVector<size_t> FindArticles(std::span<const TextCells> rows, const PageOfArticles& page) {
+  return ArticleFinder(rows, page).Find();
 }
 
 bool BeginsArticle(const TextCells& column, int32_t letter_size) {
   const auto top = [](const TextCell& cell) { return cell.box.top; };
-  return ArticleFinder({&column, 1}, letter_size, 0)
+  return ArticleFinder({&column, 1}, {.letter_size = letter_size})
       .IsHeading(*std::ranges::min_element(column, {}, top));
 }
 

@@ -14,9 +14,14 @@
 
 namespace dorvane {
 
-// The rows at which articles begin below other text. The slope is that of the page's text.
-EngineVector<size_t> FindArticles(std::span<const TextCells> rows, int32_t letter_size,
-                                  double slope);
+struct PageOfArticles {
+  int32_t letter_size;
+  double slope = 0;               // of the page's text
+  bool is_beside_others = false;  // whether further columns stand beside the rows
+};
+
+// The rows at which articles begin below other text.
+EngineVector<size_t> FindArticles(std::span<const TextCells> rows, const PageOfArticles& page);
 
 // Whether a column begins with a heading. Those in which an article goes on have none.
 bool BeginsArticle(const TextCells& column, int32_t letter_size);

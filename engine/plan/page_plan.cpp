@@ -143,7 +143,7 @@ class Planner {
                                [](const TextCells& text) { return BoundsOf(text).top; });
       return PartBetween(std::move(apart), std::move(cells), place);
     }
-    EngineVector<size_t> articles = ArticlesIn(rows);
+    EngineVector<size_t> articles = ArticlesIn(rows, place.is_in_group);
     if (!articles.empty()) {
       StayOneColumn(place);
       articles.push_back(rows.size());
@@ -267,8 +267,8 @@ class Planner {
   }
 
   // White beside a heading may be that of an inset, around which the columns go on.
-  EngineVector<size_t> ArticlesIn(const TextRows& rows) const {
-    EngineVector<size_t> starts = FindArticles(rows, size_, slope_);
+  EngineVector<size_t> ArticlesIn(const TextRows& rows, bool is_beside_others) const {
+    EngineVector<size_t> starts = FindArticles(rows, {size_, slope_, is_beside_others});
     std::erase_if(starts, [&](size_t row) {
       const int32_t top = BoundsOf(rows[row]).top;
       return std::ranges::any_of(insets_, [top](const TextCells& inset) {
@@ -285,10 +285,10 @@ class Planner {
   }
 
   // Whether articles begin side by side within one of two columns: they would be torn by a gutter
-  // that goes on through them.
+  // that goes on through them. Both may still be columns of one article.
   bool HasArticles(const ColumnPair& pair) const {
     return std::ranges::any_of(std::array{&pair.left, &pair.right}, [this](const auto* side) {
-      return !ArticlesIn(PlanRows(*side)).empty();
+      return !ArticlesIn(PlanRows(*side), false).empty();
     });
   }
 

@@ -852,6 +852,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
   const struct {
     const char* name;
     std::vector<testkit::TextBlock> below;
+    bool is_beside_column = false;  // which goes on to the foot of the page, and is read last
   } kCases[] = {
       {"headings",
        {block("Snow in June", 14, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
@@ -883,6 +884,12 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         bold("Chess", kNext, kNextItem), block(kProse, 10, kNext, kNextItem + 15),
         bold("Rain at last", 2 * kNext, kClose), block(kProse, 10, 2 * kNext, kClose + 15),
         bold("Darts", 2 * kNext, kNextItem), block(kProse, 10, 2 * kNext, kNextItem + 15)}},
+      {"headings beside a column that goes on",
+       {block("Snow in June", 14, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
+        block("Chess", 14, kNext, kBelow), block(kProse, 10, kNext, kBelow + 30),
+        block("Rain at last", 14, 2 * kNext, 0), block(kProse, 10, 2 * kNext, 30),
+        block(kProse, 10, 2 * kNext, 92), block(kProse, 10, 2 * kNext, 154)},
+       true},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -890,6 +897,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         block("The old ferry sails", 24, 0, 0), block(kProse, 10, 0, 30),
         block(kProse, 10, kNext, 30), block("Rain at last", 14, 2 * kNext, 0),
         block(kProse, 10, 2 * kNext, 30)};
+    if (c.is_beside_column) articles.resize(3);
     articles.insert(articles.end(), c.below.begin(), c.below.end());
     const testkit::TextPage text =
         testkit::DrawPage({.width = 720, .height = 320, .margin = 10, .dpi = 300}, articles);
@@ -913,7 +921,7 @@ TEST(PagePlan, ADashOfOnePixelBeginsNoArticle) {
   TextCell dash;
   dash.box = {.left = 10, .top = 20, .right = 30, .bottom = 20};
   const std::vector<TextCells> rows = {{dash}};
-  EXPECT_TRUE(FindArticles(rows, 24, 0).empty());
+  EXPECT_TRUE(FindArticles(rows, {.letter_size = 24}).empty());
 }
 
 // Specks are smaller than the print at the foot of a page.
