@@ -242,17 +242,18 @@ bool IsAligned(const TextColumn& column) {
          agree([](const TextCell& line) { return line.box.MiddleX(); });
 }
 
-// Whether these are labels in bold, each thicker than what it means. A list goes on in the same
-// type, but light and focus may make one side of it a little thicker, as may the letters of a name.
-bool AreBoldLabels(const TextColumn& labels, const TextColumn& texts) {
-  const auto is_bold = [&](const TextCell& label) {
-    return std::ranges::any_of(texts.lines, [&](const TextCell& text) {
-      return AreLevel(label, text) &&
-             4 * label.stroke * texts.letter_size > 5 * text.stroke * labels.letter_size;
+// Whether each of these is in bold, thicker than what stands beside it, as labels are, or the
+// actors beside their parts. A list goes on in the same type, but light and focus may make one side
+// of it a little thicker, as may the letters of a name.
+bool AreInBoldBeside(const TextColumn& column, const TextColumn& other) {
+  const auto is_bold = [&](const TextCell& line) {
+    return std::ranges::any_of(other.lines, [&](const TextCell& beside) {
+      return AreLevel(line, beside) &&
+             4 * line.stroke * other.letter_size > 5 * beside.stroke * column.letter_size;
     });
   };
-  return AreMost(std::ranges::count_if(labels.lines, is_bold),
-                 std::max(labels.size(), texts.size()));
+  return AreMost(std::ranges::count_if(column.lines, is_bold),
+                 std::max(column.size(), other.size()));
 }
 
 // Whether one column has numbers in its lines and the other hardly any, as opening times beside the
@@ -570,7 +571,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
   if (!IsAligned(b)) return Table("lines that go on");
-  if (AreBoldLabels(a, b)) return Table("labels in bold");
+  if (AreInBoldBeside(a, b) || AreInBoldBeside(b, a)) return Table("one side in bold");
   if (HasNumbersAlone(a, b)) return Table("numbers beside words");
   const ReadingOrder order = OrderOfShortLines(columns);
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||

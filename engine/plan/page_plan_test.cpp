@@ -67,7 +67,7 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     std::vector<const char*> columns;
     double distance;  // from one to the next
     ptrdiff_t columns_apart;
-    bool begins_in_bold = false;
+    ptrdiff_t bold_column = -1;
   } kCases[] = {
       {"names in their order",
        {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
@@ -116,11 +116,22 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
        75,
        0,
-       true}};
-  for (const auto& [what, columns, distance, columns_apart, begins_in_bold] : kCases) {
+       0},
+      {"actors beside their parts",
+       {"Ruth Hallam\nCaptain Voss\nLena, his sister\nThe pilot\nA customs officer",
+        "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
+       190,
+       0,
+       1},
+      {"guests, all in one type",
+       {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster",
+        "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
+       190,
+       1}};
+  for (const auto& [what, columns, distance, columns_apart, bold_column] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const char* column : columns) {
-      const char* const style = begins_in_bold && blocks.empty() ? "Bold" : "Regular";
+      const char* const style = std::ssize(blocks) == bold_column ? "Bold" : "Regular";
       blocks.push_back(
           {.runs = {{column,
                      {.font = testkit::InstalledFont("Liberation Serif", style), .points = 11}}},
