@@ -132,6 +132,26 @@ TEST(WordBoundaries, AStrokeInTheNextPlaceIsAOne) {
   }
 }
 
+// A recipe's lines may have no other blank to compare with.
+TEST(WordBoundaries, LitresStandBehindABlank) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  constexpr int kNextPlace = 5, kBehindPlace = 12;
+  const struct {
+    const char *first, *second;
+    int gap;
+    double blank;
+    const char* text;
+  } kCases[] = {
+      {"1.2", "l", kNextPlace, 5, "1.2"},   {"1.2", "l", kNextPlace, 1, "1.21"},
+      {"1.2", "1", kNextPlace, 5, "1.21"},  // a 1 has a flag
+      {"1.2", "1", kBehindPlace, 1, "1.2"}, {"SE1", "l", kNextPlace, 5, "SE11"},
+  };
+  for (const auto& [first, second, gap, blank, text] : kCases) {
+    EXPECT_EQ(Joined(first, second, gap, blank), text) << second << " " << gap << " " << blank;
+  }
+}
+
 // Both words in a line of others: `outer` is the blank on either side of them, `usual` any other.
 std::string JoinedInLine(std::string_view first, std::string_view second, double blank,
                          double outer, double usual) {
