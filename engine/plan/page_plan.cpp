@@ -96,8 +96,7 @@ class Planner {
   // Some of it may be as pale as a box: that has the same height, and little else in it.
   Rect WholePicture(const Rect& picture) const {
     const auto is_whole = [&](const Rect& box) {
-      return std::abs(box.top - picture.top) <= size_ &&
-             std::abs(box.bottom - picture.bottom) <= size_ &&
+      return StandAlike(box, picture, size_) &&
              4 * RectArea(RectIntersection(box, picture)) > 3 * RectArea(box);
     };
     const auto box = std::ranges::find_if(boxes_, is_whole);

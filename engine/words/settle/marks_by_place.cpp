@@ -448,12 +448,9 @@ void ReadStarsOfMask(WordChunk& word) {
   int masked = letters - figures;
   if (longest < kInARow || figures < kFewestFigures || 2 * stars < masked) return;
   for (Letter* letter = word.letters; masked > 0; letter = letter->next, --masked) {
-    const int32_t play = star->box.Height() / 4 + 1;
-    const bool is_like_star = std::abs(letter->box.top - star->box.top) <= play &&
-                              std::abs(letter->box.bottom - star->box.bottom) <= play;
     if (letter->Text() == "*") {
       star = letter;
-    } else if (is_like_star) {
+    } else if (StandAlike(letter->box, star->box, star->box.Height() / 4 + 1)) {
       LetterReadAs(*letter, "*", kFromVerification);
     }
   }

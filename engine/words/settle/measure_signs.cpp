@@ -117,10 +117,8 @@ struct RaisedFigures {
 
 // Level with the one before it, however the line leans.
 bool IsLevelWith(const Letter& before, const Letter& letter) {
-  const int margin = before.box.Height() / 4;
   return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) &&
-         std::abs(letter.box.top - before.box.top) <= margin &&
-         std::abs(letter.box.bottom - before.box.bottom) <= margin;
+         StandAlike(letter.box, before.box, before.box.Height() / 4);
 }
 
 // As the 1 of an old-style "91" seems to be raised. A line says nothing of a price in large type.
