@@ -16,6 +16,7 @@
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
 #include "engine/plan/row_blocks.h"
+#include "engine/plan/side_panel.h"
 #include "engine/plan/word_blanks.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
@@ -106,6 +107,13 @@ class Planner {
   }
 
   void PartPage(const TextCells& cells) {
+    if (const std::optional<Gutter> gutter = FindSidePanel(cells, boxes_, CurrentPage().height)) {
+      const Rect text = BoundsOf(cells);
+      const Rect box = {gutter->left, text.top, gutter->right, text.bottom};
+      plan_.gutters.push_back({box, true, "a side panel", "no text", "no text"});
+      for (const TextCells& side : PartsBetween({*gutter}, cells)) PartPage(side);
+      return;
+    }
     Part(cells, {});
     AddInsets({0, 0, kMaxPageSide, kMaxPageSide});
   }
