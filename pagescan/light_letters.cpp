@@ -107,6 +107,19 @@ class Ground {
     return reached;
   }
 
+  // Around some of the tiles, in pixels.
+  ShapeBox BoxAround(const std::vector<bool>& tiles) const {
+    int32_t left = width_, top = height_, right = 0, bottom = 0;
+    for (int32_t tile = 0; tile < width_ * height_; ++tile) {
+      if (!tiles[static_cast<size_t>(tile)]) continue;
+      left = std::min(left, tile % width_);
+      right = std::max(right, tile % width_ + 1);
+      top = std::min(top, tile / width_);
+      bottom = std::max(bottom, tile / width_ + 1);
+    }
+    return {kTile * left, kTile * top, kTile * (right - left), kTile * (bottom - top)};
+  }
+
   // Those of a page that some of the tiles have, each with the grey of its ground.
   template <class Act>
   void ForEachPixel(const std::vector<bool>& tiles, int32_t width, int32_t height, Act act) const {
@@ -410,14 +423,15 @@ PrintOnGrounds::PrintOnGrounds(PixPointer grey) : grey_(std::move(grey)) {
 
 PrintOnGrounds::~PrintOnGrounds() = default;
 
-void PrintOnGrounds::DarkenOnPanels(Pix* even) const {
+std::vector<ShapeBox> PrintOnGrounds::DarkenOnPanels(Pix* even) const {
   constexpr double kLeastLightness = 1.1;
-  if (!found_) return;
+  if (!found_) return {};
   const auto& [ground, letters, dark_letters] = *found_;
   Pix* const grey = grey_.get();
   std::vector<Row> rows = RowsOnEvenPaper(letters.get(), true, ground, grey);
-  if (rows.empty()) return;
+  if (rows.empty()) return {};
   const std::vector<Row> dark_rows = RowsOnEvenPaper(dark_letters.get(), false, ground, grey);
+  std::vector<ShapeBox> panels;
   while (!rows.empty()) {
     const std::vector<bool> tiles = ground.Around(rows[0].MiddleX(), rows[0].MiddleY());
     const auto is_on_ground = [&](const Row& row) {
@@ -447,7 +461,9 @@ void PrintOnGrounds::DarkenOnPanels(Pix* even) const {
     if (*middle < kLeastLightness) continue;  // paper between large letters, at the edge of a shade
     TurnLightPrint(ground, tiles, *middle, std::ranges::any_of(dark_rows, is_on_ground), grey,
                    even);
+    panels.push_back(ground.BoxAround(tiles));
   }
+  return panels;
 }
 
 void PrintOnGrounds::DarkenLarge(Pix* even) const {

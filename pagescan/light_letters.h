@@ -5,7 +5,9 @@
 #define DORVANE_PAGESCAN_LIGHT_LETTERS_H_
 
 #include <memory>
+#include <vector>
 
+#include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -21,7 +23,8 @@ class PrintOnGrounds {
 
   // `even` is what became of the page in even light. Lines of light letters that aren't dark there
   // yet, or stand among dark grain, become so, on a ground that is paper as far as it reaches.
-  void DarkenOnPanels(Pix* even) const;
+  // Answers where such grounds are.
+  std::vector<ShapeBox> DarkenOnPanels(Pix* even) const;
 
   // The strokes of large letters that aren't black, as headings in colour, are wider than the
   // places by which the light is measured: they became as light as paper in the shade. They get

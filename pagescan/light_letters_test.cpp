@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <utility>
+#include <vector>
 
 #include "pagescan/even_light.h"
 #include "pagescan/page_scan.h"
@@ -114,7 +115,10 @@ TEST(LightLetters, MayStandInTheShade) {
       pixSetPixel(page.get(), x, y, static_cast<l_uint32>(grey));
     }
   }
-  PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
+  const std::vector<ShapeBox> panels =
+      PrintOnGrounds(Checked(pixClone(page.get()))).DarkenOnPanels(even.get());
+  ASSERT_EQ(panels.size(), 1u);
+  EXPECT_NEAR(panels[0].width, width, kMargin / 5);
   EXPECT_NEAR(DarkPixels(even.get(), 0, pixGetHeight(even.get())), words.InkCount(),
               words.InkCount() / 50);
 }

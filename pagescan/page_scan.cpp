@@ -178,7 +178,10 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   std::optional<PrintOnGrounds> print;
   if (as_lit) print.emplace(std::move(as_lit));
-  if (print) print->DarkenOnPanels(even.get());
+  if (print) {
+    const std::vector<ShapeBox> panels = print->DarkenOnPanels(even.get());
+    scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
+  }
   picture = std::move(even);
   SettlePalePrint(picture.get());
   if (print) print->DarkenLarge(picture.get());  // what is pale beside it has gone

@@ -2,6 +2,7 @@
 
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
@@ -80,11 +81,14 @@ class Edges {
       above += IsEdge(part.left + x, part.top + first, 0, -1);
       below += IsEdge(part.left + x, part.top + last, 0, 1);
     }
-    // A picture may lie at one side.
     const auto are_most = [](int32_t count, int32_t all) { return 4 * count >= 3 * all; };
-    return are_most(left, height) + are_most(right, height) + are_most(above, width) +
-               are_most(below, width) >=
-           3;
+    const bool is_left = are_most(left, height), is_right = are_most(right, height);
+    const int32_t sides = is_left + is_right + are_most(above, width) + are_most(below, width);
+    // A picture may lie at one side. A panel that goes from the head of a page to its foot has an
+    // edge where the page goes on beside it.
+    return sides >= 3 ||
+           (8 * height >= 7 * height_ && ((is_left && part.left + width + 2 * kEdge >= width_) ||
+                                          (is_right && part.left <= 2 * kEdge)));
   }
 
  private:
@@ -111,9 +115,11 @@ std::vector<ShapeBox> FindTints(Pix* grey) {
     const int32_t width = pixGetWidth(part.mask.get()), height = pixGetHeight(part.mask.get());
     if (3 * CountPixels(part.mask.get()) < 2 * int64_t{width} * height) continue;
     if (!edges.AreLighterAround(part)) continue;
-    const PixPart whole = Grown(part, kEdge - 1);  // no pixel at an edge is even
-    tints.push_back({kTile * whole.left, kTile * whole.top, kTile * pixGetWidth(whole.mask.get()),
-                     kTile * pixGetHeight(whole.mask.get())});
+    constexpr int32_t kBeyond = kEdge - 1;  // no pixel at an edge is even
+    const int32_t left = std::max(part.left - kBeyond, 0), top = std::max(part.top - kBeyond, 0);
+    const int32_t right = std::min(part.left + width + kBeyond, pixGetWidth(ground.get()));
+    const int32_t bottom = std::min(part.top + height + kBeyond, pixGetHeight(ground.get()));
+    tints.push_back({kTile * left, kTile * top, kTile * (right - left), kTile * (bottom - top)});
   }
   return tints;
 }

@@ -65,5 +65,23 @@ TEST(Tints, AreFoundBelowText) {
   }
 }
 
+// Only its inner edge has paper beside it.
+TEST(Tints, AreFoundAtTheSideOfThePage) {
+  constexpr int32_t kWidth = 1000, kHeight = 1400, kPanel = 320, kPlay = 16;
+  for (const bool is_right : {false, true}) {
+    const PixPointer page = Checked(pixCreate(kWidth, kHeight, 8));
+    pixSetAllArbitrary(page.get(), 250);
+    const int32_t left = is_right ? kWidth - kPanel : 0;
+    for (int32_t y = 0; y < kHeight; ++y) {
+      for (int32_t x = left; x < left + kPanel; ++x) pixSetPixel(page.get(), x, y, 230);
+    }
+    const std::vector<ShapeBox> tints = FindTints(page.get());
+    ASSERT_EQ(tints.size(), 1u);
+    EXPECT_NEAR(tints[0].left, left, kPlay);
+    EXPECT_NEAR(tints[0].Right(), left + kPanel, kPlay);
+    EXPECT_NEAR(tints[0].height, kHeight, kPlay);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

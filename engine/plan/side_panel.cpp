@@ -11,10 +11,10 @@ namespace {
 bool IsOfRows(const TextCells& panel, const TextCells& others) {
   const TextColumn column(panel), rows(others);
   if (4 * rows.CountRowsWith(column) >= 3 * rows.size()) return true;
+  const int32_t size = std::max(column.letter_size, rows.letter_size);
   return column.CountRowsWith(rows) == column.size() &&
-         std::ranges::none_of(panel, [&column](const TextCell& cell) {
-           return IsHeading(cell, column.letter_size);
-         });
+         std::ranges::none_of(panel,
+                              [size](const TextCell& cell) { return IsHeading(cell, size); });
 }
 
 std::optional<Gutter> GutterBeside(const Rect& box, const TextCells& cells) {
