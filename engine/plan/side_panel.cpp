@@ -1,7 +1,7 @@
 #include "engine/plan/side_panel.h"
 
 #include <algorithm>
-#include <cstddef>
+#include <cstdint>
 
 namespace dorvane {
 namespace {

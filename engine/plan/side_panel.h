@@ -4,6 +4,7 @@
 #ifndef DORVANE_ENGINE_PLAN_SIDE_PANEL_H_
 #define DORVANE_ENGINE_PLAN_SIDE_PANEL_H_
 
+#include <cstdint>
 #include <optional>
 #include <span>
 
