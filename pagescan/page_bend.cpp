@@ -8,6 +8,7 @@
 #include <iterator>
 #include <numeric>
 #include <ranges>
+#include <span>
 #include <utility>
 
 #include "pagescan/even_light.h"
@@ -28,6 +29,19 @@ struct Foot {
 };
 using Line = std::vector<Foot>;  // from left to right
 
+// Those that a price ends with are much smaller than the figure before them, and end far above its
+// foot.
+bool EndsInRaisedPence(const std::vector<ShapeBox>& row) {
+  constexpr size_t kPence = 2;
+  if (row.size() <= kPence) return false;
+  const std::span pence = std::span(row).last(kPence);
+  const ShapeBox& pounds = row[row.size() - kPence - 1];
+  return std::ranges::all_of(pence, [&](const ShapeBox& figure) {
+    return 4 * std::abs(figure.top - pounds.top) <= pounds.height &&
+           3 * (pounds.Bottom() - figure.Bottom()) > pounds.height;
+  });
+}
+
 // The feet of a line lie on a curve, and all curves of a page belong to one bend. It's the one that
 // leaves the least squares between them and the feet.
 class BendFinder {
@@ -35,8 +49,13 @@ class BendFinder {
   explicit BendFinder(std::vector<ShapeBox> letters) {
     constexpr size_t kFewest = 3;  // letters of a price
     height_ = UsualHeight(letters);
-    for (const std::vector<ShapeBox>& row : RowsOfLetters(std::move(letters))) {
-      if (row.size() < kFewest) continue;
+    std::vector<std::vector<ShapeBox>> rows = RowsOfLetters(std::move(letters));
+    std::erase_if(rows, [](const std::vector<ShapeBox>& row) { return row.size() < kFewest; });
+    // Among few prices, one that seems to have raised pence is worn or torn.
+    if (4 * std::ranges::count_if(rows, EndsInRaisedPence) >= std::ssize(rows)) {
+      std::erase_if(rows, EndsInRaisedPence);
+    }
+    for (const std::vector<ShapeBox>& row : rows) {
       Line& line = lines_.emplace_back();
       for (const auto& [left, top, width, height] : row) {
         line.push_back({{left + width / 2.0, 1.0 * top + height}, {}});

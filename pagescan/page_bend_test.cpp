@@ -129,6 +129,25 @@ TEST(PageBend, IsntMadeUpForFigures) {
   EXPECT_FALSE(FindBend(shapes));
 }
 
+// The prices on a list of a shop, in larger type than what they are for, all end higher than they
+// begin.
+TEST(PageBend, IsntMadeUpForRaisedPence) {
+  constexpr int32_t kFewest = 6, kLetter = 20, kFigure = 44, kPence = 29;
+  std::vector<ShapeBox> shapes;
+  for (int32_t row = 0; row < kRows; ++row) {
+    const int32_t line = 100 * (row + 1), top = line + 11 - kFigure;
+    for (int32_t i = 0; i < kFewest + row % 5; ++i) {
+      shapes.push_back({200 + 20 * i, line - kLetter, 16, kLetter});
+    }
+    int32_t left = 470;
+    for (int32_t i = 0; i < 2 + row % 2; ++i, left += 30) {
+      shapes.push_back({left, top, 23, kFigure});
+    }
+    for (int32_t i = 0; i < 2; ++i, left += 18) shapes.push_back({left, top, 15, kPence});
+  }
+  EXPECT_FALSE(FindBend(shapes));
+}
+
 TEST(PageBend, IsTakenOutOfThePageAndKnownInItsFile) {
   constexpr int kSide = 40;
   constexpr int kLeft = 500, kTop = 300;  // of a square between articles and prices

@@ -115,6 +115,7 @@ void Select(const FigureVotes& of_word) {
 void Measure(const Letter& left, const Letter& right) {
   const int digit = DigitOf(left), next = DigitOf(right);
   if (digit < 0 || next < 0 || (digit == '1' && next == '1')) return;
+  if (!AreFiguresOfOneSize(left, right)) return;
   const int height = FigureHeight(left, right);
   const int step = 100 * (right.box.MiddleX() - left.box.MiddleX()) / height;
   FigureSteps& steps = digit == '1'  ? g_steps.from_one
@@ -153,6 +154,11 @@ int FigureHeight(const Letter& digit) {
 int FigureHeight(const Letter& left, const Letter& right) {
   if (IsLow(left) != IsLow(right)) return (IsLow(left) ? right : left).box.Height();
   return std::max(FigureHeight(left), FigureHeight(right));
+}
+
+bool AreFiguresOfOneSize(const Letter& left, const Letter& right) {
+  const auto [lower, higher] = std::minmax({FigureHeight(left), FigureHeight(right)});
+  return 4 * lower >= 3 * higher;
 }
 
 double FigureStep(int left, int right) {

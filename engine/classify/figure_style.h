@@ -17,6 +17,9 @@ void SelectFigureStyle(const WordChunk& word);
 int FigureHeight(const Letter& digit);
 int FigureHeight(const Letter& left, const Letter& right);  // of two in a number
 
+// The raised pence of a price are much smaller than its pounds.
+bool AreFiguresOfOneSize(const Letter& left, const Letter& right);
+
 // Figures are cut for columns: all take places of one width, and a 1 leaves much of it free. Only
 // some types, made for text, have a narrow place for it. Returns how far the middles of two digits
 // lie apart in the page's numbers, as a part of the figures' height.

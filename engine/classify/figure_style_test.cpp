@@ -38,9 +38,24 @@ class FigureStyle : public testing::Test {
 
   static bool ThreeHangs() { return CharExtentTest('3', kBottomAtDescender); }
 
- private:
+  // Of "24", whose 4 is so high.
+  static void NoteSteps(int32_t height) {
+    std::vector<Letter> letters(2);
+    letters[0].box = {0, 0, 15, kHeight - 1};
+    letters[1].box = {20, 0, 31, height - 1};
+    letters[0].next = &letters[1];
+    GuessInsertCode(letters[0], '2', 700, kFromClassifier);
+    GuessInsertCode(letters[1], '4', 700, kFromClassifier);
+    WordChunk word;
+    word.letters = &letters[0];
+    NoteFigureStyle(word);
+    word.letters = nullptr;
+    for (Letter& letter : letters) LetterFreeContents(letter);
+  }
+
   static constexpr int32_t kHeight = 30;
 
+ private:
   static void Note(std::string_view number, int32_t step) {
     std::vector<Letter> letters(number.size());
     for (size_t i = 0; i < number.size(); ++i) {
@@ -81,6 +96,14 @@ TEST_F(FigureStyle, ANumberShowsItsOwn) {
   EXPECT_FALSE(ThreeHangs());
   NoteLining("22");
   EXPECT_TRUE(ThreeHangs()) << "it doesn't tell";
+}
+
+TEST_F(FigureStyle, RaisedPenceSayNothingOfTheRoomThatFiguresTake) {
+  const double usual = FigureStep('2', '4');
+  for (const int32_t pence : {kHeight / 2, kHeight}) {
+    for (int i = 0; i < 5; ++i) NoteSteps(pence);
+    EXPECT_EQ(FigureStep('2', '4') != usual, pence == kHeight) << pence;
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "engine/bitmap/bitmap_turn.h"
+#include "engine/lines/line_course.h"
 #include "engine/lines/vote_steps.h"
 #include "testkit/bitmap_art.h"
 #include "testkit/text_page.h"
@@ -109,6 +110,40 @@ TEST(OrientationVote, CutsLettersThatReachIntoTheNextLine) {
   ptrdiff_t after = 0;
   for (const LineRecord& line : ballot.lines) after += count_high(line.main);
   EXPECT_LT(after, before / 4);
+}
+
+// On a list, they reach below the small print and the raised pence beside them.
+TEST(OrientationVote, KeepsLargeFiguresWhole) {
+  constexpr int kRows = 9, kFigure = 101;
+  testkit::PageImage page(1000, 210 * (kRows + 1));
+  for (int row = 0; row < kRows; ++row) {
+    const int top = 100 + 210 * row;
+    for (int i = 0; i < 6 + 5 * row % 7; ++i) {
+      const int left = 50 + 30 * i;
+      page.Fill({left, top + (i % 3 == 0 ? 36 : 46), left + 5, top + 74});
+      page.Fill({left, top + 70, left + 20, top + 74});
+    }
+    page.Fill({530, top, 549, top + kFigure});  // a 1 with its foot
+    page.Fill({510, top + 87, 569, top + kFigure});
+    page.Fill({580, top + 80, 601, top + kFigure});
+    for (const int left : {612, 652}) page.Fill({left, top, left + 12, top + 50});
+  }
+  Ballot ballot(testkit::BitmapFromPage(page));
+  const auto count_figures = [](const FragmentList& fragments) {
+    return std::ranges::count_if(fragments, [](const SmartFragmentPointer& fragment) {
+      return fragment->box.Height() > kFigure;
+    });
+  };
+  OrientationVoteSetLimits(ballot.vote, DeskewFragments(ballot.vote.fragments, ballot.vote.course));
+  for (const auto step : {VoteMakeStrips, VoteFindBands, VoteMakeTracks, VoteLinkStrips,
+                          VoteAssignFragments, VoteSplitSpanningFragments}) {
+    step(ballot.vote);
+  }
+  ptrdiff_t whole = 0;
+  for (const LineTrack& track : ballot.vote.tracks) {
+    whole += count_figures(track.fragments.Fragments());
+  }
+  EXPECT_EQ(whole, kRows);
 }
 
 // Two texts side by side, of any size and skew: their lines run into each other in every way.

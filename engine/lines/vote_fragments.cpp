@@ -263,6 +263,14 @@ struct SpannedLine {
   RowRange rows;
 };
 
+// Large figures reach below the small print and the raised pence beside them. What they have there
+// is no line: but for their points, nothing else stands in it.
+bool IsFootOfFigures(LineTrack& track, RowRange rows, const Fragment& figure,
+                     const SpannedLine& upper) {
+  return 4 * track.fragments.MedianHeight() < figure.box.Height() &&
+         3 * rows.Height() < 2 * upper.rows.Height();
+}
+
 // An initial that is as high as two lines, thick, and has text on its right. `least_ink` is that of
 // the emptiest row between the lines.
 bool IsSolidBlob(const OrientationVote& vote, const Fragment& fragment, const SpannedLine& upper,
@@ -414,7 +422,14 @@ void VoteSplitSpanningFragments(OrientationVote& vote) {
       if (RangeOverlapLength(TrackRowsAt(*track, centre), rows) == 0) continue;
       LineTrack& live = LiveTrack(*track);
       if (!lines.empty() && lines.back().track == &live) continue;
-      lines.push_back({&live, TrackRowsOver(live, fragment.box.left, fragment.box.right)});
+      const RowRange line_rows = TrackRowsOver(live, fragment.box.left, fragment.box.right);
+      if (!lines.empty() && IsFootOfFigures(live, line_rows, fragment, lines.back())) {
+        LineTrackAbsorb(*lines.back().track, live);
+        live.absorbed_into = lines.back().track;
+        lines.back().rows.bottom = line_rows.bottom;
+      } else {
+        lines.push_back({&live, line_rows});
+      }
     }
     if (lines.empty()) continue;
     SpanningSplit(vote, std::move(lines)).Divide(*place);

@@ -164,14 +164,18 @@ int OwnGapThreshold(const WordChunk& word) {
 }
 
 // How much white stands between the figures of a number at most, as a part of their height. A 1 may
-// take a narrow place, or leave much of a wide one free: its own neighbours tell.
+// take a narrow place, or leave much of a wide one free: its own neighbours tell. Raised ones stand
+// closer together.
 class NumberWhite {
  public:
+  explicit NumberWhite(const Letter& figure) : figure_(figure) {}
+
   void Add(const WordChunk& word) {
     for (const Letter* left = word.letters; left != nullptr && left->next != nullptr;
          left = left->next) {
       const Letter& right = *left->next;
       if (!FirstReadingIs(left, kDigit) || !FirstReadingIs(&right, kDigit)) continue;
+      if (!AreFiguresOfOneSize(figure_, *left) || !AreFiguresOfOneSize(figure_, right)) continue;
       std::optional<double>& widest = widest_[OnesOf(*left, right)];
       widest = std::max(widest.value_or(0), Between(*left, right));
       int& step = widest_steps_[OnesOf(*left, right)];
@@ -206,6 +210,7 @@ class NumberWhite {
     return size_t{ReadsAsStroke(&left)} + size_t{ReadsAsStroke(&right)};
   }
 
+  const Letter& figure_;                         // of the size that counts
   std::array<std::optional<double>, 3> widest_;  // by how many of the two are a 1
   std::array<int, 3> widest_steps_{};            // from middle to middle, too
 };
@@ -446,7 +451,7 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     }
     // "NR3 1GN"
     if (ones < 2 && step + blank > height * (usual + kWidestWithBlank)) return false;
-    NumberWhite white;
+    NumberWhite white(left);
     white.Add(left_word);
     white.Add(right_word);
     return !white.IsExceededBetween(left, right);

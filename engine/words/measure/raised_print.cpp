@@ -36,7 +36,13 @@ class RaisedRun {
       : x_height_(word.line->references.x_height),
         // Words at the ends of a line that leans or curves may stand above its baseline as a whole.
         baseline_(std::min(word.line->references.baseline, word.box.bottom)),
-        asked_(asked) {}
+        asked_(asked) {
+    const int32_t height = word.box.Height();
+    if (height <= 4 * x_height_) return;
+    // A line of small print says nothing of a price in large type. Its old-style figures may hang.
+    x_height_ = height / 3;
+    baseline_ = word.box.bottom - height / 4;
+  }
 
   bool IsRaised(const Rect& box) const {
     const int32_t rise = baseline_ - box.bottom;
@@ -82,7 +88,7 @@ class RaisedRun {
 bool IsInRaisedPrint(const WordChunk& word, const Rect& box) {
   if (word.line == nullptr || !word.line->references.is_known) return false;
   // Lines of marks and dirt don't know how high an x is.
-  if (word.box.Height() > 4 * word.line->references.x_height) return false;
+  if (word.box.Height() > 8 * word.line->references.x_height) return false;
   RaisedRun run(word, box);
   if (!run.IsRaised(box)) return false;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {

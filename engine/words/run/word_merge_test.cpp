@@ -112,6 +112,21 @@ TEST(WordMerge, RaisedPenceAreNoPartOfTheNumberBefore) {
   SetFiguresAreOldStyle(false);
 }
 
+// They stand closer together than the pounds before them.
+TEST(WordMerge, RaisedPenceDontPartThePounds) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("2"), next = testkit::MadeWord::Of("295");
+  for (const int i : {1, 2}) {
+    Rect& box = next.letter(i).box;
+    box = {12 * i + 10, 0, 12 * i + 19, box.Height() / 2};
+  }
+  next->box.right = next.letter(2).box.right;
+  PutBehind(word, next, 6);
+  EXPECT_EQ(StandInOneNumber(*word, *next), true);
+}
+
 // In many types, an l is higher than figures, and looks like a 1 otherwise.
 TEST(WordMerge, AStrokeThatRisesAboveTheNumberIsAUnit) {
   testkit::WordReader reader;

@@ -121,8 +121,20 @@ bool IsLevelWith(const Letter& before, const Letter& letter) {
          StandAlike(letter.box, before.box, before.box.Height() / 4);
 }
 
+// Neither a sign of money nor a 1 ever hangs below the line, nor does what ends beside its foot.
+bool EndsBesideStandingOne(const WordChunk& word, const Letter& figure) {
+  for (const Letter* letter = word.letters; letter != &figure; letter = letter->next) {
+    const bool may_hang = (OldStyleExtent(letter->FirstCode()) & kBottomAtDescender) != 0;
+    const bool is_standing = IsMoneySign(*letter) || (FirstReadingIs(letter, kDigit) && !may_hang);
+    const int lower = figure.box.bottom - letter->box.bottom;
+    if (is_standing && 8 * std::abs(lower) <= figure.box.Height()) return true;
+  }
+  return false;
+}
+
 // As the 1 of an old-style "91" seems to be raised. A line says nothing of a price in large type.
 bool StandOnLine(const WordChunk& word, const Letter& before, const RaisedFigures& figures) {
+  if (EndsBesideStandingOne(word, before)) return false;
   for (const Letter* letter = figures.first; letter != figures.last->next; letter = letter->next) {
     if (!MayStandBesideHanging(before, *letter)) return false;
   }
@@ -136,7 +148,8 @@ bool StandOnLine(const WordChunk& word, const Letter& before, const RaisedFigure
 RaisedFigures RaisedFiguresFrom(const WordChunk& word, const Letter& before, Letter& first) {
   if (!IsRaisedBehind(before, first)) return {};
   RaisedFigures figures{&first, &first};
-  while (figures.last->next != nullptr && IsLevelWith(*figures.last, *figures.last->next)) {
+  while (const Letter* next = figures.last->next) {
+    if (!IsLevelWith(*figures.last, *next) && !IsRaisedBehind(before, *next)) break;
     figures.last = figures.last->next;
   }
   return StandOnLine(word, before, figures) ? RaisedFigures() : figures;
@@ -174,11 +187,18 @@ bool AreBehindNumber(const WordChunk& word, const RaisedFigures& figures, const 
   return !(figures.IsSingle() && figures.first->Text() == "0");
 }
 
+// What is left of the frame around a tag is thinner than any letter of a sentence.
+bool IsOfFrame(const WordChunk& word) {
+  return 12 * word.box.Width() < word.box.Height();
+}
+
 // As prices do, but not the sentences that notes belong to.
 bool StandsApart(const WordChunk& word) {
   const int least = word.box.Height();
-  return (word.previous == nullptr || word.box.left - word.previous->box.right > least) &&
-         (word.next == nullptr || word.next->box.left - word.box.right > least);
+  const WordChunk *previous = word.previous, *next = word.next;
+  return (previous == nullptr || word.box.left - previous->box.right > least ||
+          IsOfFrame(*previous)) &&
+         (next == nullptr || next->box.left - word.box.right > least || IsOfFrame(*next));
 }
 
 // Before pence, as in "£4.99". It may be raised with them, but the full stop before a note isn't.
@@ -189,6 +209,12 @@ bool IsPointOfPrice(const WordChunk& word, const Letter& base, const Letter& mar
   return figures.ArePence() && (IsMoneySign(*word.letters) || StandsApart(word));
 }
 
+// Before a raised figure, a small ring is no sign of degrees, but the old-style zero of "£1.09".
+bool IsZeroOfPence(const Letter& base, const Letter& ring) {
+  return ring.Text() == CodeText(kDegreeSign) && FirstReadingIs(ring.next, kDigit) &&
+         ring.next->next == nullptr && IsRaisedBehind(base, *ring.next);
+}
+
 }  // namespace
 
 void SettleRaisedFigures(WordChunk& word) {
@@ -196,6 +222,7 @@ void SettleRaisedFigures(WordChunk& word) {
   const Letter* base = nullptr;  // the last character of full height
   Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+    if (base != nullptr && IsZeroOfPence(*base, *letter)) ReadAs(*letter, '0');
     const RaisedFigures figures =
         base != nullptr ? RaisedFiguresFrom(word, *base, *letter) : RaisedFigures();
     if (figures.first == nullptr) {

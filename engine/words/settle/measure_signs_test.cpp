@@ -69,6 +69,9 @@ TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
                 {"5", "25", "", "5 25"},
                 {"1066", "12", ".", "1066 12."},
                 {"$11", "10", "", "$11 10"},
+                {"1", "\xB0\x39", "", "1 09"},  // an old-style zero
+                {"$4.", "\xB0\x39", "", "$4.09"},
+                {"51\xB0\x39", "", "'", "51\xB0\x39'"},
                 {"25", "0", "", "250"},    // degrees
                 {"5", "1", "/2", "51/2"},  // a fraction
                 {"10-", "5", "", "10-5"},  // a power
@@ -81,6 +84,22 @@ TEST(MeasureSigns, RaisedFiguresAreNoPartOfTheNumberBeforeThem) {
       box.bottom -= box.Height() / 2;
     }
     SettleRaisedFigures(*word);
+    EXPECT_EQ(TextWithBlanks(*word), text);
+  }
+}
+
+// In a sentence, the point ends the number before its note.
+TEST(MeasureSigns, PenceBesideTheFrameOfATagKeepTheirPoint) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [width, text] : {std::pair(2, "4.99"), {6, "4. 99"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("4.99"), next = testkit::MadeWord::Of("l");
+    for (const int i : {2, 3}) word.letter(i).box.bottom /= 2;
+    const int left = word->box.right + 10;
+    next->box = {left, 0, left + width - 1, word->box.bottom};
+    word->next = &*next;
+    SettleRaisedFigures(*word);
+    word->next = nullptr;
     EXPECT_EQ(TextWithBlanks(*word), text);
   }
 }
@@ -98,6 +117,20 @@ TEST(MeasureSigns, AnOldStyleOneIsNoNote) {
     references.x_height = x_height;
     SettleRaisedFigures(*word);
     EXPECT_EQ(word.Text(), text);
+  }
+}
+
+// The 4 of an old-style "€400" would hang below its sign, and its zeros seem to be raised.
+TEST(MeasureSigns, PenceAreToldByTheFootOfTheSign) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [foot, text] : {std::pair(29, "$4 00"), {19, "$400"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("$400");
+    word.letter(0).box.bottom = foot;
+    for (const int i : {2, 3}) word.letter(i).box.bottom = 18;
+    word.line().references = {.is_known = true, .baseline = 19, .x_height = 20};
+    SettleRaisedFigures(*word);
+    EXPECT_EQ(TextWithBlanks(*word), text);
   }
 }
 
