@@ -114,6 +114,7 @@ std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32
 }
 
 // Large light letters of a heading look like the sheet's paper, which would end in them, or below.
+// Only where they are no ground they count as light print, too.
 std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32_t paper,
                                                const PictureCorners& without) {
   constexpr double kLarger = 1.01;  // times; what differs by less is as good

@@ -1,6 +1,7 @@
 #include "engine/classify/number_characters.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <string_view>
 
@@ -61,6 +62,17 @@ bool IsMarkWithinNumbers(char character) {
 
 bool IsMarkWithinNumbers(const Letter& letter) {
   return IsMarkWithinNumbers(SingleCharacter(letter));
+}
+
+size_t CountMasked(std::string_view text) {
+  static constexpr std::string_view kFigures = "0123456789";
+  constexpr int kFewestStars = 3, kFewestFigures = 2;
+  const auto stars = static_cast<size_t>(std::ranges::count(text, '*'));
+  if (stars < kFewestStars) return 0;
+  const size_t masked = text.find_first_of(kFigures, text.rfind('*'));
+  if (masked == text.npos || 3 * stars < masked) return 0;
+  const auto is_figure = [](char character) { return kFigures.find(character) != kFigures.npos; };
+  return std::ranges::count_if(text.substr(masked), is_figure) >= kFewestFigures ? masked : 0;
 }
 
 }  // namespace dorvane

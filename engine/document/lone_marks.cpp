@@ -232,8 +232,9 @@ class PageOfMarks {
   // "-" may be the only one among the figures of its column, set as they are.
   bool IsDashInColumn(const PlacedWord& mark) const {
     constexpr int kFewestCells = 2, kReach = 6;  // in heights of letters
-    if (mark.Characters().front().code != '-' || mark.box.Width() <= mark.box.Height())
+    if (mark.Characters().front().code != '-' || mark.box.Width() <= mark.box.Height()) {
       return false;
+    }
     const int32_t slack = height_ / 6;
     const auto is_cell = [&](const PlacedWord& word) {
       const bool is_aligned = std::abs(word.box.left - mark.box.left) <= slack ||

@@ -4,9 +4,11 @@
 #include <bitset>
 #include <cstdint>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
+#include "engine/classify/number_characters.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 
@@ -25,10 +27,14 @@ class LineProof {
     const WhiteMarkup* white = line.whites.first;
     for (int32_t position = line.first_position; position <= line.last_position; ++position) {
       while (white != nullptr && white->position < position) white = white->next;
-      if (white != nullptr && white->position == position) EndWord();
+      if (white != nullptr && white->position == position) {
+        EndWord();
+        EndMaskedNumber();
+      }
       Add(line.zone->characters[static_cast<size_t>(position)]);
     }
     EndWord();
+    EndMaskedNumber();
     for (const WhiteMarkup& gap : line.whites) leaders_ += gap.HasLeader();
   }
 
@@ -60,7 +66,6 @@ class LineProof {
   static constexpr int32_t kFew = 5;        // "- 8 -" is the number of a page
   static constexpr int32_t kMany = 12;
   static constexpr int32_t kLongWord = 3;
-  static constexpr int32_t kMask = 4;  // the stars of "****1234"
 
   // Blanks to be filled in say nothing of the sums beside them, "61 + 10 = ____". Elsewhere
   // underscores speak for the rules of a drawing.
@@ -107,12 +112,7 @@ class LineProof {
     repeated_ += character.code == latest_code_ && !is_placeholder &&
                  CharClassTest(character.code, kLetterClass);
     latest_code_ = character.code;
-    if (character.code == '*') {
-      ++stars_;
-    } else {
-      has_masked_number_ |= stars_ >= kMask && CharClassTest(character.code, kDigit);
-      stars_ = 0;
-    }
+    if (character.code == '*' || !masked_.empty()) masked_ += static_cast<char>(character.code);
     if (!CharClassTest(character.code, kLetterOrDigit)) {
       if (!is_number_ || (character.code != '.' && character.code != ',')) EndWord();
       return;
@@ -140,14 +140,20 @@ class LineProof {
     is_number_ = false;
   }
 
+  // Blanks may part its stars: "**** **** **** 1234".
+  void EndMaskedNumber() {
+    has_masked_number_ |= CountMasked(masked_) > 0;
+    if (masked_.find_first_not_of('*') != masked_.npos) masked_.clear();
+  }
+
   int64_t sureness_ = 0, of_letters_ = 0, of_strokes_ = 0;
   int32_t count_ = 0, underscores_ = 0, word_letters_ = 0, leaders_ = 0;
   int32_t repeated_ = 0;              // letters that are like the one before
-  int32_t stars_ = 0;                 // just before this character
   int32_t letters_ = 0, level_ = 0;   // and digits; those on the baseline of the one before
   int32_t digits_ = 0, strokes_ = 0;  // among them
   Rect latest_box_;
   std::bitset<256> codes_;  // of letters and digits
+  std::string masked_;      // from a star to a blank
   uint8_t first_code_ = 0, latest_code_ = 0;
   bool is_row_ = true, has_sure_word_ = false, has_shape_ = false;
   bool has_masked_number_ = false;

@@ -44,6 +44,7 @@ TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
       {"a sum to be done", {{"7)", kSure}, {"6x9=", kFair}, {"______", 0}}, 0, true},
       {"stars that part paragraphs", {{"*****", kUnsure}}, 0, true},
       {"the number of a card", {{"************72~6", kUnsure}}, 0, true},
+      {"one whose stars stand apart", {{"***", kUnsure}, {"1~6", kUnsure}}, 0, true},
       {"a dotted frame", {{"I", kSure}, {"I", kSure}}, '.', false},
       {"an entry of a list", {{"York", kSure}, {"11", kSure}}, '.', true},
   };

@@ -1,5 +1,5 @@
-// What the orientation vote (orientation_vote.h) knows of a zone while it looks for lines: strips,
-// the bands in them, and the tracks that run from strip to strip.
+// What the orientation vote (zone_orientation_vote.h) knows of a zone while it looks for lines:
+// strips, the bands in them, and the tracks that run from strip to strip.
 #ifndef DORVANE_ENGINE_LINES_VOTE_RECORD_H_
 #define DORVANE_ENGINE_LINES_VOTE_RECORD_H_
 

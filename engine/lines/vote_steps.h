@@ -1,4 +1,4 @@
-// The steps of the orientation vote (orientation_vote.h), in the order in which it takes them.
+// The steps of the orientation vote (zone_orientation_vote.h), in the order in which it takes them.
 //
 // A zone is cut into strips, each about as wide as ten letters. The bands of a strip's row profile
 // become tracks (line_track.h); those of neighbouring strips are linked; then fragments are handed

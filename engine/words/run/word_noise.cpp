@@ -406,12 +406,12 @@ int CountMarks(std::string_view mark, const WordChunk& word) {
   return count;
 }
 
-// "***" may part paragraphs, and "************1234" is the number of a card, though some of its
-// stars and figures may be worn.
-bool IsRowOfStars(const WordChunk& word) {
-  constexpr int kMask = 3;
+// Dust doesn't leave several stars. "***" may part paragraphs, and others stand around a word or
+// hide one, "****END****" and "**/**", whose characters may be worn.
+bool HasManyStars(const WordChunk& word) {
+  constexpr int kMany = 3;
   const int stars = CountMarks("*", word), letters = WordLetterCount(word);
-  return stars > 1 && (stars == letters || (stars >= kMask && 3 * stars >= letters));
+  return stars > 1 && (stars == letters || (stars >= kMany && 3 * stars >= letters));
 }
 
 // The dots of "and so on ..." stand in a row at the line's foot, as dirt seldom does.
@@ -489,7 +489,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
-  if (IsRowOfStars(word) || IsEllipsis(word)) return kText;
+  if (HasManyStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
     if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
     if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};

@@ -1,8 +1,10 @@
 #include "engine/words/settle/marks_by_place.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdlib>
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "engine/classify/character_codes.h"
@@ -434,19 +436,14 @@ void ReadTouchingUnderscores(WordChunk& word) {
 }
 
 void ReadStarsOfMask(WordChunk& word) {
-  constexpr int kInARow = 3, kFewestFigures = 2;
-  int letters = 0, stars = 0, in_a_row = 0, longest = 0, figures = 0;
-  const Letter* star = nullptr;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next, ++letters) {
-    const bool is_star = letter->Text() == "*";
-    if (is_star && star == nullptr) star = letter;
-    stars += is_star;
-    in_a_row = is_star ? in_a_row + 1 : 0;
-    longest = std::max(longest, in_a_row);
-    figures = FirstReadingIs(letter, kDigit) ? figures + 1 : 0;
+  std::string text;  // a character for each letter
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    text += letter->Text().size() == 1 ? letter->Text()[0] : ' ';
   }
-  int masked = letters - figures;
-  if (longest < kInARow || figures < kFewestFigures || 2 * stars < masked) return;
+  size_t masked = CountMasked(text);
+  if (masked == 0) return;
+  const Letter* star = word.letters;
+  while (star->Text() != "*") star = star->next;
   for (Letter* letter = word.letters; masked > 0; letter = letter->next, --masked) {
     if (letter->Text() == "*") {
       star = letter;
