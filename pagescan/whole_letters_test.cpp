@@ -15,8 +15,8 @@ namespace {
 constexpr int32_t kLetters = 80, kTextHeight = 20;
 
 // Each an H, of a printer whose rows of dots hardly touch, or clean ones that stand close together.
-// `pale` is what is between the rows or the letters.
-PixPointer Print(bool is_dotted, int32_t pale) {
+// `pale` is what is between the rows, or behind as many letters as `touching`.
+PixPointer Print(bool is_dotted, int32_t pale, int32_t touching = kLetters) {
   constexpr int32_t kStep = 18, kWidth = 14, kStroke = 4, kInRow = 20, kLine = 50;
   PixPointer page = Checked(pixCreate(400, 240, 8));
   pixSetAllArbitrary(page.get(), kPaper);
@@ -26,7 +26,8 @@ PixPointer Print(bool is_dotted, int32_t pale) {
       for (int32_t x = 0; x < kStep; ++x) {
         const bool is_letter = x < kWidth && (x < kStroke || x >= kWidth - kStroke ||
                                               y / kStroke == kTextHeight / kStroke / 2);
-        const bool is_pale = is_dotted ? is_letter && y % kStroke == 0 : x >= kWidth;
+        const bool is_pale =
+            is_dotted ? is_letter && y % kStroke == 0 : x >= kWidth && i < touching;
         if (!is_letter && !is_pale) continue;
         pixSetPixel(page.get(), left + x, top + y, static_cast<l_uint32>(is_pale ? pale : 80));
       }
@@ -51,6 +52,21 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
     const PixPointer whole = Ink(page.get(), LimitsOfWholeLetters(page.get()));
     EXPECT_EQ(ShapeBoxes(whole.get()).size(), kLetters);
   }
+}
+
+// Where letters are in pieces, the others have lost ink, too, and two that touch are a small price.
+TEST(WholeLetters, WornPrintGetsThickStrokes) {
+  const auto way_to_ground = [](bool is_worn, int32_t touching) {
+    const PixPointer page = Print(false, 155, touching);
+    Box* gap = boxCreate(200, 176, 200, 1);  // through ten letters
+    if (is_worn) pixSetInRectArbitrary(page.get(), gap, kPaper);
+    boxDestroy(&gap);
+    return LimitsOfWholeLetters(page.get()).way_to_ground;
+  };
+  constexpr int kThin = InkLimits().way_to_ground;
+  EXPECT_GT(way_to_ground(true, 1), kThin);
+  EXPECT_EQ(way_to_ground(true, kLetters / 2), kThin);
+  EXPECT_EQ(way_to_ground(false, 1), kThin);
 }
 
 // Each an H again, in a picture so large that it shows paper between many of the pins' dots.
