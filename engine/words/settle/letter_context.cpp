@@ -143,12 +143,20 @@ bool IsThinStroke(const WordChunk& word, const Letter& letter) {
   });
 }
 
-// Everything leans in "1857" and "I" then.
+// Everything leans in "1857" and "I" then. A few figures may seem to lean in upright print, so that
+// words beyond a number tell more: "Telephone 0941 / 55 80".
 bool StandsAmongItalics(const WordChunk& word) {
+  const WordChunk *before = word.previous, *behind = word.next;
+  const auto is_number = [](const WordChunk* other) {
+    return other != nullptr && other->letters != nullptr && IsMostlyNumber(*other);
+  };
+  while (is_number(before) && before->previous != nullptr) before = before->previous;
+  while (is_number(behind) && behind->next != nullptr) behind = behind->next;
+  if (is_number(before) != is_number(behind)) (is_number(before) ? before : behind) = nullptr;
   const auto is_italic = [](const WordChunk* other) {
     return other != nullptr && WordIsItalic(*other);
   };
-  return is_italic(word.previous) || is_italic(word.next);
+  return is_italic(before) || is_italic(behind);
 }
 
 // Slashes make a date look italic: "2/6/1959".
