@@ -148,6 +148,19 @@ TEST_F(LookAlikeJudge, LitresDontProveFigures) {
   EXPECT_EQ(Settled(), "1 is l\n1 is l\n1 is l\n1 is l\n");
 }
 
+TEST_F(LookAlikeJudge, WhatIsCountedBeforeOfIsALitre) {
+  const struct {
+    const char *read, *next, *settled;
+  } kCases[] = {{"1", "of", "1 is l\n"}, {"I", "of", "I is l\n"}, {"I", "went", ""}};
+  for (const auto& [read, next, settled] : kCases) {
+    Read("12", "12");
+    Read(read, read);
+    Read(next, next);
+    EXPECT_EQ(Settled(), settled) << read << ' ' << next;
+    ReadingState::ForgetAll();
+  }
+}
+
 // "MS" may be "M5" itself.
 TEST_F(LookAlikeJudge, ShortWordsProveNoTwins) {
   Read("M5", "MS");
