@@ -403,7 +403,7 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
 }
 
 bool IsUnitBehind(const WordChunk& number, const WordChunk& word) {
-  constexpr double kLeastOfFigure = 0.2, kLeastOfLetter = 0.1;  // of the height
+  constexpr double kLeastOfFigure = 0.22, kLeastOfLetter = 0.12;  // of the height
   const Letter &last = *LastLetter(number), &unit = *word.letters;
   double blank = number.blank_behind.value_or(0);  // as the whole line tells
   if (blank <= 0 || unit.next != nullptr || !ReadsAsStroke(&unit) ||

@@ -149,14 +149,10 @@ TEST_F(LookAlikeJudge, LitresDontProveFigures) {
 }
 
 TEST_F(LookAlikeJudge, WhatIsCountedBeforeOfIsALitre) {
-  const struct {
-    const char *read, *next, *settled;
-  } kCases[] = {{"1", "of", "1 is l\n"}, {"I", "of", "I is l\n"}, {"I", "went", ""}};
-  for (const auto& [read, next, settled] : kCases) {
-    Read("12", "12");
-    Read(read, read);
-    Read(next, next);
-    EXPECT_EQ(Settled(), settled) << read << ' ' << next;
+  for (const auto& [next, settled] : {std::pair("of", "1 is l\n"), {"at", ""}}) {
+    MadeWord number({"2 900"}), stroke({"1 740 l 700 I 690"}), behind = MadeWord::Of(next);
+    for (MadeWord* word : {&number, &stroke, &behind}) NotePageWord(**word);
+    EXPECT_EQ(Settled(), settled) << next;
     ReadingState::ForgetAll();
   }
 }

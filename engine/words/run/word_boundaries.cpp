@@ -303,6 +303,11 @@ double StepBetween(const Letter& last, const Letter& first) {
   return (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
 }
 
+// "1.2 l", "85 l". Where the line has other blanks, they tell.
+bool AreLitres(const WordChunk& left, const WordChunk& right) {
+  return !UsualOfOtherBlanks(left) && IsUnitBehind(left, right);
+}
+
 // In narrow type, blanks are hardly wider than the white around a 1.
 bool IsAsWideAsOtherBlanks(const WordChunk& word) {
   const std::optional<double> usual = UsualOfOtherBlanks(word);
@@ -393,7 +398,7 @@ bool IsRangeUpToOne(const WordChunk& left, const WordChunk& right) {
 
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
-  if (!MayBeOneWord(left, right) || IsUnitBehind(left, right)) return false;
+  if (!MayBeOneWord(left, right) || AreLitres(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneInNextPlace(left, right) ||
       IsRangeUpToOne(left, right) || HasOnlyWhiteOfFigures(left, right)) {
     return true;
