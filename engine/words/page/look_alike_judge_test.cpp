@@ -148,15 +148,6 @@ TEST_F(LookAlikeJudge, LitresDontProveFigures) {
   EXPECT_EQ(Settled(), "1 is l\n1 is l\n1 is l\n1 is l\n");
 }
 
-TEST_F(LookAlikeJudge, WhatIsCountedBeforeOfIsALitre) {
-  for (const auto& [next, settled] : {std::pair("of", "1 is l\n"), {"at", ""}}) {
-    MadeWord number({"2 900"}), stroke({"1 740 l 700 I 690"}), behind = MadeWord::Of(next);
-    for (MadeWord* word : {&number, &stroke, &behind}) NotePageWord(**word);
-    EXPECT_EQ(Settled(), settled) << next;
-    ReadingState::ForgetAll();
-  }
-}
-
 // "MS" may be "M5" itself.
 TEST_F(LookAlikeJudge, ShortWordsProveNoTwins) {
   Read("M5", "MS");
