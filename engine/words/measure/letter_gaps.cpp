@@ -227,29 +227,16 @@ bool MayBeOneBeside(const Letter& digit, const WordChunk& number, const WordChun
          8 * letter.box.Height() <= 9 * digit.box.Height();
 }
 
-bool IsBareStroke(const Letter& letter) {
-  return ReadsAsStroke(&letter) && 5 * letter.box.Width() < letter.box.Height();
+bool MayBeFigure(const Letter& letter) {
+  return FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter);
 }
 
-// Whether the letter rises above the figures of the number, as an l does in many types.
-bool RisesAbove(const WordChunk& number, const Letter& letter) {
-  const Letter* highest = nullptr;
-  for (const Letter* figure = number.letters; figure != nullptr; figure = figure->next) {
-    const bool is_higher = highest == nullptr || figure->box.top < highest->box.top;
-    if (FirstReadingIs(figure, kDigit) && is_higher) highest = figure;
+int TopOfFigures(const WordChunk& number) {
+  int top = number.letters->box.top;
+  for (const Letter* letter = number.letters; letter != nullptr; letter = letter->next) {
+    if (FirstReadingIs(letter, kDigit)) top = std::min(top, letter->box.top);
   }
-  return highest != nullptr && 8 * (highest->box.top - letter.box.top) > FigureHeight(*highest);
-}
-
-// "0,7 l": in nearly all types, a 1 has a flag or a foot. Where none has, the number tells.
-bool MayBeUnit(const WordChunk& word, const WordChunk& number) {
-  const Letter& unit = *word.letters;
-  if (unit.next != nullptr || !ReadsAsStroke(&unit)) return false;
-  if (RisesAbove(number, unit)) return true;
-  if (!IsBareStroke(unit)) return false;
-  const Letter* letter = number.letters;
-  while (letter != nullptr && !IsBareStroke(*letter)) letter = letter->next;
-  return letter == nullptr;
+  return top;
 }
 
 bool IsOneNumber(const WordChunk& left, const WordChunk& right) {
@@ -420,18 +407,34 @@ bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap) {
   return !CharClassTest(code, kPunctuation) && gap > letter_gap + letter_gap / 2;
 }
 
+bool IsUnitBehind(const WordChunk& number, const WordChunk& word) {
+  constexpr double kLeastOfFigure = 0.22, kLeastOfLetter = 0.12;  // of the height
+  const Letter &last = *LastLetter(number), &unit = *word.letters;
+  double blank = number.blank_behind.value_or(0);  // as the whole line tells
+  if (blank <= 0 || unit.next != nullptr || !ReadsAsStroke(&unit) ||
+      !MayBeFigure(*number.letters) || !MayBeFigure(last)) {
+    return false;
+  }
+  if (ReadsAsStroke(&last)) blank /= 2;  // a 1 leaves some white itself
+  const int height = FigureHeight(last);
+  const int step = unit.box.MiddleX() - last.box.MiddleX();
+  const double beyond_place = step - FigureStep('0', '0') * height;
+  const int rise = TopOfFigures(number) - unit.box.top;
+  const double least = FirstReadingIs(&unit, kDigit) ? kLeastOfFigure : kLeastOfLetter;
+  return beyond_place + blank + rise > least * height;
+}
+
 std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk& right_word) {
   const Letter &left = *LastLetter(left_word), &right = *right_word.letters;
   // As parts of the figures' height.
   constexpr double kWidestGap[] = {0.28, 0.45, 0.55};  // by how many of the two are a 1
   constexpr double kWidestStep = 0.17, kWidestWithBlank = 0.25, kWidestBesideMark = 0.25;
-  constexpr int kLongestQuantity = 5;  // "12.50"
   int before = left.LastCode(), behind = right.FirstCode();
   if (MayBeOneBeside(right, right_word, left_word)) before = '1';
   if (MayBeOneBeside(left, left_word, right_word)) behind = '1';
   const int gap = right.box.left - left.box.right - 1;
   const double blank = left_word.blank_behind.value_or(0);  // as the whole line tells
-  if (blank > 0 && MayBeUnit(right_word, left_word)) return false;
+  if (IsUnitBehind(left_word, right_word)) return false;
   const bool is_digit_before = CharClassTest(before, kDigit);
   const bool is_digit_behind = CharClassTest(behind, kDigit);
   if (is_digit_before && is_digit_behind) {
@@ -441,12 +444,8 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     if (is_note_number) return false;
     const int ones = (before == '1') + (behind == '1');
     const int step = right.box.MiddleX() - left.box.MiddleX();
-    // What seems to be a blank may be white beside a 1, unless that may be the l of "4.1 l".
-    const bool may_be_unit = behind == '1' && right_word.letters->next == nullptr &&
-                             WordLetterCount(left_word) <= kLongestQuantity;
-    const double white_of_blank = !may_be_unit ? 0 : ones == 2 ? blank / 2 : blank;
     const double usual = FigureStep(before, behind);
-    if (gap > height * kWidestGap[ones] || step + white_of_blank > height * (usual + kWidestStep)) {
+    if (gap > height * kWidestGap[ones] || step > height * (usual + kWidestStep)) {
       return false;
     }
     // "NR3 1GN"

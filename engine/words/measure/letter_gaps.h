@@ -54,6 +54,10 @@ GapLimits GapLimitsOf(const WordChunk& word);
 // Whether the word reads as a mark that ends a word, and stands `gap` away from the next.
 bool WordEndMarkTest(const WordChunk& word, int gap, int letter_gap);
 
+// "1.2 l", "21": a stroke by itself behind a number is its last 1 or a unit. An l stands behind a
+// blank, farther away than the next figure, and is higher in many types.
+bool IsUnitBehind(const WordChunk& number, const WordChunk& word);
+
 // Whether neighbouring words stand as near as parts of one number; nothing unless they are read as
 // such. A 1 may leave much of its place free, so that the gap alone doesn't tell.
 std::optional<bool> StandInOneNumber(const WordChunk& left, const WordChunk& right);

@@ -173,13 +173,22 @@ bool MayCountLitres(std::string_view number) {
          std::ranges::all_of(number.substr(point + 1), IsFigure);
 }
 
+// "2 l of milk", while "1 of 3" may stand behind any number.
+bool IsOfSomething(const EngineVector<PageWord>& words, size_t word) {
+  return TextBehind(words, word) == "of" && HasLetters(TextBehind(words, word + 1));
+}
+
 // No farther behind its number than words of a sentence stand apart. Where all characters are
 // equally wide, so are the gaps between columns.
 bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
   const PageWord& asked = words[word];
   if (asked.text.size() != 1 || asked.is_typed) return false;
   const std::optional<LookAlike> look = LookAlikeOf(asked.text[0]);
-  return look && look->family == kStrokes && MayCountLitres(TextBefore(words, word)) &&
+  const std::string_view number = TextBefore(words, word);
+  const bool is_counted =
+      MayCountLitres(number) ||
+      (!number.empty() && std::ranges::all_of(number, IsFigure) && IsOfSomething(words, word));
+  return look && look->family == kStrokes && is_counted &&
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
 }
 

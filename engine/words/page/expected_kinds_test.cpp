@@ -145,8 +145,9 @@ TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
     const char *text, *kinds;
     int gap = 10;
   } kCases[] = {
-      {"0.5 1", "l"},  {"12,5 I", "l"}, {"0.75 I", "l"},    {"7.30 I", " "},
-      {"1990 I", " "}, {"0.5 5", " "},  {"0.5 1", " ", 20},  // the next column
+      {"0.5 1", "l"},       {"12,5 I", "l"},    {"0.75 I", "l"},   {"7.30 I", " "},
+      {"2 1 of milk", "l"}, {"2 1 of 3", " "},  {"7 I went", " "}, {"1990 I", " "},
+      {"0.5 5", " "},       {"0.5 1", " ", 20},  // the next column
   };
   for (const auto& [text, kinds, gap] : kCases) {
     EngineVector<PageWord> words = WordsOf(text);

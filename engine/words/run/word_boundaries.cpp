@@ -303,20 +303,9 @@ double StepBetween(const Letter& last, const Letter& first) {
   return (first.box.left + first.box.right - last.box.left - last.box.right) / 2.0;
 }
 
-// "1.2 l", "85 l": a stroke by itself behind a number is its last 1 or a unit. It's no figure where
-// it stands behind the next one's place, or reads as a letter and has white before it. Where the
-// line has other blanks, they tell.
-bool MayBeLitres(const WordChunk& left, const WordChunk& right) {
-  constexpr double kNarrowBlank = 0.11, kBehindPlace = 0.15;  // of the height
-  const Letter &last = *LastLetter(left), &first = *right.letters;
-  if (first.next != nullptr || !ReadsAsStroke(&first) || !FirstReadingIs(left.letters, kDigit) ||
-      !MayBeFigure(&last) || UsualOfOtherBlanks(left)) {
-    return false;
-  }
-  const int height = FigureHeight(last);
-  const bool has_blank = *left.blank_behind > kNarrowBlank * height;
-  return (has_blank && !FirstReadingIs(&first, kDigit)) ||
-         StepBetween(last, first) > height * (FigureStep('0', '0') + kBehindPlace);
+// "1.2 l", "85 l". Where the line has other blanks, they tell.
+bool AreLitres(const WordChunk& left, const WordChunk& right) {
+  return !UsualOfOtherBlanks(left) && IsUnitBehind(left, right);
 }
 
 // In narrow type, blanks are hardly wider than the white around a 1.
@@ -409,7 +398,7 @@ bool IsRangeUpToOne(const WordChunk& left, const WordChunk& right) {
 
 bool AreOneWord(const WordChunk& left, const WordChunk& right) {
   if (StandClose(left, right) && GoesOnBehindMark(left, right)) return true;
-  if (!MayBeOneWord(left, right) || MayBeLitres(left, right)) return false;
+  if (!MayBeOneWord(left, right) || AreLitres(left, right)) return false;
   if (AreOfAddress(left, right) || AreOfNumber(left, right) || IsOneInNextPlace(left, right) ||
       IsRangeUpToOne(left, right) || HasOnlyWhiteOfFigures(left, right)) {
     return true;

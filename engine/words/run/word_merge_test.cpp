@@ -75,7 +75,7 @@ TEST(WordMerge, NumbersEndAtSpaces) {
 }
 
 // The whole line has told that there is a blank. A narrow one may be the white beside a 1.
-TEST(WordMerge, BlanksBehindACommaAndBeforeAUnitStay) {
+TEST(WordMerge, BlanksBehindACommaStay) {
   testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
@@ -83,11 +83,9 @@ TEST(WordMerge, BlanksBehindACommaAndBeforeAUnitStay) {
     const char *left, *right;
     double blank;  // beyond the widest white within a word
     bool is_one;
-  } cases[] = {{"91,", "189", 1, true}, {"91,", "189", 5, false}, {"0,7", "l", 1, false}};
+  } cases[] = {{"91,", "189", 1, true}, {"91,", "189", 5, false}};
   for (const auto& [left, right, blank, is_one] : cases) {
     testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
-    Rect& box = next.letter(0).box;
-    if (right[0] == 'l') next->box.right = box.right = box.left + box.Height() / 8;
     PutBehind(word, next, 6);
     word->blank_behind = blank;
     EXPECT_EQ(StandInOneNumber(*word, *next), is_one) << left << right << ' ' << blank;
@@ -128,16 +126,27 @@ TEST(WordMerge, RaisedPenceDontPartThePounds) {
 }
 
 // In many types, an l is higher than figures, and looks like a 1 otherwise.
-TEST(WordMerge, AStrokeThatRisesAboveTheNumberIsAUnit) {
+TEST(WordMerge, AStrokeThatRisesOrStandsFartherThanTheNextFigureIsAUnit) {
   testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
-  for (const int rise : {0, 6}) {
-    testkit::MadeWord word = testkit::MadeWord::Of("4,7"), next = testkit::MadeWord::Of("1");
-    next.letter(0).box.top -= rise;
-    PutBehind(word, next, 3);
-    word->blank_behind = 1;
-    EXPECT_EQ(StandInOneNumber(*word, *next), rise == 0) << rise;
+  const struct {
+    const char* read;
+    int width, gap, rise;
+    double blank;
+    bool is_one;
+  } cases[] = {{"1", 20, 5, 0, 1, true},
+               {"1", 20, 5, 6, 1, false},
+               {"l", 4, 8, 0, 1, true},
+               {"l", 4, 13, 0, 5, false}};
+  for (const auto& [read, width, gap, rise, blank, is_one] : cases) {
+    testkit::MadeWord word = testkit::MadeWord::Of("4,7"), next = testkit::MadeWord::Of(read);
+    Rect& box = next.letter(0).box;
+    box.top -= rise;
+    next->box.right = box.right = box.left + width - 1;
+    PutBehind(word, next, gap);
+    word->blank_behind = blank;
+    EXPECT_EQ(StandInOneNumber(*word, *next), is_one) << read << ' ' << gap << ' ' << rise;
   }
 }
 

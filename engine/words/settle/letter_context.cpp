@@ -143,12 +143,21 @@ bool IsThinStroke(const WordChunk& word, const Letter& letter) {
   });
 }
 
-// Everything leans in "1857" and "I" then.
+// Everything leans in "1857" and "I" then. A few figures may seem to lean in upright print, so that
+// a word beyond them tells more: "Telephone 0941 / 55 80".
 bool StandsAmongItalics(const WordChunk& word) {
-  const auto is_italic = [](const WordChunk* other) {
-    return other != nullptr && WordIsItalic(*other);
+  const auto is_number = [](const WordChunk* other) {
+    return other != nullptr && other->letters != nullptr && IsMostlyNumber(*other);
   };
-  return is_italic(word.previous) || is_italic(word.next);
+  const WordChunk *before = word.previous, *behind = word.next;
+  while (is_number(before) && before->previous != nullptr) before = before->previous;
+  while (is_number(behind) && behind->next != nullptr) behind = behind->next;
+  const bool has_word =
+      (before != nullptr && !is_number(before)) || (behind != nullptr && !is_number(behind));
+  const auto is_italic = [&](const WordChunk* other) {
+    return other != nullptr && !(has_word && is_number(other)) && WordIsItalic(*other);
+  };
+  return is_italic(before) || is_italic(behind);
 }
 
 // Slashes make a date look italic: "2/6/1959".

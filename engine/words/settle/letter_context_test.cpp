@@ -213,6 +213,29 @@ TEST_F(LetterContext, AStrokeThatLeansInUprightPrintIsASlash) {
   }
 }
 
+// In upright print, a few figures may seem to lean.
+TEST_F(LetterContext, ItalicNumbersBesideAWordDontHideASlash) {
+  for (const auto& [before, text] : {std::pair("Fax", "07/02/22"), {"19", "07102/22"}}) {
+    MadeWord previous = MadeWord::Of(before), next = MadeWord::Of("55");
+    testkit::DrawnLine line(testkit::DrawText("07/02/22"));
+    WordChunk& word = *line.word(0);
+    SegmentWord(word, kFirstRun);
+    Letter& slash = *word.letters->next->next;
+    LetterFreeGuesses(slash);
+    GuessInsert(slash, "1", nullptr, 700, kFromClassifier);
+    for (const WordChunk* leaning : {&word, next.get()}) {
+      for (Letter* letter = leaning->letters; letter != nullptr; letter = letter->next) {
+        if (letter->guesses != nullptr) letter->guesses->style.italic = kMarkYes;
+      }
+    }
+    word.previous = previous.get();
+    word.next = next.get();
+    SettleByNeighbours(word);
+    word.previous = word.next = nullptr;
+    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text) << before;
+  }
+}
+
 // As in the index of a manual, where italic numbers stand behind typed names.
 TEST_F(LetterContext, ItalicOnesAndBracketsAreNoSlashesInUprightPrint) {
   testkit::DrawnLine line(testkit::DrawText(
