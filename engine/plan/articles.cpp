@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -19,6 +20,7 @@ class ArticleFinder {
         size_(page.letter_size),
         slope_(page.slope),
         is_beside_others_(page.is_beside_others),
+        pictures_(page.pictures),
         stroke_(StrokeOf(rows)) {}
 
   // Columns that go on may have headings of their own at one height, as those of short items do,
@@ -51,10 +53,11 @@ class ArticleFinder {
   }
 
  private:
-  // Where the edge of a cell would stand at the left of the page.
-  int32_t Level(const TextCell& cell, int32_t edge) const {
-    return edge - static_cast<int32_t>(std::lround(slope_ * cell.box.MiddleX()));
+  // Where the edge of a box would stand at the left of the page.
+  int32_t Level(const Rect& box, int32_t edge) const {
+    return edge - static_cast<int32_t>(std::lround(slope_ * box.MiddleX()));
   }
+  int32_t Level(const TextCell& cell, int32_t edge) const { return Level(cell.box, edge); }
 
   // Where it would stand on a page that isn't skewed, whose gutters don't lean.
   TextCell Upright(TextCell cell) const {
@@ -108,8 +111,21 @@ class ArticleFinder {
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
-    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower)) ? starts
-                                                                                : TextCells();
+    const bool has_others = starts.size() > 1 || HasWiderText(starts[0], lower) ||
+                            IsBesidePicture(starts[0], CellsOf(rows_.first(row)));
+    return has_heading && has_others ? starts : TextCells();
+  }
+
+  // Whether a picture begins at the height of a heading, below columns that end there.
+  bool IsBesidePicture(const TextCell& heading, const TextCells& upper) const {
+    return std::ranges::any_of(pictures_, [&](const Rect& picture) {
+      const int32_t top = Level(picture, picture.top);
+      const auto is_over = [&](const TextCell& cell) {
+        return cell.box.left < picture.right && cell.box.right > picture.left;
+      };
+      return !is_over(heading) && std::abs(top - Level(heading, heading.box.top)) < 2 * size_ &&
+             std::ranges::any_of(upper, is_over);
+    });
   }
 
   // Whether what begins there is part of an article: nothing but a picture may stand between it and
@@ -255,7 +271,8 @@ class ArticleFinder {
   const int32_t size_;
   const double slope_;
   const bool is_beside_others_;  // see PageOfArticles
-  const double stroke_;          // of most letters
+  const std::span<const Rect> pictures_;
+  const double stroke_;  // of most letters
 };
 
 }  // namespace

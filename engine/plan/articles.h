@@ -18,6 +18,7 @@ struct PageOfArticles {
   int32_t letter_size;
   double slope = 0;               // of the page's text
   bool is_beside_others = false;  // whether further columns stand beside the rows
+  std::span<const Rect> pictures = {};
 };
 
 // The rows at which articles begin below other text.

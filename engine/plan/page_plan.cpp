@@ -267,7 +267,7 @@ class Planner {
 
   // White beside a heading may be that of an inset, around which the columns go on.
   EngineVector<size_t> ArticlesIn(const TextRows& rows, bool is_beside_others) const {
-    EngineVector<size_t> starts = FindArticles(rows, {size_, slope_, is_beside_others});
+    EngineVector<size_t> starts = FindArticles(rows, {size_, slope_, is_beside_others, pictures_});
     std::erase_if(starts, [&](size_t row) {
       const int32_t top = BoundsOf(rows[row]).top;
       return std::ranges::any_of(insets_, [top](const TextCells& inset) {
