@@ -154,10 +154,11 @@ class ArticleFinder {
            });
   }
 
-  // The price below an item, as large as a heading, leads none.
+  // The price below an item, as large as a heading, leads none, not even to the next price.
   static bool LeadsText(const TextCell& heading, const TextCells& lower) {
     return std::ranges::any_of(lower, [&heading](const TextCell& cell) {
-      return IsBelow(cell, heading) && cell.box.top - heading.box.bottom < 2 * heading.size;
+      return !cell.is_figure && IsBelow(cell, heading) &&
+             cell.box.top - heading.box.bottom < 2 * heading.size;
     });
   }
 
