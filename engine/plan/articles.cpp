@@ -6,6 +6,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/plan/column_judge.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -116,16 +117,44 @@ class ArticleFinder {
     return has_heading && has_others ? starts : TextCells();
   }
 
-  // Whether a picture begins at the height of a heading, below columns that end there.
+  // Whether a picture begins at the height of a heading, and both end the columns of one article.
   bool IsBesidePicture(const TextCell& heading, const TextCells& upper) const {
+    const int32_t top = Level(heading, heading.box.top);
     return std::ranges::any_of(pictures_, [&](const Rect& picture) {
-      const int32_t top = Level(picture, picture.top);
-      const auto is_over = [&](const TextCell& cell) {
-        return cell.box.left < picture.right && cell.box.right > picture.left;
-      };
-      return !is_over(heading) && std::abs(top - Level(heading, heading.box.top)) < 2 * size_ &&
-             std::ranges::any_of(upper, is_over);
+      const bool is_beside = picture.left > heading.box.right || picture.right < heading.box.left;
+      return is_beside && std::abs(Level(picture, picture.top) - top) < 2 * size_ &&
+             AreOfOneArticle(ColumnsOver(heading.box, upper), ColumnsOver(picture, upper));
     });
+  }
+
+  static TextCells ColumnsOver(const Rect& lower, const TextCells& upper) {
+    TextCells columns;
+    std::ranges::copy_if(upper, std::back_inserter(columns), [&lower](const TextCell& cell) {
+      return cell.box.left <= lower.right && cell.box.right >= lower.left;
+    });
+    return columns;
+  }
+
+  // Whether one headline leads both, which may reach over one of them only.
+  bool AreOfOneArticle(const TextCells& columns, const TextCells& others) const {
+    if (columns.empty() || others.empty()) return false;
+    const TextCells headline = LastHeadline(columns), other = LastHeadline(others);
+    if (!FindGutters(headline, size_).empty() || !FindGutters(other, size_).empty()) return false;
+    return headline.empty() || other.empty() || RectsOverlap(BoundsOf(headline), BoundsOf(other));
+  }
+
+  // Its lines, or those of several that stand side by side. Where one is larger than the text, what
+  // is in bold is no headline.
+  TextCells LastHeadline(const TextCells& text) const {
+    const auto is_larger = [this](const TextCell& cell) { return dorvane::IsHeading(cell, size_); };
+    const bool has_larger = std::ranges::any_of(text, is_larger);
+    TextCells lines;
+    for (const TextCell& cell : text) {
+      if (!(has_larger ? is_larger(cell) : IsHeading(cell))) continue;
+      if (!lines.empty() && cell.box.top - lines.back().box.bottom > cell.size) lines.clear();
+      lines.push_back(cell);
+    }
+    return lines;
   }
 
   // Whether what begins there is part of an article: nothing but a picture may stand between it and

@@ -3,6 +3,7 @@
 // and what else begins at their height, stand beside or below an article of several columns, or
 // where columns below them are of other widths, all columns above end at once, whichever of them go
 // on straight below.
+// A picture at the height of a heading tells the same, if both stand below one article.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 

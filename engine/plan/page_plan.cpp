@@ -659,8 +659,9 @@ class Planner {
     constexpr int32_t kLowestBox = 4;  // in letter sizes
     return std::ranges::any_of(boxes_, [&](const Rect& box) {
       const int32_t common = std::min(box.bottom, gutter.bottom) - std::max(box.top, gutter.top);
-      const auto is_in_gutter = [&gutter](int32_t edge) {
-        return edge >= gutter.left && edge <= gutter.right;
+      // Text above the box, as a caption, may begin a little to the left of it.
+      const auto is_in_gutter = [&](int32_t edge) {
+        return edge >= gutter.left - size_ / 3 && edge <= gutter.right + size_ / 3;
       };
       return common > kLowestBox * size_ && 2 * common > box.Height() &&
              is_in_gutter(box.left) != is_in_gutter(box.right);
