@@ -903,10 +903,10 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         block(kProse, 10, 2 * kNext, 92), block(kProse, 10, 2 * kNext, 154)},
        true},
       {"a heading beside a picture",
-       {block("Snow in June", 14, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
-        block(kProse, 10, 0, kBelow + 92), block("A boat sails", 14, kNext, kBelow + 80),
-        block(kProse, 10, kNext, kBelow + 110), block("Chess", 14, 2 * kNext, kBelow + 80),
-        block(kProse, 10, 2 * kNext, kBelow + 110)},
+       {block("Snow in June", 14, 0, kClose), block(kProse, 10, 0, kClose + 30),
+        block(kProse, 10, 0, kClose + 92), block("A boat sails", 14, kNext, kClose + 80),
+        block(kProse, 10, kNext, kClose + 110), block("Chess", 14, 2 * kNext, kClose + 80),
+        block(kProse, 10, 2 * kNext, kClose + 110)},
        false,
        true},
   };
@@ -925,7 +925,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
     for (const Rect& box : blocks) page.AddZone(box);
     if (c.has_picture) {
       ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
-                 RectList{{625, 542, 1146, 820}});
+                 RectList{{625, 479, 1146, 757}});
     }
     std::vector<ptrdiff_t> order;
     for (const PlanPart& part : PlanPage().parts) {
