@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/plan/column_judge.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/median.h"
@@ -19,6 +21,7 @@ class ArticleFinder {
         size_(page.letter_size),
         slope_(page.slope),
         is_beside_others_(page.is_beside_others),
+        pictures_(page.pictures),
         stroke_(StrokeOf(rows)) {}
 
   // Columns that go on may have headings of their own at one height, as those of short items do,
@@ -51,10 +54,11 @@ class ArticleFinder {
   }
 
  private:
-  // Where the edge of a cell would stand at the left of the page.
-  int32_t Level(const TextCell& cell, int32_t edge) const {
-    return edge - static_cast<int32_t>(std::lround(slope_ * cell.box.MiddleX()));
+  // Where the edge of a box would stand at the left of the page.
+  int32_t Level(const Rect& box, int32_t edge) const {
+    return edge - static_cast<int32_t>(std::lround(slope_ * box.MiddleX()));
   }
+  int32_t Level(const TextCell& cell, int32_t edge) const { return Level(cell.box, edge); }
 
   // Where it would stand on a page that isn't skewed, whose gutters don't lean.
   TextCell Upright(TextCell cell) const {
@@ -108,8 +112,49 @@ class ArticleFinder {
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
-    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower)) ? starts
-                                                                                : TextCells();
+    const bool has_others = starts.size() > 1 || HasWiderText(starts[0], lower) ||
+                            IsBesidePicture(starts[0], CellsOf(rows_.first(row)));
+    return has_heading && has_others ? starts : TextCells();
+  }
+
+  // Whether a picture begins at the height of a heading, and both end the columns of one article.
+  bool IsBesidePicture(const TextCell& heading, const TextCells& upper) const {
+    const int32_t top = Level(heading, heading.box.top);
+    return std::ranges::any_of(pictures_, [&](const Rect& picture) {
+      const bool is_beside = picture.left > heading.box.right || picture.right < heading.box.left;
+      return is_beside && std::abs(Level(picture, picture.top) - top) < 2 * size_ &&
+             AreOfOneArticle(ColumnsOver(heading.box, upper), ColumnsOver(picture, upper));
+    });
+  }
+
+  static TextCells ColumnsOver(const Rect& lower, const TextCells& upper) {
+    TextCells columns;
+    std::ranges::copy_if(upper, std::back_inserter(columns), [&lower](const TextCell& cell) {
+      return cell.box.left <= lower.right && cell.box.right >= lower.left;
+    });
+    return columns;
+  }
+
+  // Whether one headline leads both, which may reach over one of them only.
+  bool AreOfOneArticle(const TextCells& columns, const TextCells& others) const {
+    if (columns.empty() || others.empty()) return false;
+    const TextCells headline = LastHeadline(columns), other = LastHeadline(others);
+    if (!FindGutters(headline, size_).empty() || !FindGutters(other, size_).empty()) return false;
+    return headline.empty() || other.empty() || RectsOverlap(BoundsOf(headline), BoundsOf(other));
+  }
+
+  // Its lines, or those of several that stand side by side. Where one is larger than the text, what
+  // is in bold is no headline.
+  TextCells LastHeadline(const TextCells& text) const {
+    const auto is_larger = [this](const TextCell& cell) { return dorvane::IsHeading(cell, size_); };
+    const bool has_larger = std::ranges::any_of(text, is_larger);
+    TextCells lines;
+    for (const TextCell& cell : text) {
+      if (!(has_larger ? is_larger(cell) : IsHeading(cell))) continue;
+      if (!lines.empty() && cell.box.top - lines.back().box.bottom > cell.size) lines.clear();
+      lines.push_back(cell);
+    }
+    return lines;
   }
 
   // Whether what begins there is part of an article: nothing but a picture may stand between it and
@@ -138,10 +183,11 @@ class ArticleFinder {
            });
   }
 
-  // The price below an item, as large as a heading, leads none.
+  // The price below an item, as large as a heading, leads none, not even to the next price.
   static bool LeadsText(const TextCell& heading, const TextCells& lower) {
     return std::ranges::any_of(lower, [&heading](const TextCell& cell) {
-      return IsBelow(cell, heading) && cell.box.top - heading.box.bottom < 2 * heading.size;
+      return !cell.is_figure && IsBelow(cell, heading) &&
+             cell.box.top - heading.box.bottom < 2 * heading.size;
     });
   }
 
@@ -255,7 +301,8 @@ class ArticleFinder {
   const int32_t size_;
   const double slope_;
   const bool is_beside_others_;  // see PageOfArticles
-  const double stroke_;          // of most letters
+  const std::span<const Rect> pictures_;
+  const double stroke_;  // of most letters
 };
 
 }  // namespace

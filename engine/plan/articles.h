@@ -3,6 +3,7 @@
 // and what else begins at their height, stand beside or below an article of several columns, or
 // where columns below them are of other widths, all columns above end at once, whichever of them go
 // on straight below.
+// A picture at the height of a heading tells the same, if both stand below one article.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 
@@ -18,6 +19,7 @@ struct PageOfArticles {
   int32_t letter_size;
   double slope = 0;               // of the page's text
   bool is_beside_others = false;  // whether further columns stand beside the rows
+  std::span<const Rect> pictures = {};
 };
 
 // The rows at which articles begin below other text.

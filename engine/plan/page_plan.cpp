@@ -275,7 +275,7 @@ class Planner {
 
   // White beside a heading may be that of an inset, around which the columns go on.
   EngineVector<size_t> ArticlesIn(const TextRows& rows, bool is_beside_others) const {
-    EngineVector<size_t> starts = FindArticles(rows, {size_, slope_, is_beside_others});
+    EngineVector<size_t> starts = FindArticles(rows, {size_, slope_, is_beside_others, pictures_});
     std::erase_if(starts, [&](size_t row) {
       const int32_t top = BoundsOf(rows[row]).top;
       return std::ranges::any_of(insets_, [top](const TextCells& inset) {
@@ -667,8 +667,9 @@ class Planner {
     constexpr int32_t kLowestBox = 4;  // in letter sizes
     return std::ranges::any_of(boxes_, [&](const Rect& box) {
       const int32_t common = std::min(box.bottom, gutter.bottom) - std::max(box.top, gutter.top);
-      const auto is_in_gutter = [&gutter](int32_t edge) {
-        return edge >= gutter.left && edge <= gutter.right;
+      // Text above the box, as a caption, may begin a little to the left of it.
+      const auto is_in_gutter = [&](int32_t edge) {
+        return edge >= gutter.left - size_ / 3 && edge <= gutter.right + size_ / 3;
       };
       return common > kLowestBox * size_ && 2 * common > box.Height() &&
              is_in_gutter(box.left) != is_in_gutter(box.right);

@@ -864,6 +864,7 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
     const char* name;
     std::vector<testkit::TextBlock> below;
     bool is_beside_column = false;  // which goes on to the foot of the page, and is read last
+    bool has_picture = false;       // below the second column
   } kCases[] = {
       {"headings",
        {block("Snow in June", 14, 0, kBelow), block(kProse, 10, 0, kBelow + 30),
@@ -901,6 +902,13 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
         block("Rain at last", 14, 2 * kNext, 0), block(kProse, 10, 2 * kNext, 30),
         block(kProse, 10, 2 * kNext, 92), block(kProse, 10, 2 * kNext, 154)},
        true},
+      {"a heading beside a picture",
+       {block("Snow in June", 14, 0, kClose), block(kProse, 10, 0, kClose + 30),
+        block(kProse, 10, 0, kClose + 92), block("A boat sails", 14, kNext, kClose + 80),
+        block(kProse, 10, kNext, kClose + 110), block("Chess", 14, 2 * kNext, kClose + 80),
+        block(kProse, 10, 2 * kNext, kClose + 110)},
+       false,
+       true},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -915,6 +923,10 @@ TEST(PagePlan, ArticlesEndWhereOthersBegin) {
     const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
     const testkit::ZonedPage page(text.image);
     for (const Rect& box : blocks) page.AddZone(box);
+    if (c.has_picture) {
+      ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
+                 RectList{{625, 479, 1146, 757}});
+    }
     std::vector<ptrdiff_t> order;
     for (const PlanPart& part : PlanPage().parts) {
       for (const TextCell& cell : part.cells) {
