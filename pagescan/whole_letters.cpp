@@ -71,8 +71,8 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr std::array kLimits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60},
                                   InkLimits{187, 65}};
   constexpr size_t kMeasured = 2;  // pieces would tell too small a height
-  // Percent. Strokes stay as thin as they are for less; but on a worn page, whose whole letters
-  // lose their thin strokes, too, a few may touch.
+  // Percent. Strokes stay as thin as they are for less; but on a worn page, where a little more ink
+  // makes letters whole, the others lose thin strokes, too, and a few may touch.
   constexpr int32_t kClearlyMore = 102, kHardlyFewer = 94;
   constexpr int32_t kFewWhole = 3;     // letters for each piece
   constexpr int32_t kLargePrint = 24;  // pixels; has no strokes so thin
@@ -83,11 +83,12 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
     shapes[i] = ShapeBoxes(ink.get());
     if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
   }
-  const LetterCount thinnest = CountLetters(shapes.front(), text_height);
-  const bool is_worn = text_height < kLargePrint && thinnest.whole < kFewWhole * thinnest.pieces;
+  const LetterCount thinnest = CountLetters(shapes[0], text_height);
+  int32_t most = thinnest.MoreWhole();
+  const bool is_worn = text_height < kLargePrint && thinnest.whole < kFewWhole * thinnest.pieces &&
+                       CountLetters(shapes[1], text_height).MoreWhole() > most;
   const int32_t needed = is_worn ? kHardlyFewer : kClearlyMore;
   size_t best = 0;
-  int32_t most = thinnest.MoreWhole();
   for (size_t i = 1; i < kLimits.size(); ++i) {
     const int32_t more = CountLetters(shapes[i], text_height).MoreWhole();
     if (100 * more <= needed * most) continue;

@@ -4,6 +4,7 @@
 #include <leptonica/allheaders.h>
 
 #include <cstdint>
+#include <utility>
 
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
@@ -54,13 +55,16 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
   }
 }
 
-// Where letters are in pieces, the others have lost ink, too, and two that touch are a small price.
+// Where more ink mends some of the letters in pieces, whole ones have lost theirs, too, and two
+// that touch are a small price.
 TEST(WholeLetters, WornPrintGetsThickStrokes) {
   const auto way_to_ground = [](bool is_worn, int32_t touching) {
     const PixPointer page = Print(false, 155, touching);
-    Box* gap = boxCreate(200, 176, 200, 1);  // through ten letters
-    if (is_worn) pixSetInRectArbitrary(page.get(), gap, kPaper);
-    boxDestroy(&gap);
+    for (const auto& [left, grey] : {std::pair(200, l_uint32{kPaper}), {300, 155}}) {
+      Box* gap = boxCreate(left, 176, 100, 1);  // through five letters
+      if (is_worn) pixSetInRectArbitrary(page.get(), gap, grey);
+      boxDestroy(&gap);
+    }
     return LimitsOfWholeLetters(page.get()).way_to_ground;
   };
   constexpr int kThin = InkLimits().way_to_ground;
