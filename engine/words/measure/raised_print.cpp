@@ -121,11 +121,15 @@ bool IsRaisedBeside(const Rect& raised, const Rect& character) {
 }
 
 bool MayStandBesideHanging(const Letter& hanging, const Letter& figure) {
-  return FirstReadingIs(&hanging, kDigit) &&
-         (OldStyleExtent(hanging.FirstCode()) & kBottomAtDescender) != 0 &&
-         (!FirstReadingIs(&figure, kDigit) ||
-          OldStyleExtent(figure.FirstCode()) == (kTopAtXLine | kBottomAtBaseline)) &&
-         9 * figure.box.Height() >= 5 * hanging.box.Height();
+  if (!FirstReadingIs(&hanging, kDigit) ||
+      (OldStyleExtent(hanging.FirstCode()) & kBottomAtDescender) == 0) {
+    return false;
+  }
+  const bool is_digit = FirstReadingIs(&figure, kDigit);
+  const int extent = is_digit ? OldStyleExtent(figure.FirstCode()) : kBottomAtBaseline;
+  const int ninths = is_digit && (extent & kTopAtCapitalLine) != 0 ? 7 : 5;
+  return (extent & kBottomAtBaseline) != 0 &&
+         9 * figure.box.Height() >= ninths * hanging.box.Height();
 }
 
 bool IsInIndex(const WordChunk& word, const Letter& letter) {

@@ -18,8 +18,8 @@ bool IsPointOfRaised(const Rect& point, const Rect& pence);
 // raised, as the pence of a price. A bar or a rule would begin above it.
 bool IsRaisedBeside(const Rect& raised, const Rect& character);
 
-// An old-style 9 hangs below the line, and what stands on it seems to be raised: "91". Only 0, 1
-// and 2 are as low as an x there, and more than half as high as the 9.
+// An old-style 9 hangs below the line, and what stands on it seems to be raised: "91", "96". There,
+// 0, 1 and 2 are as low as an x, and more than half as high as the 9; 6 and 8 are nearly as high.
 bool MayStandBesideHanging(const Letter& hanging, const Letter& figure);
 
 // Whether the letter stands as low as the index of another does, in "T_max = 4-7 °C". Marks may.

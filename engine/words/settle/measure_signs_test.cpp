@@ -120,6 +120,18 @@ TEST(MeasureSigns, AnOldStyleOneIsNoNote) {
   }
 }
 
+// Both end far above the foot of the 7, as pence do.
+TEST(MeasureSigns, OldStyleFiguresBehindOneThatHangsAreNoPence) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  testkit::MadeWord word = testkit::MadeWord::Of("760");
+  word.letter(1).box.top = -7;
+  for (const int i : {1, 2}) word.letter(i).box.bottom = 19;
+  word.line().references = {.is_known = true, .baseline = 19, .x_height = 20};
+  SettleRaisedFigures(*word);
+  EXPECT_EQ(TextWithBlanks(*word), "760");
+}
+
 // The 4 of an old-style "€400" would hang below its sign, and its zeros seem to be raised.
 TEST(MeasureSigns, PenceAreToldByTheFootOfTheSign) {
   const testkit::WordReader reader;
