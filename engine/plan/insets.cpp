@@ -38,48 +38,117 @@ int32_t UsualWidth(const EngineVector<WordSpace>& spaces) {
   return Median(widths);
 }
 
-// Little white may part an inset from the lines beside it, as if they went on there. But cells of
-// the rows above and below end or begin at the same place, or a picture does. Answers the letters
-// behind such white.
-EngineVector<const Fragment*> StartsBeside(const EngineVector<TextCells>& rows,
-                                           std::span<const Rect> pictures, int32_t size) {
-  constexpr int32_t kFarthest = 6;  // in letter sizes: where the next lines of each column stand
-  EngineVector<const Fragment*> starts;
-  for (auto row = rows.begin(); row != rows.end(); ++row) {
+// Tells whether white within a line is more than a space between its words: lines around it begin
+// or end there, too, as those beside an inset do.
+class SpaceJudge {
+ public:
+  SpaceJudge(const EngineVector<TextCells>& rows, std::span<const Rect> pictures, int32_t size)
+      : rows_(rows), pictures_(pictures), size_(size) {}
+
+  // Little white may part an inset from the lines beside it, as if they went on there. But cells of
+  // the rows above and below end or begin at the same place, or a picture does. Answers the letters
+  // behind such white.
+  EngineVector<const Fragment*> StartsBeside() const {
+    EngineVector<const Fragment*> starts;
+    for (size_t row = 0; row < rows_.size(); ++row) {
+      for (const TextCell& cell : rows_[row]) {
+        const EngineVector<WordSpace> spaces = SpacesIn(cell);
+        const int32_t usual = UsualWidth(spaces);
+        for (const WordSpace& space : spaces) {
+          const int32_t width = space.gap.right - space.gap.left;
+          if (2 * width < std::max(size_, cell.size)) continue;
+          // In justified lines all spaces may be wide, and two stand below one another by chance.
+          const ptrdiff_t edges = CountEdges(row, space.gap);
+          const int signs = (edges > 0) + (edges > kFewEdges) +
+                            IsAtSide(space, cell, pictures_, size_) + (3 * width >= 4 * usual);
+          if (signs > 1) starts.push_back(space.next_letter);
+        }
+      }
+    }
+    return starts;
+  }
+
+  // The rows, with lines whole that go through several zones.
+  EngineVector<TextCells> WholeLines() const {
+    EngineVector<TextCells> whole;
+    for (size_t row = 0; row < rows_.size(); ++row) {
+      TextCells lines;
+      EngineVector<WordSpace> spaces;  // of the last one
+      for (const TextCell& cell : rows_[row]) {
+        EngineVector<WordSpace> own = SpacesIn(cell);
+        // In a line of few words letters may have been taken for such.
+        std::erase_if(own, [this](const WordSpace& space) {
+          return 5 * (space.gap.right - space.gap.left) < size_;
+        });
+        if (!lines.empty() && lines.back().zone != cell.zone) {
+          const WordSpace space = {{lines.back().box.right, cell.box.left}, cell.first_letter};
+          EngineVector<WordSpace> all = spaces;
+          all.insert(all.end(), own.begin(), own.end());
+          if (GoesOn(row, lines.back(), cell, space.gap, UsualWidth(all))) {
+            all.push_back(space);
+            spaces = std::move(all);
+            Append(lines.back(), cell);
+            continue;
+          }
+        }
+        lines.push_back(cell);
+        spaces = std::move(own);
+      }
+      whole.push_back(std::move(lines));
+    }
+    return whole;
+  }
+
+ private:
+  static constexpr ptrdiff_t kFewEdges = 2;
+
+  // How many lines of the rows above and below end or begin at a gap; none if all are above, or
+  // below.
+  ptrdiff_t CountEdges(size_t row, const Gutter& gap) const {
+    constexpr int32_t kFarthest = 6;  // in letter sizes: where the next lines of each column stand
+    const auto here = rows_.begin() + static_cast<ptrdiff_t>(row);
     const auto is_far = [&](const TextCells& other) {
-      return std::abs(other.front().baseline - row->front().baseline) > kFarthest * size;
+      return std::abs(other.front().baseline - here->front().baseline) > kFarthest * size_;
     };
-    const auto first = std::find_if(std::reverse_iterator(row), rows.rend(), is_far).base();
-    const auto end = std::find_if(row, rows.end(), is_far);
-    // How many end or begin there; none if all are above, or below.
+    const auto first = std::find_if(std::reverse_iterator(here), rows_.rend(), is_far).base();
+    const auto end = std::find_if(here, rows_.end(), is_far);
     const auto count_at = [&](int32_t Rect::*side, int32_t column) {
       const auto is_edge = [&](const TextCells& other) {
         return std::ranges::any_of(other, [&](const TextCell& cell) {
-          return 8 * std::abs(cell.box.*side - column) <= size;
+          return 8 * std::abs(cell.box.*side - column) <= size_;
         });
       };
-      const ptrdiff_t above = std::count_if(first, row, is_edge);
-      const ptrdiff_t below = std::count_if(row + 1, end, is_edge);
+      const ptrdiff_t above = std::count_if(first, here, is_edge);
+      const ptrdiff_t below = std::count_if(here + 1, end, is_edge);
       return std::min(above, below) > 0 ? above + below : 0;
     };
-    for (const TextCell& cell : *row) {
-      const EngineVector<WordSpace> spaces = SpacesIn(cell);
-      const int32_t usual = UsualWidth(spaces);
-      for (const WordSpace& space : spaces) {
-        const Gutter& gap = space.gap;
-        const int32_t width = gap.right - gap.left;
-        if (2 * width < std::max(size, cell.size)) continue;
-        // In justified lines all spaces may be wide, and two stand below one another by chance.
-        const ptrdiff_t edges =
-            std::max(count_at(&Rect::right, gap.left), count_at(&Rect::left, gap.right));
-        const int signs = (edges > 0) + (edges > 2) + IsAtSide(space, cell, pictures, size) +
-                          (3 * width >= 4 * usual);
-        if (signs > 1) starts.push_back(space.next_letter);
-      }
-    }
+    return std::max(count_at(&Rect::right, gap.left), count_at(&Rect::left, gap.right));
   }
-  return starts;
-}
+
+  bool GoesOn(size_t row, const TextCell& line, const TextCell& next, const Gutter& gap,
+              int32_t usual) const {
+    const int32_t width = gap.right - gap.left;
+    return width > 0 && 3 * width < 4 * usual && AreOfOneSize(line, next) &&
+           8 * std::abs(line.BaselineAt(next.box.MiddleX()) - next.baseline) <= size_ &&
+           CountEdges(row, gap) <= kFewEdges;
+  }
+
+  static void Append(TextCell& line, const TextCell& next) {
+    BoxUnion(line.box, next.box);
+    line.words += next.words;
+    line.size = std::max(line.size, next.size);
+    line.longest = std::max(line.longest, next.longest);
+    line.is_figure &= next.is_figure;
+    line.holds_number |= next.holds_number;
+    line.ends_in_colon = next.ends_in_colon;
+    line.ends_in_stop = next.ends_in_stop;
+    line.ends_in_blank = next.ends_in_blank;
+  }
+
+  const EngineVector<TextCells>& rows_;
+  const std::span<const Rect> pictures_;
+  const int32_t size_;
+};
 
 // Lines of a column that stand beside a cell.
 struct Side {
@@ -140,7 +209,34 @@ class InsetFinder {
     if (inset.empty() || TextColumn(inset).holds_blanks) return {};  // lines go on behind them
     const bool is_apart =
         IsApart(inset, left) && IsApart(inset, right) && !MakeWayForOther(inset, left, right);
-    return is_apart ? inset : TextCells();
+    if (!is_apart) return {};
+    AddRest(inset, left, right);
+    return inset;
+  }
+
+  // All that stands between lines above and below that reach over the inset belongs together: the
+  // figures of a table have no words beside them, and its rows may be far from each other.
+  void AddRest(TextCells& inset, const Side& left, const Side& right) const {
+    Rect place = BoundsOf(inset);
+    const auto is_closed = [this](const Side& side) {
+      return side.top && side.bottom && MakesWay(side);
+    };
+    const bool is_left_closed = is_closed(left), is_right_closed = is_closed(right);
+    if (!is_left_closed && !is_right_closed) return;
+    if (is_left_closed) place.left = BoundsOf(left.lines).right;
+    if (is_right_closed) place.right = BoundsOf(right.lines).left;
+    place.top = std::max(left.top.value_or(0), right.top.value_or(0));
+    place.bottom =
+        std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
+    for (const TextCells& row : rows_) {
+      for (const TextCell& cell : row) {
+        if (RectIntersection(cell.box, place) == cell.box && !Holds(inset, cell)) {
+          inset.push_back(cell);
+        }
+      }
+    }
+    while (AddColumn(inset, true) || AddColumn(inset, false)) {
+    }
   }
 
   // Whether the lines beside it are short because of another inset, above or below which it stands.
@@ -465,6 +561,17 @@ class InsetFinder {
   const int32_t size_;
 };
 
+// The cells that whole lines were made of.
+TextCells PartsOf(const TextCells& lines, const TextCells& cells) {
+  TextCells parts;
+  std::ranges::copy_if(cells, std::back_inserter(parts), [&lines](const TextCell& cell) {
+    return std::ranges::any_of(lines, [&cell](const TextCell& line) {
+      return RectIntersection(line.box, cell.box) == cell.box;
+    });
+  });
+  return parts;
+}
+
 TextCells LinesBeside(const Rect& box, const TextCells& cells) {
   TextCells beside;
   std::ranges::copy_if(cells, std::back_inserter(beside), [&box](const TextCell& cell) {
@@ -595,9 +702,13 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
 TextApart TakeInsets(TextCells& cells, const InsetPlace& place,
                      EngineVector<const Fragment*>& starts) {
   const int32_t size = LetterSize(cells);
-  const EngineVector<const Fragment*> beside = StartsBeside(PlanRows(cells), place.pictures, size);
+  const EngineVector<const Fragment*> beside =
+      SpaceJudge(PlanRows(cells), place.pictures, size).StartsBeside();
   const TextCells parted = PartedCells(cells, beside);
-  EngineVector<TextCells> insets = InsetFinder(PlanRows(parted), place, size).Find();
+  const EngineVector<TextCells> rows =
+      SpaceJudge(PlanRows(parted), place.pictures, size).WholeLines();
+  EngineVector<TextCells> insets = InsetFinder(rows, place, size).Find();
+  for (TextCells& inset : insets) inset = PartsOf(inset, parted);
   const auto is_inset = [&insets](const TextCell& cell) {
     return std::ranges::any_of(insets,
                                [&cell](const TextCells& inset) { return Holds(inset, cell); });
