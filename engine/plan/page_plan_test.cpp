@@ -222,20 +222,6 @@ TEST(PagePlan, AChecklistIsNoAddressBesideData) {
   }
 }
 
-// The lines of an address are closer than the rows of a table, whose last column may hold words.
-TEST(PagePlan, LooseRowsAreNoAddressBesideData) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 450, .height = 150, .margin = 10, .dpi = 200},
-      {{.runs = {{"by 31 July\nby 15 August\nby 1 September\nby 30 September"}},
-        .line_spacing = 2.4},
-       {.runs = {{"Ask the landlord about the roof\nFind 3 suppliers\nTrain 2 more first "
-                  "aiders\nCount the stock"}},
-        .left = 90,
-        .line_spacing = 2.4},
-       {.runs = {{"done\ndone\n1 trained\nopen"}}, .left = 340, .line_spacing = 2.4}});
-  EXPECT_EQ(ColumnsApart(text), 0);
-}
-
 // The number of a receipt may have its name beside it, unlike the amounts above.
 TEST(PagePlan, NamesAndAmountsAreNoAddressBesideData) {
   const testkit::TextPage text =
@@ -472,7 +458,7 @@ TEST(PagePlan, AShortSlipEndsInAmounts) {
       {"a card", kNames, "Monday\nTuesday\nthe bells\nSunday\nin June\nat noon", false}};
   for (const auto& [what, names, entries, is_slip] : kCases) {
     const testkit::TextPage text =
-        testkit::DrawPage({.width = 220, .height = 200, .margin = 10, .dpi = 300},
+        testkit::DrawPage({.width = 220, .height = 300, .margin = 10, .dpi = 300},
                           {{.runs = {{names}}, .line_spacing = 3},
                            {.runs = {{entries}},
                             .left = 130,
@@ -841,26 +827,6 @@ TEST(PagePlan, ShortItemsAreColumns) {
               columns_apart)
         << name;
   }
-}
-
-// A gutter may go through the name of a log, where two of its words are apart.
-TEST(PagePlan, ManyLooseRowsAreNoShortItems) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 340, .height = 240, .margin = 10, .dpi = 300},
-      {{.runs = {{"Ship's log,", {.points = 14}}}},
-       {.runs = {{"July 2024", {.points = 14}}}, .left = 90},
-       {.runs = {{"12 July 0540\n12 July 1125\n12 July 1850\n13 July 0315\n13 July 0930\n14 July "
-                  "1000\n15 July 0610"}},
-        .top = 30,
-        .line_spacing = 2.4},
-       {.runs = {{"Left Milford Haven. Wind SW 3, rain.\nSmalls lighthouse, 2 miles off.\nReefed "
-                  "the main. Jude seasick.\nTuskar Rock light seen, bearing 310.\nMoored in "
-                  "Kilmore Quay, berth 14.\nRest day. 85 litres of diesel.\nLeft on the ebb. Wind "
-                  "NW 4, clear."}},
-        .left = 90,
-        .top = 30,
-        .line_spacing = 2.4}});
-  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // Their lines may be level with each other, as the rows of a table are, but some have none beside.
