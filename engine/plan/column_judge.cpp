@@ -12,7 +12,6 @@
 #include "engine/plan/column_rules.h"
 #include "engine/plan/row_bond.h"
 #include "engine/plan/side_notes.h"
-#include "engine/runtime/median.h"
 #include "engine/zones/page_record.h"
 
 namespace dorvane {
@@ -31,7 +30,8 @@ bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
 }
 
-// Entries as long as lines of prose may be all that the page has: these are set wider.
+// Entries as long as lines of prose may be all that the page has: these are set wider. So are
+// paragraphs of one line each, of which a page may have as many as of others.
 double PitchOf(const TextCells& cells) {
   constexpr double kUsualPitch = 1.5, kClosest = 1.25, kWidest = 1.7;
   constexpr int32_t kWordsInLine = 6;
@@ -44,7 +44,10 @@ double PitchOf(const TextCells& cells) {
       pitches.push_back(static_cast<double>(next->box.bottom - cell->box.bottom) / cell->size);
     }
   }
-  return pitches.empty() ? kUsualPitch : std::clamp(Median(pitches), kClosest, kWidest);
+  if (pitches.empty()) return kUsualPitch;
+  const auto close = pitches.begin() + std::ssize(pitches) / 4;
+  std::ranges::nth_element(pitches, close);
+  return std::clamp(*close, kClosest, kWidest);
 }
 
 // The parts of a letter's head stand one below the other, now at the left and now at the right, as
@@ -303,11 +306,15 @@ bool EndsInAmounts(const TextCells& page) {
 // cells may be dirt beside it. A slip for a few things may be wider than high, but has its amounts.
 bool IsSlip(TextCells page) {
   constexpr double kWidest = 30, kShortestCell = 2;  // in letter sizes
-  constexpr double kLeastHeight = 0.8;               // of its width
+  constexpr double kLeastHeight = 0.7;               // of its width
   constexpr size_t kFewestCells = 10, kCellsOfDirt = 20;
   std::erase_if(page,
                 [](const TextCell& cell) { return cell.box.Width() <= kShortestCell * cell.size; });
-  if (page.size() < kFewestCells || TextColumn(page).is_running) return false;
+  if (page.size() < kFewestCells) return false;
+  // With the amounts behind them, short lines would be as long as those of prose.
+  TextCells beginnings;
+  for (const TextCells& row : PlanRows(page)) beginnings.push_back(row.front());
+  if (TextColumn(std::move(beginnings)).is_running) return false;
   const size_t dirt = page.size() / kCellsOfDirt, last = page.size() - 1 - dirt;
   const auto length = [&](int32_t Rect::*begin, int32_t Rect::*end, int32_t resolution) {
     EngineVector<int32_t> begins, ends;
@@ -332,6 +339,7 @@ bool IsSlip(TextCells page) {
 struct Item {
   explicit Item(const TextCells& cells) : column(cells) {
     constexpr ptrdiff_t kFewestLines = 2, kFewestWords = 3;  // in a line
+    constexpr double kWidestPitch = 1.8;                     // the rows of a log are further apart
     has_heading = IsHeading(column.lines.front());
     TextCells others = cells;
     std::erase_if(others, [this](const TextCell& cell) { return IsHeading(cell); });
@@ -347,7 +355,7 @@ struct Item {
     figures = std::ranges::count_if(text.cells, &TextCell::is_figure);
     // A heading may be as small as the text.
     const ptrdiff_t of_prose = text.CountLinesOfProse();
-    is_prose = is_of_words && of_prose >= kFewestLines &&
+    is_prose = is_of_words && text.pitch <= kWidestPitch && of_prose >= kFewestLines &&
                (AreMost(of_prose, text.size()) || of_prose + 1 == text.size());
   }
 
@@ -616,7 +624,11 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
 ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn& other_side,
                                       const EngineVector<TextColumn>& columns, size_t middle,
                                       const GutterPlace& place) const {
-  if (IsBesideData(columns, middle)) return Columns("an address beside names and numbers");
+  // The lines of an address are set closely.
+  const TextColumn& outer = middle == 1 ? columns.front() : columns.back();
+  if (!IsLoose(outer) && IsBesideData(columns, middle)) {
+    return Columns("an address beside names and numbers");
+  }
   if (columns.size() == 2 && middle == 1) {
     if (std::optional<ColumnVerdict> notes = JudgeNotes(columns[0], columns[1])) return *notes;
   }

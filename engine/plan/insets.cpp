@@ -314,22 +314,28 @@ class InsetFinder {
   }
 
   // Whether lines go on behind wide white, as those of a form do behind a blank. An inset stands
-  // close to the lines that make way for it, and seldom level with all of them.
+  // close to the lines that make way for it, and seldom level with most of them. Figures of old
+  // style may reach below their lines.
   bool AreRows(const TextCells& inset) const {
-    constexpr ptrdiff_t kFewestRows = 4;
+    constexpr ptrdiff_t kFewestRows = 3;
     constexpr int32_t kFarthest = 3;  // in letter sizes
     const TextColumn block(inset);
-    const auto goes_on = [&](const TextCell& line) {
-      return std::ranges::any_of(rows_, [&](const TextCells& row) {
+    const auto goes_on = [&](const TextCell& line, int32_t play) {
+      return std::ranges::any_of(rows_, [&, play](const TextCells& row) {
         const auto next = std::ranges::find_if(
             row, [&line](const TextCell& cell) { return cell.box.right >= line.box.left; });
         if (next == row.begin()) return false;
         const TextCell& before = *std::prev(next);
-        return 8 * std::abs(before.BaselineAt(line.box.MiddleX()) - line.baseline) <= size_ &&
+        return std::abs(before.BaselineAt(line.box.MiddleX()) - line.baseline) <= play &&
                line.box.left - before.box.right > kFarthest * size_;
       });
     };
-    return block.size() >= kFewestRows && std::ranges::all_of(block.lines, goes_on);
+    const auto count = [&](int32_t play) {
+      return std::ranges::count_if(block.lines,
+                                   [&](const TextCell& line) { return goes_on(line, play); });
+    };
+    return block.size() >= kFewestRows && count(size_ / 3) == block.size() &&
+           3 * count(size_ / 8) >= 2 * block.size();
   }
 
   // The nearest cell may be a whole line, or the last of a few justified words that stand apart,

@@ -441,22 +441,30 @@ TEST(PagePlan, TheSlipOfATillHasNoColumns) {
 }
 
 TEST(PagePlan, AShortSlipEndsInAmounts) {
+  constexpr char kNames[] =
+      "2 pork pies\nLamb shoulder\nBack bacon\nBlack pudding\nRange eggs\nThighs";
   const struct {
     const char* what;
+    const char* names;
     const char* entries;
     bool is_slip;
-  } kCases[] = {{"a slip", "£19.50\n£17.70\n£14.88\n£12.95\n£12.40\n£16.70", true},
-                {"a card", "Monday\nTuesday\nthe bells\nSunday\nin June\nat noon", false}};
-  for (const auto& [what, entries, is_slip] : kCases) {
-    const testkit::TextPage text = testkit::DrawPage(
-        {.width = 220, .height = 200, .margin = 10, .dpi = 300},
-        {{.runs = {{"2 pork pies\nLamb shoulder\nBack bacon\nBlack pudding\nRange eggs\nThighs"}},
-          .line_spacing = 3},
-         {.runs = {{entries}},
-          .left = 130,
-          .width = 55,
-          .line_spacing = 3,
-          .alignment = testkit::Alignment::kRight}});
+  } kCases[] = {
+      {"a slip", kNames, "£19.50\n£17.70\n£14.88\n£12.95\n£12.40\n£16.70", true},
+      {"a slip whose rows are as long as prose",
+       "38.46 litres at 134.9p\nScreenwash 5 litres\nPeppermints, sugar free\nTo pay by card or "
+       "cash\nSite 3308 Launceston\nVAT 871 2260 43, pump 4\nPoints earned today 51\nPoints "
+       "balance 1,284",
+       "£51.88\n£14.99\n£10.89\n£57.76", true},
+      {"a card", kNames, "Monday\nTuesday\nthe bells\nSunday\nin June\nat noon", false}};
+  for (const auto& [what, names, entries, is_slip] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 220, .height = 300, .margin = 10, .dpi = 300},
+                          {{.runs = {{names}}, .line_spacing = 3},
+                           {.runs = {{entries}},
+                            .left = 130,
+                            .width = 55,
+                            .line_spacing = 3,
+                            .alignment = testkit::Alignment::kRight}});
     const testkit::ZonedPage page(text.image);
     page.AddPageZone();
     EXPECT_EQ(ColumnJudge(FindTextCells()).IsOfSlip(), is_slip) << what;
