@@ -4,7 +4,7 @@
 // No box of a list is empty, but boxes may overlap. Later steps take the boxes as they come, so
 // every operation here also says in which order it leaves them.
 //
-// Only tests call RectListDifference so far.
+// Only tests call RectListDifference and RectListContainsPoint so far.
 #ifndef DORVANE_ENGINE_BITMAP_RECT_LIST_H_
 #define DORVANE_ENGINE_BITMAP_RECT_LIST_H_
 
