@@ -104,7 +104,7 @@ bool IsCutOffFrom(const TextZone& text, const Rect& mark) {
     if (std::min(inside, outside) < 0 || std::max(inside, outside) >= page.height) return false;
     for (int32_t x = std::max(mark.left, 0); x <= std::min(mark.right, page.width - 1); ++x) {
       if (BitRowTest(page.Row(inside), x) && BitRowTest(page.Row(outside), x) &&
-          RectListContainsPoint(boxes, x, outside)) {
+          RectListOverlapsRect(boxes, {x, outside, x, outside})) {
         return true;
       }
     }
