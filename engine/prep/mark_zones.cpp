@@ -4,13 +4,17 @@
 #include <array>
 #include <iterator>
 #include <ranges>
+#include <span>
 
+#include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/lines/mark_lines.h"
 #include "engine/lines/zone_lines.h"
 #include "engine/prep/box_zones.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_filter.h"
+#include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -91,9 +95,28 @@ void JoinText(const TextZone& marks, TextZones& zones) {
   }
 }
 
+// Whether ink of the text goes on in the mark's zone: the border between both may run through the
+// tail of a comma.
+bool IsCutOffFrom(const TextZone& text, const Rect& mark) {
+  const PageRecord& page = CurrentPage();
+  const std::span<const Rect> boxes = ZoneRectList(text.zone);
+  const auto goes_on = [&](int32_t inside, int32_t outside) {
+    if (std::min(inside, outside) < 0 || std::max(inside, outside) >= page.height) return false;
+    for (int32_t x = std::max(mark.left, 0); x <= std::min(mark.right, page.width - 1); ++x) {
+      if (BitRowTest(page.Row(inside), x) && BitRowTest(page.Row(outside), x) &&
+          RectListOverlapsRect(boxes, {x, outside, x, outside})) {
+        return true;
+      }
+    }
+    return false;
+  };
+  return goes_on(mark.top, mark.top - 1) || goes_on(mark.bottom, mark.bottom + 1);
+}
+
 // Whether it's part of a row of the text: its comma, or the point of its amount.
 bool IsStopIn(const TextZone& text, const TextZone& mark) {
-  return text.zone != mark.zone && ZoneIsStopOf(text.zone, mark.zone);
+  return text.zone != mark.zone &&
+         (IsCutOffFrom(text, mark.box) || ZoneIsStopOf(text.zone, mark.zone));
 }
 
 }  // namespace

@@ -69,5 +69,30 @@ TEST(MarkZones, StopsJoinFiguresThatEndBeforeThem) {
   StatusSet(StatusWord::kZoneShapeForm, 0);
 }
 
+// The border between two zones may run through a comma, whose tail then belongs to neither letter.
+TEST(MarkZones, TailsJoinTheirComma) {
+  constexpr Rect kFigures = {100, 100, 145, 199}, kText = {98, 98, 176, 209};
+  const struct {
+    const char* what;
+    Rect mark;
+    bool joins;
+  } kCases[] = {{"a comma", {165, 190, 174, 219}, true}, {"a speck", {165, 212, 174, 219}, false}};
+  for (const auto& [what, mark, joins] : kCases) {
+    Bitmap image(600, 400);
+    RowsFillBox(image, kFigures);
+    RowsFillBox(image, mark);
+    const testkit::ZonedPage page(std::move(image));
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+    ASSERT_EQ(ZoningLabelTableReset(), 0);
+    const int text = page.AddZone(kText);
+    const int tail = page.AddZone({mark.left - 2, kText.bottom + 1, mark.right + 2, 221});
+    StopZonesJoinText();
+    EXPECT_EQ(ZoneCheck(tail) <= 0, joins) << what;
+    EXPECT_EQ(RectListContainsPoint(ZoneRectList(text), mark.left, mark.bottom), joins) << what;
+    ZoningLabelTableFree();
+    StatusSet(StatusWord::kZoneShapeForm, 0);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -178,9 +178,19 @@ bool IsThickerAtRight(const Letter& letter) {
   return right > 1 && 2 * right >= 3 * left && 8 * right >= height;
 }
 
+// "12:15": no hour has a point.
+bool IsInHour(const Letter& letter) {
+  const Letter* behind = &letter;
+  while (behind != nullptr && FigureLike(*behind) != 0) behind = behind->next;
+  return behind != nullptr && behind->Text() == ":" && FirstReadingIs(behind->next, kDigit) &&
+         FirstReadingIs(behind->next->next, kDigit);
+}
+
 // "1L25" is 11.25, and so may be "1125". At its start, "L25" is a code.
 bool IsOneWithPoint(const Letter& letter, const Letter* before) {
-  if (letter.next == nullptr || FigureLike(*letter.next) == 0) return false;
+  if (letter.next == nullptr || FigureLike(*letter.next) == 0 || IsInHour(*letter.next)) {
+    return false;
+  }
   if (!FirstReadingIs(before, kDigit) && !FirstReadingIs(letter.next, kDigit)) return false;
   const bool is_behind_figure = before != nullptr && FigureLike(*before) != 0;
   const bool may_be_one = ReadsSingleStroke(&letter) ? before == nullptr || is_behind_figure

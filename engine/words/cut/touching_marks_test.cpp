@@ -44,6 +44,26 @@ TEST(TouchingMarks, StandBehindTheFiguresOfAmounts) {
   }
 }
 
+// At the foot of the 1, a part of the next figure looks like a point. No hour has one.
+TEST(TouchingMarks, AnHourHasNoPoint) {
+  SetRecognitionResolution(300, 300);
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  testkit::Font font({.font = testkit::InstalledFont("Caladea"), .points = 9, .tracking = -0.4},
+                     300);
+  for (const auto& [third, text] : {std::pair(": 800", "12:15"), {"7 800", "1.2715"}}) {
+    testkit::MadeWord word({"1 700", "2 850", third, "1 800", "5 800"});
+    Letter& one = word.letter(0);
+    one.glyph = testkit::GlyphFromImage(Worn(font.Draw(U"1.", 3).ink, testkit::kCleanScan, 1));
+    one.box.right = one.box.left + one.glyph.width - 1;
+    one.box.bottom = one.box.top + one.glyph.height - 1;
+    word.line().references = {
+        .is_known = true, .baseline = one.box.bottom, .x_height = 2 * one.glyph.height / 3};
+    PartTouchingMarks(*word, kFinalRun);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // Where letters lean, the mark lies below the end of the last one.
 TEST(TouchingMarks, StandBehindHeavyItalics) {
   const struct {

@@ -298,7 +298,7 @@ struct LetterRows {
 };
 
 // Two dots above each other, each about as wide as high.
-bool HasTwoDots(const Letter& letter) {
+bool HasTwoDots(const Letter& letter, int32_t x_height) {
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
   const auto has_ink = [](const InkExtent& row) { return row.HasInk(); };
   const auto upper_end = std::ranges::find_if_not(rows, has_ink);
@@ -307,16 +307,16 @@ bool HasTwoDots(const Letter& letter) {
   const int width = letter.box.Width();
   const auto upper_height = static_cast<int>(upper_end - rows.begin());
   const auto lower_height = static_cast<int>(rows.end() - lower);
-  const auto is_round = [width](int height) {
-    return 3 * height >= 2 * width && 2 * height <= 3 * width;
+  const auto is_round = [width, x_height](int height) {
+    return 6 * height >= x_height && 3 * height >= 2 * width && 2 * height <= 3 * width;
   };
   return is_round(upper_height) && is_round(lower_height) &&
          std::abs(upper_height - lower_height) <= 1;
 }
 
 // A colon may touch the letters beside it. The serifs of a letter that was cut are thinner.
-bool MayBeTouchingColon(const Letter& letter) {
-  if (letter.HasFlags(kCutRight)) return HasTwoDots(letter);
+bool MayBeTouchingColon(const Letter& letter, int32_t x_height) {
+  if (letter.HasFlags(kCutRight)) return HasTwoDots(letter, x_height);
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);
   const auto ink_rows =
       std::count_if(rows.begin(), rows.end(), [](const InkExtent& row) { return row.HasInk(); });
@@ -380,7 +380,7 @@ bool IsMisplaced(const Guess& guess, const Letter& letter, const LetterRows& row
     case ':':
     case ';':
       if (MayStandAnywhere(guess, letter)) return false;
-      return (is_cut && !MayBeTouchingColon(letter)) ||
+      return (is_cut && !MayBeTouchingColon(letter, rows.baseline - rows.mean_line + 1)) ||
              (rows.above_mean_line != 0 && top < rows.above_mean_line);
     case '[':
     case ']':

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "testkit/made_word.h"
@@ -55,6 +56,24 @@ TEST(BandCheck, MarksAreKnownByTheirPlace) {
     word.letter(0).box.bottom = bottom;
     LetterPositionCheck(*word, bands, word.letter(0));
     EXPECT_EQ(word.Text(), is_there ? mark : "") << mark << ' ' << top << '-' << bottom;
+  }
+}
+
+// "1711": the ends of a serif at the head and of one at the foot look like the dots of a colon.
+TEST(BandCheck, SerifsAreNoColon) {
+  const ReferenceBands bands = BandsOfLine();
+  for (const auto& [size, is_there] : {std::pair(3, false), {5, true}}) {
+    testkit::MadeWord word({": 700"});
+    Letter& letter = word.letter(0);
+    letter.box = {0, 10, size - 1, 30};
+    letter.flags |= kCutRight;
+    letter.glyph = ByteMap(size, letter.box.Height());
+    for (int y = 0; y < size; ++y) {
+      std::fill_n(letter.glyph.Row(y), size, uint8_t{1});
+      std::fill_n(letter.glyph.Row(letter.glyph.height - 1 - y), size, uint8_t{1});
+    }
+    LetterPositionCheck(*word, bands, letter);
+    EXPECT_EQ(word.Text(), is_there ? ":" : "") << size;
   }
 }
 

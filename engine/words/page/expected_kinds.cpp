@@ -164,6 +164,18 @@ bool IsDay(const EngineVector<PageWord>& words, size_t word) {
          year.size() >= kYear && std::ranges::all_of(year.substr(0, kYear), IsFigure);
 }
 
+// "ler mai" and "du ler au 30 mai": the French 1er of a month, while the "Ier" of a century is an
+// I.
+bool IsFirstOfMonth(std::string_view before, std::string_view text, std::string_view next) {
+  constexpr std::string_view kMonths[] = {"janvier",   "f\351vrier", "mars",     "avril",
+                                          "mai",       "juin",       "juillet",  "ao\373t",
+                                          "septembre", "octobre",    "novembre", "d\351cembre"};
+  const std::optional<LookAlike> look = text.empty() ? std::nullopt : LookAlikeOf(text[0]);
+  if (!look || look->family != kStrokes || text.substr(1) != "er") return false;
+  while (!next.empty() && !IsLetterOrFigure(next.back())) next.remove_suffix(1);
+  return (before == "du" && next == "au") || std::ranges::find(kMonths, next) != std::end(kMonths);
+}
+
 // "0.5", "1,7" and "0.33", while "7.30" may be a time: "At 7.30 I left".
 bool MayCountLitres(std::string_view number) {
   const size_t point = number.find_first_of(".,");
@@ -402,6 +414,7 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (IsDay(words_, word)) return std::string(text.size(), '0');
   if (IsLitre(words_, word)) return "l";
   const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
+  if (IsFirstOfMonth(before, text, next)) return "0  ";
   if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');
   const std::string_view behind = next.empty() ? next : TextBehind(words_, word + 1);
   if (const std::string_view kinds = KindsOfPostcode(text, next, behind); !kinds.empty()) {

@@ -94,6 +94,19 @@ TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
   }
 }
 
+TEST(ExpectedKinds, FrenchMonthsBeginOnThe1er) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;  // of the second word
+  } kCases[] = {{"le ler mai", "0  "},    {"du ler au 30 mai", "0  "}, {"le Ier ao\xFBt,", "0  "},
+                {"au Ier Empire", "   "}, {"le fer mai", "   "},       {"al-\nler au", "   "}};
+  for (const auto& [text, kinds] : kCases) {
+    const EngineVector<PageWord> words = WordsOf(text);
+    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+  }
+}
+
 TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
