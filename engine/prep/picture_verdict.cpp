@@ -121,7 +121,9 @@ PictureVerdict PictureTest::Judge(const CcrObject& component) const {
       return is_text(GrainOf(parts.letters, page_box, page)) ? kNoPicture : kPicture;
     }
   }
-  if (StandsAmongText(box, parts) || parts.letters.empty()) return kNoPicture;
+  if (parts.letters.empty() || StandsAmongText(box, parts) || StartsHeading(parts)) {
+    return kNoPicture;
+  }
   return HoldsLines(box, parts) ? kNoPicture : kPicture;
 }
 
@@ -141,6 +143,37 @@ bool PictureTest::StandsAmongText(const Rect& box, const Parts& parts) const {
           has_text({box.left, box.bottom + 1, box.right, box.bottom + height})) ||
          (has_text({std::max(box.left - width, 0), box.top, box.left - 1, box.bottom}) &&
           has_text({box.left, std::max(box.top - height, 0), box.right, box.top - 1}));
+}
+
+// A much larger initial, maybe with an accent: the letters of its word follow closely at its foot.
+// What else stands beside a heading keeps more distance.
+bool PictureTest::StartsHeading(const Parts& parts) const {
+  constexpr size_t kMostParts = 3, kFewestLetters = 2;
+  if (parts.letters.size() > kMostParts || !parts.others.empty()) return false;
+  Rect initial;
+  for (const CcrObject& part : parts.letters) BoxUnion(initial, part.box);
+  const int32_t height = initial.Height(), reach = height / 5;
+  const Rect area = {initial.left, initial.top,
+                     std::min(initial.right + 3 * height, images_.page.width() - 1),
+                     std::min(initial.bottom + height / 4, images_.page.height() - 1)};
+  const CcrResult letters = CcrExtract(
+      {images_.page, area}, {.least_height = height / 5}, [&](const IpFoundComponent& found) {
+        const Rect box = BoxOf(found);
+        return box.left > initial.right - reach && box.top > area.top && box.bottom < area.bottom;
+      });
+  if (letters.size() < kFewestLetters) return false;
+
+  int32_t nearest = area.right, tallest = 0;
+  EngineVector<int32_t> feet;
+  for (const CcrObject& letter : letters) {
+    nearest = std::min(nearest, letter.box.left);
+    tallest = std::max(tallest, letter.box.Height());
+    feet.push_back(letter.box.bottom);
+  }
+  std::ranges::nth_element(feet, feet.begin() + std::ssize(feet) / 2);
+  const int32_t below = initial.bottom - feet[feet.size() / 2];  // as the tail of a Q
+  return 3 * tallest >= height && nearest - initial.right <= reach && 20 * below >= -height &&
+         4 * below <= height;
 }
 
 // Rules that lie askew aren't known as rules. A table of them holds nothing but lines of letters

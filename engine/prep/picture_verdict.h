@@ -30,6 +30,7 @@ class PictureTest {
   struct Parts;
 
   bool StandsAmongText(const Rect& box, const Parts& parts) const;
+  bool StartsHeading(const Parts& parts) const;
   bool IsSlantedTable(const Rect& box, const Parts& parts, const BoxGroups& groups) const;
   bool HoldsLines(const Rect& box, Parts& parts) const;
 

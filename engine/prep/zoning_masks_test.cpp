@@ -7,8 +7,10 @@
 
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/shape_drawing.h"
+#include "engine/prep/mask_steps.h"
 #include "engine/prep/page_levels.h"
 #include "engine/prep/page_strips.h"
+#include "engine/prep/picture_verdict.h"
 #include "engine/prep/solid_blobs.h"
 #include "engine/prep/solid_mask.h"
 #include "engine/prep/text_masks.h"
@@ -101,6 +103,34 @@ TEST(SolidMask, TakesRowsOfBars) {
   EXPECT_EQ(found.top, bars.top / 8);
   EXPECT_EQ(found.bottom, bars.bottom / 8);
   EXPECT_GE(found.Width(), bars.Width() / 8 - 3);
+}
+
+// Text lies on one side of it only, as it does of a sign that stands beside a heading.
+TEST(PictureTest, KnowsTheInitialOfAHeading) {
+  SettingsDefaults();
+  const struct {
+    const char* what;
+    double distance;  // of the next letters, in points
+    PictureVerdict verdict;
+  } cases[] = {{"initial", 62, PictureVerdict::kNoPicture}, {"sign", 90, PictureVerdict::kPicture}};
+  for (const auto& [what, distance, verdict] : cases) {
+    const testkit::TextPage drawn = testkit::DrawPage(
+        {.width = 480, .height = 200},
+        {{.runs = {{"C", {.points = 88}}}},
+         {.runs = {{"ountry Walks", {.points = 44}}}, .left = distance, .top = 40}});
+    const testkit::ZonedPage page(drawn.image);
+    const auto resolution = WorkingResolutionOf(300, 300);
+    const PrepMaskParams params = PrepMaskParamsBuild(*resolution, false);
+    PrepBitmaps bitmaps(CurrentPage(), *resolution);
+    PageLevelsBuild(CurrentPage(), params, bitmaps);
+    const Bitmap image = PageRows(CurrentPage(), 0, CurrentPage().height);
+    const Bitmap none = BitmapCloneBlank(bitmaps.solid_mask);
+    Bitmap ink = MaskReduced(bitmaps.page_level1), place = BitmapClone(none);
+    const Rect initial = drawn.Boxes(&testkit::TrueChar::block)[0];
+    RowsFillBox(place, {initial.left / 8, initial.top / 8, initial.right / 8, initial.bottom / 8});
+    const PictureTest test(params, {image, place, none, none, ink});
+    EXPECT_EQ(test.Judge(CcrExtract(place, {.with_shapes = true})[0]), verdict) << what;
+  }
 }
 
 // A dark edge of the scan goes, with the fold that hangs on it. A picture in the middle stays.
