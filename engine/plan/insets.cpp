@@ -214,9 +214,11 @@ class InsetFinder {
     return inset;
   }
 
-  // All that stands between lines above and below that reach over the inset belongs together: the
-  // figures of a table have no words beside them, and its rows may be far from each other.
+  // The figures of a table have no words beside them, and its rows may be far from each other. All
+  // that stands between lines above and below that reach over the inset belongs to it, unless that
+  // holds sentences.
   void AddRest(TextCells& inset, const Side& left, const Side& right) const {
+    constexpr int32_t kMostInCell = 5;  // words
     Rect place = BoundsOf(inset);
     const auto is_closed = [this](const Side& side) {
       return side.top && side.bottom && MakesWay(side);
@@ -228,13 +230,15 @@ class InsetFinder {
     place.top = std::max(left.top.value_or(0), right.top.value_or(0));
     place.bottom =
         std::min(left.bottom.value_or(kMaxPageSide), right.bottom.value_or(kMaxPageSide));
+    TextCells rest;
     for (const TextCells& row : rows_) {
       for (const TextCell& cell : row) {
-        if (RectIntersection(cell.box, place) == cell.box && !Holds(inset, cell)) {
-          inset.push_back(cell);
-        }
+        if (RectIntersection(cell.box, place) != cell.box || Holds(inset, cell)) continue;
+        if (cell.words > kMostInCell) return;
+        rest.push_back(cell);
       }
     }
+    inset.insert(inset.end(), rest.begin(), rest.end());
     while (AddColumn(inset, true) || AddColumn(inset, false)) {
     }
   }
