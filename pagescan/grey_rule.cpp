@@ -144,7 +144,24 @@ RuleSpan GreyRule::Middle() const {
 void GreyRule::Remove() {
   const std::vector<float> profile = Profile();
   GoOnBetweenLetters();
-  Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
+  const int32_t first = FirstPixel() - kStrip, end = EndPixel() + kStrip;
+  Remove(profile, first + PixelsOnDarkHead(first, 1), end - PixelsOnDarkHead(end - 1, -1));
+}
+
+int32_t GreyRule::PixelsOnDarkHead(int32_t at, int32_t step) const {
+  constexpr int32_t kLightRule = 16;  // so much lighter than the head, it goes on there
+  const int32_t reach = Reach() + 1;
+  int32_t count = 0, lighter = 0;
+  for (; count < 2 * kStrip && at >= 0 && at < ways_.along(); ++count, at += step) {
+    size_t next = 1;
+    const Place place = PlaceFrom(next, at);
+    const auto middle = static_cast<int32_t>(std::lround(place.way));
+    if (middle < reach || middle + reach >= ways_.across()) break;
+    const int32_t beside = std::max(ways_.Grey(at, middle - reach), ways_.Grey(at, middle + reach));
+    if (static_cast<float>(beside) >= kPrintedGrey * place.ground) break;
+    lighter += ways_.Grey(at, middle) - beside;
+  }
+  return lighter > kLightRule * count ? 0 : count;
 }
 
 void GreyRule::RemoveBetween(const std::vector<RuleSpan>& rows) {

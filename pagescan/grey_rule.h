@@ -78,6 +78,10 @@ class GreyRule {
   static constexpr int32_t kLongestGap = 6;  // pixels of a solid rule
   void Remove(const std::vector<float>& profile, int32_t first, int32_t end);
 
+  // The rules of a table end at its dark head, where their light ends would look like letters. So
+  // many pixels from `at` on lie there.
+  int32_t PixelsOnDarkHead(int32_t at, int32_t step) const;
+
   // How far an upright goes from an end of the rule.
   struct Turn {
     int32_t up, down;

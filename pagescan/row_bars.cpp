@@ -40,26 +40,44 @@ int32_t DepthOfPrint(const std::vector<ShapeBox>& shapes, int32_t text_height,
   return depths.empty() ? 0 : Median(std::move(depths));
 }
 
+bool IsSolid(const ShapeBox& shape, Pix* ink) {
+  const PixRows rows(ink);
+  int32_t count = 0;
+  for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
+    for (int32_t x = shape.left; x < shape.Right(); ++x) count += GET_DATA_BIT(rows[y], x);
+  }
+  return 4 * count >= 3 * shape.width * shape.height;
+}
+
 class RowBars {
  public:
-  RowBars(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* even)
+  RowBars(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even)
       : text_height_(text_height), shapes_(shapes) {
-    std::vector<ShapeBox> thin;
-    std::ranges::copy_if(shapes, std::back_inserter(thin),
-                         [&](const ShapeBox& shape) { return shape.width <= Widest(); });
-    if (thin.empty()) return;
+    std::vector<ShapeBox> thin, thick;
+    for (const ShapeBox& shape : shapes) {
+      if (shape.width <= WidestThin()) {
+        thin.push_back(shape);
+      } else if (shape.width <= text_height && IsHigh(shape) && IsSolid(shape, ink)) {
+        thick.push_back(shape);
+      }
+    }
+    if (thin.empty() && thick.empty()) return;
     const PixRows greys(even);
     const int32_t palest = 7 * DepthOfPrint(shapes, text_height, greys) / 10;
-    std::erase_if(thin, [&](const ShapeBox& shape) { return DepthOf(shape, greys) > palest; });
+    const auto is_dark = [&](const ShapeBox& shape) { return DepthOf(shape, greys) > palest; };
+    std::erase_if(thin, is_dark);
     JoinDashes(thin);
+    std::erase_if(thick, [&](const ShapeBox& shape) { return !HangsBelowLine(shape); });
+    std::ranges::copy_if(thick, std::back_inserter(bars_), [&](const ShapeBox& shape) {
+      return !is_dark(shape) || HasFellows(shape, thick);
+    });
   }
 
   // Bars that are higher than letters prove what stands in line with them.
   std::vector<ShapeBox> Find() const {
     std::vector<ShapeBox> high, found;
-    std::ranges::copy_if(bars_, std::back_inserter(high), [&](const ShapeBox& bar) {
-      return 10 * bar.height >= 17 * text_height_ && StandsAlone(bar);
-    });
+    std::ranges::copy_if(bars_, std::back_inserter(high),
+                         [&](const ShapeBox& bar) { return IsHigh(bar) && StandsAlone(bar); });
     std::ranges::copy_if(bars_, std::back_inserter(found), [&](const ShapeBox& bar) {
       const auto is_in_line = [&](const ShapeBox& other) { return AreInLine(bar, other); };
       return std::ranges::any_of(high, is_in_line) && StandsAlone(bar);
@@ -68,7 +86,34 @@ class RowBars {
   }
 
  private:
-  int32_t Widest() const { return std::max(text_height_ / 4, 2) + 1; }
+  int32_t WidestThin() const { return std::max(text_height_ / 4, 2) + 1; }
+
+  bool IsHigh(const ShapeBox& bar) const { return 10 * bar.height >= 17 * text_height_; }
+
+  // Thick bars are as wide as the strokes of large figures and capitals. But those stand on a line
+  // of the text behind them: an initial on its last one.
+  bool HangsBelowLine(const ShapeBox& bar) const {
+    constexpr int32_t kReach = 10;  // in heights of text
+    std::vector<int32_t> feet;
+    for (const ShapeBox& shape : shapes_) {
+      const int32_t middle = shape.top + shape.height / 2;
+      if (shape.left >= bar.Right() && shape.left < bar.Right() + kReach * text_height_ &&
+          middle > bar.top && middle < bar.Bottom() && 4 * shape.height > 3 * text_height_) {
+        feet.push_back(shape.Bottom());
+      }
+    }
+    if (feet.empty()) return false;
+    const int32_t last_line = std::ranges::max(feet) - 3 * text_height_ / 4;
+    std::erase_if(feet, [&](int32_t foot) { return foot < last_line; });
+    return 8 * (bar.Bottom() - Median(std::move(feet))) > text_height_;
+  }
+
+  // No letter stands in three lines at the same place and hangs below each.
+  bool HasFellows(const ShapeBox& bar, const std::vector<ShapeBox>& thick) const {
+    return std::ranges::count_if(thick, [&](const ShapeBox& other) {
+             return std::abs(bar.width - other.width) <= 1 && AreInLine(bar, other);
+           }) >= 2;
+  }
 
   // The shapes come from the top down.
   void JoinDashes(const std::vector<ShapeBox>& thin) {
@@ -125,7 +170,8 @@ class RowBars {
 
 void RemoveRowBars(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   if (text_height == 0 || shapes.size() > kMostLetters) return;
-  for (const ShapeBox& bar : RowBars(shapes, text_height, even).Find()) MakePaperOf(bar, ink, even);
+  for (const ShapeBox& bar : RowBars(shapes, text_height, ink, even).Find())
+    MakePaperOf(bar, ink, even);
 }
 
 }  // namespace dorvane

@@ -24,7 +24,7 @@ TEST(RowBars, PaleOnesBelowOneAnotherGo) {
     const char* what;
     int32_t grey, height;
     bool go;
-    int32_t dash = 40, gap = 0, rows = 4, left = 200;
+    int32_t dash = 40, gap = 0, rows = 4, left = 200, width = 2;
   } kCases[] = {
       {"solid", 120, 40, true},
       {"dashed", 120, 40, true, 6, 4},
@@ -33,8 +33,13 @@ TEST(RowBars, PaleOnesBelowOneAnotherGo) {
       {"pale figures", 120, 20, false},
       {"a single one", 120, 40, false, 40, 0, 1},
       {"close to a letter", 120, 40, false, 40, 0, 4, 99},
+      {"thick", 120, 40, true, 40, 0, 4, 200, 8},
+      {"thick and dark", kDark, 40, true, 40, 0, 4, 200, 8},
+      {"two that are thick and dark", kDark, 40, false, 40, 0, 2, 200, 8},
+      {"large capitals on the line", 120, 24, false, 24, 0, 4, 200, 8},
+      {"large dark ones", kDark, 24, false, 24, 0, 4, 200, 8},
   };
-  for (const auto& [what, grey, height, go, dash, gap, rows, left] : kCases) {
+  for (const auto& [what, grey, height, go, dash, gap, rows, left, width] : kCases) {
     SCOPED_TRACE(what);
     const PixPointer even = Checked(pixCreate(400, 300, 8));
     pixSetAllArbitrary(even.get(), kPaper);
@@ -48,7 +53,7 @@ TEST(RowBars, PaleOnesBelowOneAnotherGo) {
     const PixPointer text = DarkerThan(even.get(), kPaper - 1);
     for (int32_t row = 0; row < rows; ++row) {
       for (int32_t y = 0; y < height; y += dash + gap) {
-        Fill(left, 40 + kRow * row + y, 2, std::min(dash, height - y), grey, even.get());
+        Fill(left, 40 + kRow * row + y, width, std::min(dash, height - y), grey, even.get());
       }
     }
     const PixPointer ink = DarkerThan(even.get(), kPaper - 1);

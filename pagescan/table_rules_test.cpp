@@ -262,6 +262,28 @@ TEST(TableRules, BetweenColumnsEndWithThem) {
   EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
 }
 
+// Light ends of rules would look like print there.
+TEST(TableRules, EndAtADarkHead) {
+  constexpr int32_t kLeft = 60, kTop = 100, kWidth = 600, kHead = 60, kRow = 60, kRows = 10;
+  for (const int32_t head_ends : {kTop + kHead, kTop + kHead + 5, kTop + kHead + 11}) {
+    SCOPED_TRACE(head_ends);
+    const PixPointer page = Checked(pixCreate(720, 900, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
+      Box* box = boxCreate(left, top, width, height);
+      pixSetInRectArbitrary(page.get(), box, 60);
+      boxDestroy(&box);
+    };
+    fill(kLeft, kTop, kWidth, head_ends - kTop);
+    const PixPointer without = Checked(pixCopy(nullptr, page.get()));
+    for (const int32_t left : {200, 350, 500}) {
+      fill(left, head_ends, 2, kRows * kRow);
+    }
+    RemoveTableRules(page.get());
+    EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
+  }
+}
+
 // Two tables have their left sides in one line. Those of a single row are as short as letters, and
 // a shaded one makes them paler beside their ground.
 TEST(TableRules, SidesOfCellsGoWithTheRows) {
