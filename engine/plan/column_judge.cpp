@@ -25,6 +25,7 @@ ColumnVerdict Table(std::string_view reason) {
 }
 constexpr std::string_view kAlike = "a list that goes on";
 constexpr std::string_view kUneven = "lines that don't agree";
+constexpr std::string_view kBesideList = "text beside a list";
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
   return 4 * count >= 3 * all;
@@ -566,7 +567,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
         heads.CountRowsWith(text) == heads.size() &&
         (4 * heads.pitch > 5 * text.pitch || IsLoose(heads) ||
          (heads.holds_figures && heads.size() == text.size()) || HasRemarks(heads, text));
-    return are_heads ? Table("heads beside their text") : Columns("text beside a list");
+    return are_heads ? Table("heads beside their text") : Columns(kBesideList);
   }
   if (HasEmptyCells(table, b)) return Table("rows with empty cells");
   if (a.holds_figures || b.holds_figures) return Table("figures");
@@ -613,7 +614,8 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
     return Table("the slip of a till");
   }
   const ColumnVerdict verdict = JudgeLines(table, other_side, columns, middle, place);
-  if (verdict.reason == kUneven && HoldFiguresOfRows(left, right)) {
+  const bool may_be_rows = verdict.reason == kUneven || verdict.reason == kBesideList;
+  if (may_be_rows && HoldFiguresOfRows(left, right)) {
     return Table("rows among other lines");
   }
   const bool are_items = !verdict.are_columns && AreItems(left, right, place.is_in_grid);
