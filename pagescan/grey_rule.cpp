@@ -34,7 +34,8 @@ GreyRule::GreyRule(const Ways& ways, Course course) : ways_(ways), course_(std::
 }
 
 GreyRule::Kind GreyRule::KindOfLine() const {
-  if (course_.size() < kFewestOfRule || IsBlack() || IsOfLetters()) return Kind::kNone;
+  if (course_.size() < kFewestOfRule || IsOfLetters()) return Kind::kNone;
+  if (IsBlack()) return ways_.are_rows() && IsSolid() ? Kind::kBlackRow : Kind::kNone;
   if (IsSolid()) return Kind::kLine;
   if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
   const std::vector<RuleMark> marks = Marks(FirstPixel(), EndPixel());

@@ -29,7 +29,7 @@ class GreyRule {
   GreyRule(const Ways& ways, Course course);
 
   // A row of dots or dashes may lead from a word to its number.
-  enum class Kind { kNone, kLeader, kLine };
+  enum class Kind { kNone, kLeader, kBlackRow, kLine };
   Kind KindOfLine() const;
 
   // Tables that stand below one another have sides in one line, and letters beyond its end may do

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -34,6 +35,7 @@ bool IsOfTable(const GreyRule& rule, const std::vector<GreyRule>& rules, bool ar
 struct FoundLines {
   std::vector<GreyRule> rules;
   std::vector<GreyRule> doubtful;  // may be leaders or blanks to fill in
+  std::vector<GreyRule> black;     // rows that stay, unless those of their table go
   std::vector<GreyRule> parts;     // rules that go on as something else
   std::vector<GreyRule> sides;     // too short to be told, unless rows end there
 };
@@ -58,6 +60,10 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
         }
       }
       if (kind == GreyRule::Kind::kNone) continue;
+      if (kind == GreyRule::Kind::kBlackRow) {
+        found.black.push_back(std::move(rule));
+        continue;
+      }
       const bool is_in_doubt = kind == GreyRule::Kind::kLeader ||
                                (are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox()));
       (is_in_doubt ? found.doubtful : found.rules).push_back(std::move(rule));
@@ -66,9 +72,16 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
   return found;
 }
 
+// Whether this is one of the two lines of a double rule.
+bool IsOfDouble(const GreyRule& rule, const std::vector<GreyRule>& rules) {
+  return std::ranges::any_of(rules, [&rule](const GreyRule& other) {
+    return &other != &rule && rule.EndsLike(other) && !rule.IsOpposite(other);
+  });
+}
+
 // Adds those that others prove to be rules.
 void SettleRules(FoundLines& found) {
-  auto& [rules, doubtful, parts, sides] = found;
+  auto& [rules, doubtful, black, parts, sides] = found;
   // The line that joins the rings of a drawing has no other side.
   for (const GreyRule& part : parts) {
     const auto is_opposite = [&part](const GreyRule& rule) { return rule.IsOpposite(part); };
@@ -83,6 +96,17 @@ void SettleRules(FoundLines& found) {
     const bool is_rule = std::ranges::count_if(rules, is_alike) >= kFew;
     (is_rule ? rules : doubtful).push_back(std::move(doubt));
   }
+  // The rules of one table are as dark as each other, but a thin one that lies between two rows of
+  // pixels becomes paler than the next. If only some went, the others would tear its rows apart.
+  std::vector<GreyRule> of_tables;
+  for (const GreyRule& rule : black) {
+    const auto is_alike = [&rule](const GreyRule& other) { return rule.EndsLike(other); };
+    if (std::ranges::count_if(rules, is_alike) >= kFew && !IsOfDouble(rule, rules) &&
+        !IsOfDouble(rule, black)) {
+      of_tables.push_back(rule);
+    }
+  }
+  std::ranges::move(of_tables, std::back_inserter(rules));
 }
 
 // Rows that lean a little, as level ones.

@@ -125,6 +125,44 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   }
 }
 
+// Thin ones that lie between two rows of pixels are paler than the others, but all of a table stay
+// or go: those that are left would part its rows. The lines of double ones cross in small rings.
+TEST(TableRules, GoOrStayTogether) {
+  constexpr l_uint32 kBlack = 20, kPaler = 70;
+  constexpr int32_t kRows = 7, kStep = 60;
+  const struct {
+    const char* name;
+    int32_t paler;  // of the rules
+    bool is_double, goes;
+  } kCases[] = {
+      {"all black", 0, false, false},
+      {"one is paler", 1, false, false},
+      {"half are paler", 3, false, true},
+      {"double black ones", 3, true, false},
+  };
+  for (const auto& [name, paler, is_double, goes] : kCases) {
+    SCOPED_TRACE(name);
+    const PixPointer page = Checked(pixCreate(700, 500, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    const auto count_black = [&page] {
+      const PixPointer black = DarkerThan(page.get(), kBlack + 1);
+      return CountPixels(black.get());
+    };
+    for (int32_t row = 0; row < kRows; ++row) {
+      const bool is_paler = row % 2 == 1 && row < 2 * paler;
+      for (const int32_t below : {0, 7}) {
+        if (below > 0 && (!is_double || is_paler)) continue;
+        Box* rule = boxCreate(100, 50 + kStep * row + below, 500, 2);
+        pixSetInRectArbitrary(page.get(), rule, is_paler ? kPaler : kBlack);
+        boxDestroy(&rule);
+      }
+    }
+    const auto drawn = count_black();
+    RemoveTableRules(page.get());
+    EXPECT_EQ(count_black(), goes ? 0 : drawn);
+  }
+}
+
 // A shadow makes them as pale as its paper makes the print.
 TEST(TableRules, GoInTheShadeToo) {
   constexpr double kShade = 0.3;
