@@ -240,9 +240,13 @@ void ForgetImages() {
   VectorFree(g_state.found_memory);
 }
 
-ZoneInk ZoneInkOf(int zone) {
+PageImage& ImageOf(int zone) {
   if (!g_state.page) g_state.page.emplace(CurrentPage());
-  PageImage& image = g_state.found && !ZoneIsOfHost(zone) ? *g_state.found : *g_state.page;
+  return g_state.found && !ZoneIsOfHost(zone) ? *g_state.found : *g_state.page;
+}
+
+ZoneInk ZoneInkOf(int zone) {
+  PageImage& image = ImageOf(zone);
   const PartitionScope memory(Partition::kPage);
 
   // Text that is thin or broken is held together by its corners.
@@ -321,6 +325,10 @@ void ZoneLinesResetAll() {
 
 void LineBuildParamsInvalidate() {
   g_state.are_lines_valid = false;
+}
+
+const Bitmap& ZoneImage(int zone) {
+  return ImageOf(zone).image;
 }
 
 const RegionQuery& ZoneRegionQuery(int zone) {

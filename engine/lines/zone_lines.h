@@ -3,6 +3,7 @@
 #ifndef DORVANE_ENGINE_LINES_ZONE_LINES_H_
 #define DORVANE_ENGINE_LINES_ZONE_LINES_H_
 
+#include "engine/bitmap/bitmap.h"
 #include "engine/fragments/region_query.h"
 #include "engine/lines/line_record.h"
 #include "engine/zones/page_record.h"
@@ -30,6 +31,9 @@ ZoneLineList& BuildZoneLines(int zone);
 // Tells the run that is about to read the lines of the zone which rules were found with them
 // (rule_segments.h).
 void FileZoneRules(int zone);
+
+// The image of the page that the zone's lines are read from, in engine order.
+const Bitmap& ZoneImage(int zone);
 
 // How the zone's ink is found in the page. Fragments of the zone refer to it.
 const RegionQuery& ZoneRegionQuery(int zone);

@@ -98,6 +98,32 @@ bool HasSides(const Bitmap& across, const Bitmap& down, bool is_grid) {
          (is_grid ? has_left || has_right : has_left && has_right);
 }
 
+// A rule with thin sides on it, at even distances: boxes for one letter each that are open at the
+// top, or have only ticks between the letters.
+bool IsComb(const Bitmap& across, const Bitmap& down, int32_t y_inch) {
+  constexpr int32_t kFewestBoxes = 3;
+  const int32_t height = across.height();
+  if (height > y_inch / 2) return false;
+  const Rect rule = BitmapInkBounds(across);
+  if (4 * rule.top < 3 * height || 10 * rule.Width() < 9 * across.width()) return false;
+  EngineVector<Rect> sides;
+  for (const CcrObject& side : CcrExtract(down)) sides.push_back(side.box);
+  const auto boxes = static_cast<int32_t>(sides.size()) - 1;
+  if (boxes < kFewestBoxes) return false;
+  const int32_t step = across.width() / boxes;
+  if (step > 4 * height || height > 3 * step) return false;
+  std::ranges::sort(sides, {}, &Rect::left);
+  for (int32_t i = 0; i <= boxes; ++i) {
+    const Rect& side = sides[static_cast<size_t>(i)];
+    const int32_t place = i * (across.width() - 1) / boxes;
+    if (8 * side.Width() > step || 5 * side.Height() < 4 * height ||
+        5 * std::abs(side.MiddleX() - place) > step) {
+      return false;
+    }
+  }
+  return true;
+}
+
 int32_t HighestLetter(int32_t y_inch) {
   return y_inch / 5;
 }
@@ -114,13 +140,16 @@ bool KeepLetters(Bitmap& ink, int32_t y_inch) {
   return true;
 }
 
-// A component as a frame or a grid, which is made of thin rules. Letters that touch them are no
-// part of it. Nothing when it isn't one. `ink` is the component as it is drawn.
+// A component as a frame, a grid or a comb, which is made of thin rules. Letters that touch them
+// are no part of it. Nothing when it isn't one. `ink` is the component as it is drawn.
 PageFrame FrameOf(const RunShape& shape, Bitmap ink, int32_t x_inch, int32_t y_inch) {
   constexpr int kCellsOfGrid = 4;
   const Bitmap across = StrokesAcross(ink, LengthOfRule(ink.width(), x_inch));
   const Bitmap down = StrokesDown(ink, LengthOfRule(ink.height(), y_inch));
-  if (!HasSides(across, down, RunShapeHoleCount(shape) >= kCellsOfGrid)) return {};
+  if (!HasSides(across, down, RunShapeHoleCount(shape) >= kCellsOfGrid) &&
+      !IsComb(across, down, y_inch)) {
+    return {};
+  }
   if (!BitmapIsEmpty(MaskAfter(MorphOpenVLine, across, y_inch / 20))) return {};
   Bitmap letters = BitmapClone(ink);
   MaskRemove(letters, across);
@@ -408,9 +437,15 @@ void FindLetterCells(const PageFrames& frames, const Bitmap& rest) {
   EngineVector<Rect> insides;
   for (const PageFrame& frame : frames) {
     const Rect& place = frame.ink.box;
-    for (const Rect& box : RectanglesIn(Drawn(frame.ink), x_inch / 10, y_inch)) {
-      insides.push_back({place.left + box.left, place.top + box.top, place.left + box.right,
-                         place.top + box.bottom});
+    Bitmap ink = Drawn(frame.ink);
+    const bool is_open = RunShapeHoleCount(frame.ink) == 0;
+    if (is_open) RowsFillBox(ink, {0, 0, ink.width() - 1, 0});
+    for (const Rect& box : RectanglesIn(ink, x_inch / 10, y_inch)) {
+      Rect inside = {place.left + box.left, place.top + box.top, place.left + box.right,
+                     place.top + box.bottom};
+      // Letters rise above ticks.
+      if (is_open) inside.top = std::clamp(inside.bottom - inside.Width(), 0, inside.top);
+      insides.push_back(inside);
     }
   }
   LetterCellsFind(insides, rest);

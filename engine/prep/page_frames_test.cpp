@@ -140,6 +140,29 @@ TEST(PageFrames, OfCellsMayBeOpenOnOneSide) {
   EXPECT_EQ(frames[0].ink.box, kGrid);
 }
 
+// Forms have rows of boxes that are open at the top. Letters stand closer, and rulers have other
+// distances.
+TEST(PageFrames, OfBoxesMayBeOpenAtTheTop) {
+  constexpr int32_t kLeft = 100, kTop = 100, kBottom = 170, kStroke = 3;
+  const struct {
+    const char* name;
+    std::vector<int32_t> sides;
+    bool is_frame;
+  } kCases[] = {{"boxes", {0, 60, 120, 180, 240}, true},
+                {"strokes", {0, 15, 30, 45, 60, 75, 90, 105, 120}, false},
+                {"uneven", {0, 30, 120, 160, 240}, false}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    Bitmap drawn(500, 300);
+    for (const int32_t x : c.sides) {
+      RowsFillBox(drawn, {kLeft + x, kTop, kLeft + x + kStroke - 1, kBottom});
+    }
+    RowsFillBox(drawn, {kLeft, kBottom - kStroke + 1, kLeft + c.sides.back(), kBottom});
+    const testkit::ZonedPage page(std::move(drawn));
+    EXPECT_EQ(FindPageFrames().size(), c.is_frame ? 1 : 0);
+  }
+}
+
 // Two boxes with words, and an arrow from one to the other, which a letter touches.
 TEST(PageFrames, OfAChartAreItsBoxesAndLines) {
   constexpr Rect kBoxes[] = {{100, 100, 300, 160}, {400, 240, 600, 300}};

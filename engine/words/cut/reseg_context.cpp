@@ -11,10 +11,10 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/lines/zone_lines.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/word_records.h"
-#include "engine/zones/page_record.h"
 
 namespace dorvane {
 namespace {
@@ -499,13 +499,13 @@ ResegContext::~ResegContext() {
 
 void ResegRefineImage(ResegContext& context) {
   const Rect& box = context.word.box;
-  const PageRecord& page = CurrentPage();
+  const Bitmap& page = ZoneImage(context.word.zone_id);  // without the frames around letters
   ByteMap& image = context.image;
   Bitmap ink(image.width, image.height);
   Bitmap result(image.width, image.height);
   if (!ink || !result) return;
   const auto is_page_ink = [&page](int x, int y) {
-    return x >= 0 && y >= 0 && x < page.width && y < page.height &&
+    return x >= 0 && y >= 0 && x < page.width() && y < page.height() &&
            (page.Row(y)[x / 8] >> (7 - x % 8) & 1) != 0;
   };
   for (int y = 0; y < image.height; ++y) {

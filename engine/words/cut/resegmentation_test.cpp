@@ -8,16 +8,22 @@
 #include <string>
 #include <utility>
 
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/classify/reading_listener.h"
+#include "engine/lines/zone_lines.h"
+#include "engine/prep/page_strips.h"
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
 #include "engine/words/cut/word_recognition.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/estimate_record.h"
+#include "engine/zones/page_record.h"
 #include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
+#include "testkit/zoned_page.h"
 
 namespace dorvane {
 namespace {
@@ -223,6 +229,28 @@ TEST(Resegmentation, SerifsAreNoMarks) {
   const testkit::TextPage page =
       testkit::Worn(testkit::DrawText(text, faint), testkit::kThinned, 1);
   EXPECT_EQ(reader.ReadTrueLines(page), text);
+}
+
+// The rules between the boxes of a form stay on the page, and look like ones.
+TEST(Resegmentation, ClosesOnlyTheInkOfItsZone) {
+  constexpr Rect kWord = {100, 100, 139, 129}, kRule = {120, 100, 122, 129};
+  Bitmap drawn(300, 300);
+  RowsFillBox(drawn, {100, 100, 109, 129});
+  RowsFillBox(drawn, kRule);
+  const testkit::ZonedPage page(std::move(drawn));
+  EngineVector<uint32_t> memory;
+  const PageRecord found = PageCopy(CurrentPage(), memory);
+  Bitmap text = PageView(found);
+  RowsClearBox(text, kRule);
+  PageLinesSetFoundImage(found, std::move(memory));
+  testkit::MadeWord word({"1 700"});
+  word->zone_id = static_cast<uint16_t>(page.AddPageZone());
+  word->box = kWord;
+  ResegContext context(*word);
+  context.image.Reset(kWord.Width(), kWord.Height());
+  ResegRefineImage(context);
+  EXPECT_EQ(context.image.Row(15)[5], 1);
+  EXPECT_EQ(context.image.Row(15)[kRule.left - kWord.left + 1], 0);
 }
 
 // Dirt beside a letter, too large to be removed at once.
