@@ -53,8 +53,10 @@ TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
   };
   for (const auto& [drawn, tracking, read, stands_in_number, ones, style, family, is_tilted] :
        kCases) {
+    const double points = is_tilted ? 7 : 11;  // a row matters most in small type
     testkit::Font font(
-        {.font = testkit::InstalledFont(family, style), .points = 11, .tracking = tracking}, 300);
+        {.font = testkit::InstalledFont(family, style), .points = points, .tracking = tracking},
+        300);
     Letter letter;
     letter.glyph = testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
     if (is_tilted) LowerRightHalf(letter.glyph);
