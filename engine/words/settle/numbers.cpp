@@ -129,7 +129,9 @@ Range WithoutMarks(const WordChunk& word) {
 // 0 without digits.
 int HeightOfDigits(const Range& range) {
   if (range.first == nullptr) return 0;
-  int height = IsUndottedOne(nullptr, *range.first) ? FigureHeightOf(*range.first) : 0;
+  const bool begins_with_one = IsUndottedOne(nullptr, *range.first) ||
+                               !OldStyleOnesIn(*range.first, false).empty();  // "no" is 110
+  int height = begins_with_one ? FigureHeightOf(*range.first) : 0;
   for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
   }

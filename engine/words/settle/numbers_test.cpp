@@ -7,7 +7,10 @@
 #include <tuple>
 
 #include "engine/classify/character_codes.h"
+#include "testkit/font.h"
+#include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
+#include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
 namespace dorvane {
@@ -69,6 +72,22 @@ TEST(Numbers, BeginWithAnUndottedI) {
     ReadNumbers(*is);
     EXPECT_EQ(sum.Text(), pieces == 1 ? "10s." : "ios.");
     EXPECT_EQ(is.Text(), "is.");
+  }
+  SetFiguresAreOldStyle(false);
+}
+
+// "110" reads as no, a known word, but no n is of two pieces.
+TEST(Numbers, BeginWithTwoOnesThatReadAsN) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  SetFiguresAreOldStyle(true);
+  testkit::Font font({.font = testkit::InstalledFont("CMU Serif", "Roman"), .points = 11}, 300);
+  for (const auto& [drawn, text] : {std::pair(U"II", "110,"), {U"n", "no,"}}) {
+    testkit::MadeWord word = testkit::MadeWord::Of("no,");
+    word.letter(0).glyph =
+        testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
+    ReadNumbers(*word);
+    EXPECT_EQ(word.Text(), text);
   }
   SetFiguresAreOldStyle(false);
 }

@@ -13,6 +13,17 @@
 namespace dorvane {
 namespace {
 
+// As a tilted page has it: what stands in the right half is a row lower.
+void LowerRightHalf(ByteMap& glyph) {
+  const ByteMap level = glyph;
+  glyph.Reset(level.width, level.height + 1);
+  for (int y = 0; y < level.height; ++y) {
+    for (int x = 0; x < level.width; ++x) {
+      glyph.Row(2 * x < level.width ? y : y + 1)[x] |= level.Row(y)[x];
+    }
+  }
+}
+
 // They look like an I, only lower.
 TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
   const testkit::WordReader reader;
@@ -25,6 +36,8 @@ TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
     bool stands_in_number;
     const char* ones;
     const char* style = "Roman";
+    const char* family = "CMU Serif";
+    bool is_tilted = false;
   } kCases[] = {
       {U"II", 0, "n", false, "11"},
       {U"II", 0, "u", true, "11"},
@@ -35,13 +48,18 @@ TEST(OldStyleOnes, AreToldFromTheLettersThatTheyLookLike) {
       {U"u", 0, "u", true, ""},
       {U"m", 0, "m", true, ""},
       {U"II", 1, "n", false, "11", "Italic"},
+      {U"II", 0, "n", false, "11", "Roman", "CMU Serif", true},
+      {U"III", 0, "m", false, "111", "Medium", "CMU Sans Serif"},
   };
-  for (const auto& [drawn, tracking, read, stands_in_number, ones, style] : kCases) {
+  for (const auto& [drawn, tracking, read, stands_in_number, ones, style, family, is_tilted] :
+       kCases) {
+    const double points = is_tilted ? 7 : 11;  // a row matters most in small type
     testkit::Font font(
-        {.font = testkit::InstalledFont("CMU Serif", style), .points = 11, .tracking = tracking},
+        {.font = testkit::InstalledFont(family, style), .points = points, .tracking = tracking},
         300);
     Letter letter;
     letter.glyph = testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
+    if (is_tilted) LowerRightHalf(letter.glyph);
     GuessInsert(letter, read, nullptr, 500, kFromClassifier);
     EXPECT_EQ(OldStyleOnesIn(letter, stands_in_number), ones) << read << ' ' << tracking;
     LetterFreeContents(letter);
