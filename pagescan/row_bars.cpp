@@ -170,8 +170,9 @@ class RowBars {
 
 void RemoveRowBars(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   if (text_height == 0 || shapes.size() > kMostLetters) return;
-  for (const ShapeBox& bar : RowBars(shapes, text_height, ink, even).Find())
+  for (const ShapeBox& bar : RowBars(shapes, text_height, ink, even).Find()) {
     MakePaperOf(bar, ink, even);
+  }
 }
 
 }  // namespace dorvane
