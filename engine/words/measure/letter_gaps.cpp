@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <span>
 #include <string_view>
 
@@ -412,10 +413,15 @@ bool IsUnitBehind(const WordChunk& number, const WordChunk& word) {
   const Letter &last = *LastLetter(number), &unit = *word.letters;
   double blank = number.blank_behind.value_or(0);  // as the whole line tells
   if (blank <= 0 || unit.next != nullptr || !ReadsAsStroke(&unit) ||
-      !MayBeFigure(*number.letters) || !MayBeFigure(last)) {
+      !FirstReadingIs(number.letters, kDigit) || !MayBeFigure(last)) {
     return false;
   }
-  if (ReadsAsStroke(&last)) blank /= 2;  // a 1 leaves some white itself
+  if (ReadsAsStroke(&last)) {
+    // In "11", both are alike.
+    const bool is_as_wide = std::abs(unit.box.Width() - last.box.Width()) <= 1;
+    if (is_as_wide && StandAlike(unit.box, last.box, 1)) return false;
+    blank /= 2;  // a 1 leaves some white itself
+  }
   const int height = FigureHeight(last);
   const int step = unit.box.MiddleX() - last.box.MiddleX();
   const double beyond_place = step - FigureStep('0', '0') * height;
