@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "pagescan/even_ground.h"
@@ -230,26 +231,60 @@ void LayOnPaper(const Panel& panel, Pix* grey) {
   pixSetMaskedGeneral(grey, rim.mask.get(), static_cast<l_uint32>(panel.around), rim.left, rim.top);
 }
 
+// Whether an even part is another cell of the table's head that a panel belongs to.
+bool IsBeside(const Panel& panel, const PixPart& other, Pix* grey) {
+  constexpr l_float32 kSame = 12, kHalf = 0.5f;
+  const auto box = [](const PixPart& part) {
+    return ShapeBox{part.left, part.top, pixGetWidth(part.mask.get()),
+                    pixGetHeight(part.mask.get())};
+  };
+  const ShapeBox a = box(panel.area), b = box(other);
+  const l_int32 play = a.height / 4;
+  const l_int32 gap = std::max(a.left, b.left) - std::min(a.Right(), b.Right());
+  return std::abs(a.top - b.top) <= play && std::abs(a.Bottom() - b.Bottom()) <= play && gap >= 0 &&
+         2 * gap <= a.height && std::abs(panel.ground - GreyOf(grey, other, kHalf)) <= kSame;
+}
+
 }  // namespace
 
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
                          std::vector<ShapeBox>* with_light_print) {
   bool is_changed = false;
-  const auto remove = [&](const PixPart& even) {
-    const std::optional<Panel> panel = PanelOf(grey.get(), even);
-    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) return false;
+  std::vector<Panel> with_light;
+  const auto lay_on_paper = [&](Panel panel) {
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
-    LayOnPaper(*panel, grey.get());
-    if (with_light_print != nullptr && panel->print > panel->ground) {
-      const auto& [mask, left, top] = panel->area;
+    LayOnPaper(panel, grey.get());
+    if (panel.print <= panel.ground) return;
+    if (with_light_print != nullptr) {
+      const auto& [mask, left, top] = panel.area;
       with_light_print->push_back({left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get())});
     }
+    with_light.push_back(std::move(panel));
+  };
+  const auto remove = [&](const PixPart& even) {
+    std::optional<Panel> panel = PanelOf(grey.get(), even);
+    if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) return false;
+    lay_on_paper(*std::move(panel));
     return true;
   };
-  for (const PixPart& even : EvenParts(grey.get())) {
+  std::vector<PixPart> others;
+  for (PixPart& even : EvenParts(grey.get())) {
     if (IsPaper(grey.get(), even) || remove(even)) continue;
     std::ranges::for_each(HeadsInFrame(even), remove);
+    others.push_back(std::move(even));
+  }
+  // A cell may hold a single letter, or nothing: those beside it tell what it is.
+  for (size_t i = 0; i < with_light.size(); ++i) {
+    const auto beside = std::ranges::partition(
+        others, [&](const PixPart& other) { return !IsBeside(with_light[i], other, grey.get()); });
+    for (const PixPart& other : beside) {
+      lay_on_paper({.area = {WithGapsFilled(other.mask.get()), other.left, other.top},
+                    .ground = with_light[i].ground,
+                    .print = with_light[i].print,
+                    .around = with_light[i].around});
+    }
+    others.erase(beside.begin(), beside.end());
   }
   return grey;
 }

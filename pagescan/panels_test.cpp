@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "testkit/document.h"
@@ -64,6 +65,29 @@ TEST(Panels, PrintStandsOnPaper) {
       WithoutPanels(Checked(pixClone(drawn.get())), PanelPrint::kAny, &with_light_print);
   EXPECT_LT(DifferentPixels(found.get(), plain.get()), 20);
   EXPECT_EQ(with_light_print.size(), 5u);
+}
+
+// A letter by itself might be anything, were it not for the cell beside it.
+TEST(Panels, CellsOfATablesHeadGoTogether) {
+  const auto head = [](const char* first, Colour ink, Colour ground) {
+    const auto cell = [&](const char* text, double left, double width) {
+      return testkit::DocumentPart{.text = text,
+                                   .ink = ink,
+                                   .ground = ground,
+                                   .padding = 6,
+                                   .left = left,
+                                   .width = width,
+                                   .top = 0};
+    };
+    return Grey(
+        {.width = 300,
+         .parts = {cell(first, 0, 80), cell("A", 82, 40), cell(" ", 124, 40), cell("B", 166, 40)}});
+  };
+  for (const auto& [first, are_laid_on_paper] : {std::pair("Stop", true), {"A", false}}) {
+    const PixPointer drawn = head(first, kWhite, kBlue), plain = head(first, kBlack, kWhite);
+    const PixPointer found = WithoutPanels(Checked(pixClone(drawn.get())));
+    EXPECT_LT(DifferentPixels(found.get(), (are_laid_on_paper ? plain : drawn).get()), 20) << first;
+  }
 }
 
 // Whose colour goes on around the rest of it, as a frame.
