@@ -85,7 +85,7 @@ TEST(BorderNoise, OuterColumnsOfATableStay) {
   }
 }
 
-// A figure by itself at the edge of the page may be dirt, but not when it begins a row.
+// Figures by themselves at the edge of the page may be dirt, but not when they begin rows.
 TEST(BorderNoise, FiguresOfATableStay) {
   ZoneLayoutInit();
   SetLaTrial([](int, int32_t, LaTrial& trial) {
@@ -93,17 +93,18 @@ TEST(BorderNoise, FiguresOfATableStay) {
     return true;
   });
   const struct {
-    const char* name;
+    const char *name, *figures;
     double top;
     bool stays;
-  } kCases[] = {{"on a line with text", 0, true},
-                {"on one that slopes a little", 1.5, true},
-                {"between two lines", 10, false}};
-  for (const auto& [name, top, stays] : kCases) {
+  } kCases[] = {{"on a line with text", "6", 0, true},
+                {"on two lines", "1\n\n1", 0, true},
+                {"on one that slopes a little", "6", 1.5, true},
+                {"between two lines", "6", 10, false}};
+  for (const auto& [name, figures, top, stays] : kCases) {
     SCOPED_TRACE(name);
     const testkit::TextPage text = testkit::DrawPage(
         {.width = 400, .height = 100, .margin = 10},
-        {{.runs = {{"6"}}, .top = top}, {.runs = {{"Swimming\n\nDentist"}}, .left = 100}});
+        {{.runs = {{figures}}, .top = top}, {.runs = {{"Swimming\n\nDentist"}}, .left = 100}});
     const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
     const testkit::ZonedPage page(text.image);
     const int figure = page.AddZone(blocks[0]);
