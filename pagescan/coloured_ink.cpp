@@ -130,10 +130,6 @@ struct ColouredStroke {
   float print;                     // their grey in the plane
 };
 
-ShapeBox BoxOf(const PixPart& part) {
-  return {part.left, part.top, pixGetWidth(part.mask.get()), pixGetHeight(part.mask.get())};
-}
-
 // An area of the page in shares of its paper's red, green and blue.
 class ColouredArea {
  public:

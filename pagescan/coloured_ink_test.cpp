@@ -15,28 +15,22 @@ constexpr int32_t kWidth = 400, kHeight = 300;
 constexpr uint32_t kWhite = 0xFFFFFF00, kBlack = 0x18181800, kViolet = 0x5A3FB500,
                    kRed = 0xC8232C00, kBlue = 0x2446A800, kGreen = 0x2E7D4F00, kGrey = 0x8C8C8C00;
 
-void Fill(Pix* picture, const ShapeBox& box, uint32_t colour) {
-  Box* area = boxCreate(box.left, box.top, box.width, box.height);
-  pixSetInRectArbitrary(picture, area, colour);
-  boxDestroy(&area);
-}
-
 PixPointer Page(uint32_t ground) {
   PixPointer page = Checked(pixCreate(kWidth, kHeight, 32));
-  Fill(page.get(), {0, 0, kWidth, kHeight}, ground);
+  FillBox(page.get(), {0, 0, kWidth, kHeight}, ground);
   return page;
 }
 
 // Lines of letters that are bars.
 void Write(Pix* page, uint32_t colour) {
   for (int32_t top = 40; top < 260; top += 40) {
-    for (int32_t left = 40; left < 360; left += 12) Fill(page, {left, top, 4, 16}, colour);
+    for (int32_t left = 40; left < 360; left += 12) FillBox(page, {left, top, 4, 16}, colour);
   }
 }
 
 // A stroke that climbs over the lines, under the print that was there before.
 void DrawStroke(Pix* page, uint32_t colour) {
-  for (int32_t x = 60; x < 340; ++x) Fill(page, {x, 240 - x / 2, 1, 8}, colour);
+  for (int32_t x = 60; x < 340; ++x) FillBox(page, {x, 240 - x / 2, 1, 8}, colour);
 }
 
 PixPointer InkOf(Pix* grey) {
@@ -98,8 +92,8 @@ TEST(ColouredInk, GoesWithItsWordsBesideThePrint) {
     const PixPointer page = Page(kWhite);
     DrawStroke(page.get(), kRed);
     Write(page.get(), kBlack);
-    Fill(page.get(), kWord, kRed);
-    if (has_heading) Fill(page.get(), kHeading, kRed);
+    FillBox(page.get(), kWord, kRed);
+    if (has_heading) FillBox(page.get(), kHeading, kRed);
     return Look(page.get()).ink;
   };
   const auto count = [](Pix* ink, const ShapeBox& box) {
@@ -119,7 +113,7 @@ TEST(ColouredInk, LeavesPaleWordsBesideAGreyStroke) {
     if (has_stroke) DrawStroke(page.get(), kGrey);
     Write(page.get(), kBlack);
     for (int32_t left = 40; left < 200; left += 12) {
-      Fill(page.get(), {left, kTop, 5, kWordHeight}, kGrey);
+      FillBox(page.get(), {left, kTop, 5, kWordHeight}, kGrey);
     }
     const Result found = Look(Grey(Checked(pixClone(page.get()))).get());
     EXPECT_EQ(found.has_changed, has_stroke);

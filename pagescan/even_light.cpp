@@ -291,9 +291,7 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
 void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
   pixRasterop(ink, area.left, area.top, area.width, area.height, PIX_CLR, nullptr, 0, 0);
   if (even == nullptr || pixGetDepth(even) == 1) return;
-  Box* box = boxCreate(area.left, area.top, area.width, area.height);
-  pixSetInRectArbitrary(even, box, kPaper);
-  boxDestroy(&box);
+  FillBox(even, area, kPaper);
 }
 
 ShapeBox MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even) {

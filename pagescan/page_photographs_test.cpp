@@ -149,9 +149,7 @@ TEST(PagePhotographs, HaveTheirWholeTitle) {
 // As much of it is alike as of a panel.
 TEST(PagePhotographs, MayShowMuchSky) {
   const PixPointer page = Photograph();
-  Box* sky = boxCreate(30, 30, kWidth - 60, kHeight / 3);
-  pixSetInRectArbitrary(page.get(), sky, 190);
-  boxDestroy(&sky);
+  FillBox(page.get(), {30, 30, kWidth - 60, kHeight / 3}, 190);
   const PixPointer even = EvenlyLit(page.get(), LightOf(page.get()));
   EXPECT_EQ(PagePhotographs(page.get()).LeavePrintAlone(even.get()).size(), 1u);
   EXPECT_EQ(CountPixels(DarkerThan(even.get(), kPaper * 2 / 3).get()), 0);
@@ -180,9 +178,7 @@ TEST(PagePhotographs, CaptionsRightUnderThemKeepTheirHeads) {
   pixSetMaskedGeneral(page.get(), caption.get(), 0, 0, 0);
   pixSetAllArbitrary(even.get(), kPaper);
   pixSetMaskedGeneral(even.get(), caption.get(), 0, 0, 0);
-  Box* heads = boxCreate(0, kTop, kWidth, kHead);
-  pixSetInRectArbitrary(even.get(), heads, kPaper);
-  boxDestroy(&heads);
+  FillBox(even.get(), {0, kTop, kWidth, kHead}, kPaper);
   PagePhotographs(page.get()).LeavePrintAlone(even.get());
   EXPECT_EQ(Differences(DarkerThan(even.get(), kPaper / 2).get(), caption.get()), 0);
 }

@@ -234,11 +234,7 @@ void LayOnPaper(const Panel& panel, Pix* grey) {
 // Whether an even part is another cell of the table's head that a panel belongs to.
 bool IsBeside(const Panel& panel, const PixPart& other, Pix* grey) {
   constexpr l_float32 kSame = 12, kHalf = 0.5f;
-  const auto box = [](const PixPart& part) {
-    return ShapeBox{part.left, part.top, pixGetWidth(part.mask.get()),
-                    pixGetHeight(part.mask.get())};
-  };
-  const ShapeBox a = box(panel.area), b = box(other);
+  const ShapeBox a = BoxOf(panel.area), b = BoxOf(other);
   const l_int32 play = a.height / 4;
   const l_int32 gap = std::max(a.left, b.left) - std::min(a.Right(), b.Right());
   return std::abs(a.top - b.top) <= play && std::abs(a.Bottom() - b.Bottom()) <= play && gap >= 0 &&
@@ -255,12 +251,7 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
     if (!is_changed) grey = Checked(pixCopy(nullptr, grey.get()));
     is_changed = true;
     LayOnPaper(panel, grey.get());
-    if (panel.print <= panel.ground) return;
-    if (with_light_print != nullptr) {
-      const auto& [mask, left, top] = panel.area;
-      with_light_print->push_back({left, top, pixGetWidth(mask.get()), pixGetHeight(mask.get())});
-    }
-    with_light.push_back(std::move(panel));
+    if (panel.print > panel.ground) with_light.push_back(std::move(panel));
   };
   const auto remove = [&](const PixPart& even) {
     std::optional<Panel> panel = PanelOf(grey.get(), even);
@@ -285,6 +276,9 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
                     .around = with_light[i].around});
     }
     others.erase(beside.begin(), beside.end());
+  }
+  if (with_light_print != nullptr) {
+    for (const Panel& panel : with_light) with_light_print->push_back(BoxOf(panel.area));
   }
   return grey;
 }

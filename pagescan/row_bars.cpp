@@ -41,12 +41,8 @@ int32_t DepthOfPrint(const std::vector<ShapeBox>& shapes, int32_t text_height,
 }
 
 bool IsSolid(const ShapeBox& shape, Pix* ink) {
-  const PixRows rows(ink);
-  int32_t count = 0;
-  for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
-    for (int32_t x = shape.left; x < shape.Right(); ++x) count += GET_DATA_BIT(rows[y], x);
-  }
-  return 4 * count >= 3 * shape.width * shape.height;
+  const auto& [left, top, width, height] = shape;
+  return 4 * CountPixels(Clipped(ink, left, top, width, height).get()) >= 3 * width * height;
 }
 
 class RowBars {

@@ -13,12 +13,6 @@ namespace {
 
 constexpr int32_t kTextHeight = 14, kRow = 50, kDark = 30;
 
-void Fill(int32_t left, int32_t top, int32_t width, int32_t height, int32_t grey, Pix* even) {
-  Box* box = boxCreate(left, top, width, height);
-  pixSetInRectArbitrary(even, box, static_cast<l_uint32>(grey));
-  boxDestroy(&box);
-}
-
 TEST(RowBars, PaleOnesBelowOneAnotherGo) {
   const struct {
     const char* what;
@@ -46,14 +40,15 @@ TEST(RowBars, PaleOnesBelowOneAnotherGo) {
     for (int32_t row = 0; row < 4; ++row) {
       for (const int32_t word : {40, 240}) {
         for (int32_t x = word; x < word + 60; x += 12) {
-          Fill(x, 50 + kRow * row, 9, kTextHeight, kDark, even.get());
+          FillBox(even.get(), {x, 50 + kRow * row, 9, kTextHeight}, kDark);
         }
       }
     }
     const PixPointer text = DarkerThan(even.get(), kPaper - 1);
     for (int32_t row = 0; row < rows; ++row) {
       for (int32_t y = 0; y < height; y += dash + gap) {
-        Fill(left, 40 + kRow * row + y, width, std::min(dash, height - y), grey, even.get());
+        FillBox(even.get(), {left, 40 + kRow * row + y, width, std::min(dash, height - y)},
+                static_cast<uint32_t>(grey));
       }
     }
     const PixPointer ink = DarkerThan(even.get(), kPaper - 1);

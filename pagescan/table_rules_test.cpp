@@ -152,9 +152,7 @@ TEST(TableRules, GoOrStayTogether) {
       const bool is_paler = row % 2 == 1 && row < 2 * paler;
       for (const int32_t below : {0, 7}) {
         if (below > 0 && (!is_double || is_paler)) continue;
-        Box* rule = boxCreate(100, 50 + kStep * row + below, 500, 2);
-        pixSetInRectArbitrary(page.get(), rule, is_paler ? kPaler : kBlack);
-        boxDestroy(&rule);
+        FillBox(page.get(), {100, 50 + kStep * row + below, 500, 2}, is_paler ? kPaler : kBlack);
       }
     }
     const auto drawn = count_black();
@@ -265,9 +263,7 @@ TEST(TableRules, PaleFramesAreTold) {
     const PixPointer page = Checked(pixCreate(700, 500, 8));
     pixSetAllArbitrary(page.get(), kPaper);
     const auto draw = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
-      Box* rule = boxCreate(left, top, width, height);
-      pixSetInRectArbitrary(page.get(), rule, 140);
-      boxDestroy(&rule);
+      FillBox(page.get(), {left, top, width, height}, 140);
     };
     for (const int32_t left : {kLeft, kLeft + kWidth}) draw(left, kTop, 2, kHeight);
     for (const int32_t top : {kTop, kTop + kHeight}) {
@@ -289,9 +285,7 @@ TEST(TableRules, BetweenColumnsEndWithThem) {
   const PixPointer page = Checked(pixCreate(600, 1100, 8));
   pixSetAllArbitrary(page.get(), kPaper);
   const auto draw = [&page](int32_t left, int32_t top, int32_t height) {
-    Box* rule = boxCreate(left, top, 2, height);
-    pixSetInRectArbitrary(page.get(), rule, 120);
-    boxDestroy(&rule);
+    FillBox(page.get(), {left, top, 2, height}, 120);
   };
   draw(100, kBelow, kLetter);
   const PixPointer without = Checked(pixCopy(nullptr, page.get()));
@@ -308,9 +302,7 @@ TEST(TableRules, EndAtADarkHead) {
     const PixPointer page = Checked(pixCreate(720, 900, 8));
     pixSetAllArbitrary(page.get(), kPaper);
     const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
-      Box* box = boxCreate(left, top, width, height);
-      pixSetInRectArbitrary(page.get(), box, 60);
-      boxDestroy(&box);
+      FillBox(page.get(), {left, top, width, height}, 60);
     };
     fill(kLeft, kTop, kWidth, head_ends - kTop);
     const PixPointer without = Checked(pixCopy(nullptr, page.get()));
@@ -329,9 +321,7 @@ TEST(TableRules, SidesOfCellsGoWithTheRows) {
   const PixPointer page = Checked(pixCreate(900, 700, 8));
   pixSetAllArbitrary(page.get(), kPaper);
   const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height, int grey) {
-    Box* box = boxCreate(left, top, width, height);
-    pixSetInRectArbitrary(page.get(), box, static_cast<l_uint32>(grey));
-    boxDestroy(&box);
+    FillBox(page.get(), {left, top, width, height}, static_cast<l_uint32>(grey));
   };
   const struct { int32_t top, rows; } kTables[] = {{40, 2}, {180, 9}};
   constexpr int32_t kLetterLeft = 100, kLetterTop = 10, kLetterHeight = 24;
@@ -364,9 +354,7 @@ TEST(TableRules, StrokesOfTallLettersStay) {
   const PixPointer page = Checked(pixCreate(600, 400, 8));
   pixSetAllArbitrary(page.get(), kPaper);
   const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
-    Box* box = boxCreate(left, top, width, height);
-    pixSetInRectArbitrary(page.get(), box, 50);
-    boxDestroy(&box);
+    FillBox(page.get(), {left, top, width, height}, 50);
   };
   for (int32_t left = 100; left < 400; left += kStep) {  // each a T
     fill(left, 100, kWidth, kStroke);

@@ -83,17 +83,17 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
     shapes[i] = ShapeBoxes(ink.get());
     if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
   }
-  const LetterCount thinnest = CountLetters(shapes[0], text_height);
-  int32_t most = thinnest.MoreWhole();
-  const bool is_worn = text_height < kLargePrint && thinnest.whole < kFewWhole * thinnest.pieces &&
-                       CountLetters(shapes[1], text_height).MoreWhole() > most;
+  std::array<LetterCount, kLimits.size()> letters;
+  std::ranges::transform(shapes, letters.begin(), [=](const std::vector<ShapeBox>& of_limits) {
+    return CountLetters(of_limits, text_height);
+  });
+  const bool is_worn = text_height < kLargePrint &&
+                       letters[0].whole < kFewWhole * letters[0].pieces &&
+                       letters[1].MoreWhole() > letters[0].MoreWhole();
   const int32_t needed = is_worn ? kHardlyFewer : kClearlyMore;
   size_t best = 0;
   for (size_t i = 1; i < kLimits.size(); ++i) {
-    const int32_t more = CountLetters(shapes[i], text_height).MoreWhole();
-    if (100 * more <= needed * most) continue;
-    best = i;
-    most = more;
+    if (100 * letters[i].MoreWhole() > needed * letters[best].MoreWhole()) best = i;
   }
   return kLimits[best];
 }

@@ -61,9 +61,7 @@ TEST(WholeLetters, WornPrintGetsThickStrokes) {
   const auto way_to_ground = [](bool is_worn, int32_t touching) {
     const PixPointer page = Print(false, 155, touching);
     for (const auto& [left, grey] : {std::pair(200, l_uint32{kPaper}), {300, 155}}) {
-      Box* gap = boxCreate(left, 176, 100, 1);  // through five letters
-      if (is_worn) pixSetInRectArbitrary(page.get(), gap, grey);
-      boxDestroy(&gap);
+      if (is_worn) FillBox(page.get(), {left, 176, 100, 1}, grey);  // through five letters
     }
     return LimitsOfWholeLetters(page.get()).way_to_ground;
   };
@@ -84,10 +82,9 @@ PixPointer PrintOfPins(bool has_gaps) {
       const bool ends = has_gaps && (5 * i + pin) % 4 == 0;
       for (int32_t column = 0; column < 5; ++column) {
         if (column % 4 != 0 && pin != kPins / 2) continue;
-        Box* dot = boxCreate(left + column * kPitch, top + pin * kPitch, kPitch,
-                             kPitch - (ends ? kGap : 0));
-        pixSetInRectArbitrary(page.get(), dot, 60);
-        boxDestroy(&dot);
+        FillBox(page.get(),
+                {left + column * kPitch, top + pin * kPitch, kPitch, kPitch - (ends ? kGap : 0)},
+                60);
       }
     }
   }

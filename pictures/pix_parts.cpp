@@ -248,6 +248,16 @@ PixPointer Clipped(Pix* pix, int32_t left, int32_t top, int32_t width, int32_t h
   return Checked(clipped);
 }
 
+void FillBox(Pix* pix, const ShapeBox& box, uint32_t value) {
+  Box* area = boxCreate(box.left, box.top, box.width, box.height);
+  pixSetInRectArbitrary(pix, area, value);
+  boxDestroy(&area);
+}
+
+ShapeBox BoxOf(const PixPart& part) {
+  return {part.left, part.top, pixGetWidth(part.mask.get()), pixGetHeight(part.mask.get())};
+}
+
 void TurnFromPlain(Pix* plain) {
   TurnWords(plain, plain);
   pixSetPadBits(plain, 0);

@@ -158,6 +158,11 @@ struct ShapeBox {
 };
 std::vector<ShapeBox> ShapeBoxes(Pix* ink);
 
+ShapeBox BoxOf(const PixPart& part);
+
+// All of its pixels get one value.
+void FillBox(Pix* pix, const ShapeBox& box, uint32_t value);
+
 int32_t UsualHeight(const std::vector<ShapeBox>& shapes);  // 0 when there are none
 
 int64_t CountPixels(Pix* ink);  // the black ones

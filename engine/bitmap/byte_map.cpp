@@ -106,13 +106,16 @@ int64_t ByteMapInkCount(const ByteMap& map) {
   return count;
 }
 
+bool ByteMapIsColumnWhite(const ByteMap& map, int x) {
+  int y = 0;
+  while (y < map.height && map.Row(y)[x] == 0) ++y;
+  return y == map.height;
+}
+
 bool ByteMapHasWhiteColumn(const ByteMap& map) {
-  for (int x = 0; x < map.width; ++x) {
-    int y = 0;
-    while (y < map.height && map.Row(y)[x] == 0) ++y;
-    if (y == map.height) return true;
-  }
-  return false;
+  int x = 0;
+  while (x < map.width && !ByteMapIsColumnWhite(map, x)) ++x;
+  return x < map.width;
 }
 
 bool ByteMapInkBox(ByteMap& map, int& top, int& left) {

@@ -41,6 +41,8 @@ void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y);
 
 int64_t ByteMapInkCount(const ByteMap& map);
 
+bool ByteMapIsColumnWhite(const ByteMap& map, int x);
+
 // Whether white parts it from top to bottom, or lies at a side.
 bool ByteMapHasWhiteColumn(const ByteMap& map);
 

@@ -151,32 +151,33 @@ bool IsLikeBorder(const LATextRgn& region, int32_t page_width) {
   return region.Width() <= 2;
 }
 
-// Beside a word of another region that is as high. The rows of a slip that lies a little askew
-// slope between its items and their amounts.
-bool StandsInLine(const LaRegionStore& store, const LATextRgn& region, const Rect& box) {
-  const auto is_beside = [&box](const LaWord& word) {
-    constexpr int32_t kLeastPlay = 2;
-    const int32_t play = std::max(kLeastPlay, word.box.Height() / 3);
-    const int32_t below_top = box.top - word.box.top;
-    const int32_t above_bottom = word.box.bottom - box.bottom;
-    return std::abs(std::min(below_top, above_bottom)) <= play &&
-           3 * box.Height() >= 2 * word.box.Height();
-  };
-  for (const LATextRgn& other : store.texts) {
-    if (&other == &region || other.Top() > box.bottom || other.Bottom() < box.top) continue;
-    if (std::ranges::any_of(store.callbacks->ZoneWords(other.id), is_beside)) return true;
-  }
-  return false;
+// Beside a word as high. The rows of a slip that lies a little askew slope between its items and
+// their amounts.
+bool StandsBeside(const Rect& box, const LaWord& word) {
+  constexpr int32_t kLeastPlay = 2;
+  const int32_t play = std::max(kLeastPlay, word.box.Height() / 3);
+  const int32_t below_top = box.top - word.box.top;
+  const int32_t above_bottom = word.box.bottom - box.bottom;
+  return std::abs(std::min(below_top, above_bottom)) <= play &&
+         3 * box.Height() >= 2 * word.box.Height();
 }
 
 // Like the number in the first column of a table, or the numbers of several rows.
 bool StandsInLines(const LaRegionStore& store, const LATextRgn& region) {
-  const auto stands_in_line = [&](const LaWord& word) {
-    return StandsInLine(store, region, word.box);
+  EngineVector<LaWord> around;
+  for (const LATextRgn& other : store.texts) {
+    if (&other == &region || other.Top() > region.Bottom() || other.Bottom() < region.Top()) {
+      continue;
+    }
+    std::ranges::copy(store.callbacks->ZoneWords(other.id), std::back_inserter(around));
+  }
+  const auto stands_in_line = [&around](const Rect& box) {
+    return std::ranges::any_of(around,
+                               [&box](const LaWord& word) { return StandsBeside(box, word); });
   };
-  if (StandsInLine(store, region, region.box)) return true;
+  if (stands_in_line(region.box)) return true;
   const EngineVector<LaWord> words = store.callbacks->ZoneWords(region.id);
-  return !words.empty() && std::ranges::all_of(words, stands_in_line);
+  return !words.empty() && std::ranges::all_of(words, stands_in_line, &LaWord::box);
 }
 
 // Begins where text of its size right above or below it does, like the name over a message. What a

@@ -112,18 +112,20 @@ class ArticleFinder {
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
-    const bool has_others = starts.size() > 1 || HasWiderText(starts[0], lower) ||
-                            IsBesidePicture(starts[0], CellsOf(rows_.first(row)));
-    return has_heading && has_others ? starts : TextCells();
+    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower) ||
+                           IsBesidePicture(starts[0], row))
+               ? starts
+               : TextCells();
   }
 
   // Whether a picture begins at the height of a heading, and both end the columns of one article.
-  bool IsBesidePicture(const TextCell& heading, const TextCells& upper) const {
+  bool IsBesidePicture(const TextCell& heading, size_t row) const {
     const int32_t top = Level(heading, heading.box.top);
     return std::ranges::any_of(pictures_, [&](const Rect& picture) {
       const bool is_beside = picture.left > heading.box.right || picture.right < heading.box.left;
-      return is_beside && std::abs(Level(picture, picture.top) - top) < 2 * size_ &&
-             AreOfOneArticle(ColumnsOver(heading.box, upper), ColumnsOver(picture, upper));
+      if (!is_beside || std::abs(Level(picture, picture.top) - top) >= 2 * size_) return false;
+      const TextCells upper = CellsOf(rows_.first(row));
+      return AreOfOneArticle(ColumnsOver(heading.box, upper), ColumnsOver(picture, upper));
     });
   }
 

@@ -2,8 +2,8 @@
 // it, as far as its article reaches, and these are read before anything else. So where headings,
 // and what else begins at their height, stand beside or below an article of several columns, or
 // where columns below them are of other widths, all columns above end at once, whichever of them go
-// on straight below.
-// A picture at the height of a heading tells the same, if both stand below one article.
+// on straight below. So they do above a heading and a picture at its height, if both stand below
+// one article.
 #ifndef DORVANE_ENGINE_PLAN_ARTICLES_H_
 #define DORVANE_ENGINE_PLAN_ARTICLES_H_
 

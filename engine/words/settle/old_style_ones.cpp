@@ -45,9 +45,7 @@ struct Columns {
 EngineVector<Columns> PiecesOf(const ByteMap& glyph) {
   EngineVector<Columns> pieces;
   for (int x = 0; x < glyph.width; ++x) {
-    int y = 0;
-    while (y < glyph.height && glyph.Row(y)[x] == 0) ++y;
-    if (y == glyph.height) continue;
+    if (ByteMapIsColumnWhite(glyph, x)) continue;
     if (pieces.empty() || pieces.back().end < x) pieces.push_back({x, x});
     pieces.back().end = x + 1;
   }
