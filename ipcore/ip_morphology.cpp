@@ -16,7 +16,7 @@ namespace {
 // A solid rectangle, the usual element, is built by doubling: an image joined with itself shifted
 // by 1, then by 2, then by 4, covers 8 pixels in 3 steps. Any other element takes a step a cell.
 
-constexpr int kWordBits = 32;
+constexpr int kBits = 32;
 constexpr int64_t kLeastStripRows = 32;
 constexpr int64_t kLeastWords = 8;  // that are worth a loop of their own
 
@@ -122,7 +122,7 @@ class Morphology {
     const uint32_t* shifted = source_.get() + (above_ + dy) * row_words_ + (dx >> 5);
     uint32_t* result = result_.get();
     const int left = static_cast<int>(dx & 31);
-    const int right = kWordBits - 1 - left;
+    const int right = kBits - 1 - left;
     for (int64_t i = 0; i < rows * row_words_; ++i) {
       const uint32_t word = shifted[i] << left | shifted[i + 1] >> 1 >> right;
       result[i] = Operation::Join(result[i], kInverted ? ~word : word);
@@ -149,11 +149,11 @@ class Morphology {
     const int64_t columns = reach_.right - reach_.left + 1;
     for (int64_t covered = 1; covered < columns;) {
       int64_t step = std::min(covered, columns - covered);
-      if (const int64_t words = step / kWordBits; words >= kLeastWords) {
+      if (const int64_t words = step / kBits; words >= kLeastWords) {
         JoinFurtherOn(words);
-        step = words * kWordBits;
+        step = words * kBits;
       } else {
-        step = std::min(step, int64_t{kWordBits - 1});
+        step = std::min(step, int64_t{kBits - 1});
         JoinColumns(static_cast<int>(step));
       }
       covered += step;
@@ -172,7 +172,7 @@ class Morphology {
   void JoinColumns(int step) {
     uint32_t* strip = source_.get();
     for (int64_t i = 0; i + 1 < source_words_; ++i) {
-      strip[i] = Operation::Join(strip[i], strip[i] << step | strip[i + 1] >> (kWordBits - step));
+      strip[i] = Operation::Join(strip[i], strip[i] << step | strip[i + 1] >> (kBits - step));
     }
   }
   void JoinFurtherOn(int64_t words) {

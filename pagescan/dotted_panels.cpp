@@ -42,7 +42,7 @@ PixPointer ChangesIn(Pix* ink) {
 
 // Where ink and paper change so often that no print could stand there, with the letters among that.
 // One pixel stands for a cell.
-constexpr int32_t kCell = 16;
+constexpr int32_t kPanelCell = 16;
 PixPointer DottedCells(Pix* ink) {
   constexpr int32_t kLeast = 2, kLetter = 9;  // cells
   // All blocks of 4 x 4 pixels in a cell have a change.
@@ -99,12 +99,12 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
 }
 
 void JoinDotsAroundLightPrint(Pix* ink) {
-  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell) return;
+  if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kPanelCell) return;
   const PixPointer cells = DottedCells(ink);
   for (const PixPart& shape : ConnectedShapes(cells.get(), 8)) {
-    const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kCell)),
-                                shape.left * kCell, shape.top * kCell},
-                               kCell);
+    const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kPanelCell)),
+                                shape.left * kPanelCell, shape.top * kPanelCell},
+                               kPanelCell);
     const PixPointer solid = SolidGround(area, ink);
     if (!solid) continue;
     const l_int32 width = pixGetWidth(solid.get()), height = pixGetHeight(solid.get());

@@ -16,7 +16,7 @@
 namespace dorvane {
 namespace {
 
-constexpr l_uint32 kDark = 60;  // percent of ordinary paper
+constexpr l_uint32 kShaded = 60;  // percent of ordinary paper
 
 // How bright the paper is at each tile of a page; 0 where that can't be seen.
 struct Tiles {
@@ -30,7 +30,7 @@ struct Tiles {
 // Whether the paper beside a tile is far darker on one side than on the other.
 bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
   const auto are_apart = [](l_uint32 a, l_uint32 b) {
-    return std::min(a, b) > 0 && std::min(a, b) < std::max(a, b) * kDark / 100;
+    return std::min(a, b) > 0 && std::min(a, b) < std::max(a, b) * kShaded / 100;
   };
   const bool has_sides = x > 0 && x < paper.width - 1;
   const bool has_ends = y > 0 && y < paper.height - 1;
@@ -105,7 +105,7 @@ void RemovePrintedGround(PaperLight* light) {
   l_int32 in_shade = 0, printed = 0;
   for (l_int32 y = 0; y < paper.height; ++y) {
     for (l_int32 x = 0; x < paper.width; ++x) {
-      if (paper.At(x, y) >= ordinary * kDark / 100) continue;
+      if (paper.At(x, y) >= ordinary * kShaded / 100) continue;
       if (GET_DATA_BIT(lit_rows[y], x)) {
         ++in_shade;
       } else {

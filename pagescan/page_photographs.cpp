@@ -21,7 +21,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kPlace = 3;  // pixels of the smaller page
+constexpr int32_t kSmallPlace = 3;  // pixels of the smaller page
 
 // Whether the ink has nothing where some letters of a title are.
 bool LacksLetters(Pix* ink, const std::vector<TitleLetter>& letters) {
@@ -222,7 +222,7 @@ PagePhotographs::PagePhotographs(Pix* grey, bool is_cut_out) {
     paper_ = paper.share < kLeastPaper ? kDarkest : kDarkest * (paper.grey - kGrain) / kWhite;
     times_smaller_ = times_smaller;
     photographs_ = FindPhotographs(small.get(), {.times_smaller = times_smaller,
-                                                 .place = kPlace,
+                                                 .place = kSmallPlace,
                                                  .paper = paper_,
                                                  .gap = 1,
                                                  .least_covered = kLeastCovered});
@@ -254,7 +254,7 @@ std::vector<ShapeBox> PagePhotographs::LeavePrintAlone(Pix* even) const {
   if (photographs_.empty()) return {};
   std::vector<ShapeBox> blank;
   const PixPointer ink = Ink(even);
-  const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kPlace);
+  const PhotographEdges edges(grey_.get(), paper_, times_smaller_ * kSmallPlace);
   std::vector<Photograph> photographs = edges.Exactly(photographs_);
   if (is_uneven_) {
     std::erase_if(photographs, [&](const Photograph& photograph) {

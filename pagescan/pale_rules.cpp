@@ -42,7 +42,7 @@ class PixelLine {
 };
 
 // How much darker a pixel may be than its ground. Print exceeds what is pale.
-constexpr int32_t kPale = 90, kDark = 255;
+constexpr int32_t kPaleRule = 90, kDarkRule = 255;
 
 inline bool StandsOut(const PixelLine& line, int32_t at, int32_t most) {
   constexpr int32_t kLeast = 12, kWhite = 255;
@@ -94,7 +94,7 @@ bool Slopes(const PixelLine& line, int32_t end, int32_t step) {
     if (!line.HasBeside(side)) return false;
     int32_t pixels = 0;
     for (int32_t at = first; at != last; at += step) {
-      pixels += StandsOut(line.Beside(side), at, kDark);
+      pixels += StandsOut(line.Beside(side), at, kDarkRule);
     }
     return 2 * pixels >= kPixels;
   });
@@ -148,7 +148,7 @@ void RemoveShortSides(const PixelLine& rule, int32_t first, int32_t last, int32_
     for (const int32_t step : {-1, 1}) {
       const int32_t from = rule.number() + step * kReach;
       if (from < 0 || from >= side.size() || std::abs(side.Grey(from) - grey) > kEven) continue;
-      const int32_t to = EndOfRule(side, from, step, kPale);
+      const int32_t to = EndOfRule(side, from, step, kPaleRule);
       const int32_t top = std::min(from, to), foot = std::max(from, to);
       if (foot - top < kShortest || !IsEven(side, top, foot, grey)) continue;
       ClearRule(side, std::max(top - kReach, 0), std::min(foot + kReach, side.size() - 1), grey,
@@ -169,7 +169,7 @@ bool RemoveRule(const PixelLine& line, int32_t at, int32_t most) {
   if (IsBlurred(line, first, last) || !HasEvenEdges(line, at, first, last)) return false;
   if (Slopes(line, first, -1) || Slopes(line, last, 1)) return false;
   ClearRule(line, first, last, grey, -kReach);
-  if (most == kPale) RemoveShortSides(line, first, last, grey);
+  if (most == kPaleRule) RemoveShortSides(line, first, last, grey);
   return true;
 }
 
@@ -179,7 +179,7 @@ bool RemoveDarkSides(const PixelLine& pale, int32_t at) {
   bool is_carved = false;
   for (int32_t gap = kReach; gap <= 2 * kReach; ++gap) {
     for (const int32_t beside : {-gap, gap}) {
-      is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDark);
+      is_carved |= pale.HasBeside(beside) && RemoveRule(pale.Beside(beside), at, kDarkRule);
     }
   }
   return is_carved;
@@ -195,7 +195,7 @@ void RemovePaleRules(Pix* grey) {
     for (int32_t i = kReach; i < ways.across() - kReach; ++i) {
       const PixelLine line(ways, i);
       for (int32_t at = 0; at < line.size(); at += kStep) {
-        if (!RemoveRule(line, at, kPale)) continue;
+        if (!RemoveRule(line, at, kPaleRule)) continue;
         // The bars of a code on a label have pale edges, too, but only upright ones.
         if (is_row || has_frames) has_frames |= RemoveDarkSides(line, at);
       }

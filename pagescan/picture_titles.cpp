@@ -204,14 +204,14 @@ class RowLevel {
   int32_t left_, foot_, height_, contrast_;
 };
 
-struct Line {
+struct TitleLine {
   bool is_light;
   SharpShapes letters, marks;
   int64_t contrast = 0;  // of all letters
 };
 
 // All that stands in the line of a row: marks, and short words, which make no row by themselves.
-Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
+TitleLine LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
   int32_t left = row[0].box.left, right = 0, top = row[0].box.top, bottom = 0;
   for (const auto& [letter, first, last] : row) {
     top = std::min(top, letter.top);
@@ -221,7 +221,7 @@ Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
   const int32_t height = bottom - top, hang = height / 4;
   const int32_t contrast =
       Ranked(row, 2, [](const SharpShape& letter) { return letter.Contrast(); });
-  Line line = {.is_light = is_light, .letters = {}, .marks = {}};
+  TitleLine line = {.is_light = is_light, .letters = {}, .marks = {}};
   const auto add = [&](const SharpShape& shape) {
     const ShapeBox& box = shape.box;
     if (box.top < top - hang || box.Bottom() > bottom + hang || box.width > 3 * height) return;
@@ -244,7 +244,7 @@ Line LineOf(const SharpShapes& row, const SharpShapes& shapes, bool is_light) {
   return line;
 }
 
-void AddLines(Pix* grey, bool is_light, std::vector<Line>& lines) {
+void AddLines(Pix* grey, bool is_light, std::vector<TitleLine>& lines) {
   const SharpShapes all = FindSharpShapes(grey);
   // At each threshold, letters have other things around them.
   for (int32_t threshold = kFirst + kStep / 2; threshold < kLast; threshold += kStep) {
@@ -276,7 +276,7 @@ class TitleLetters {
  public:
   // A line is found at some thresholds, at some of them in part. What is within letters and between
   // them may look like a line of the other kind, which is none.
-  bool AddLetters(const Line& line) {
+  bool AddLetters(const TitleLine& line) {
     const auto is_other_kind = [&](const SharpShape& shape) {
       return std::ranges::any_of(letters_, [&](const TitleLetter& letter) {
         return letter.is_light != line.is_light && Overlap(letter.box, shape.box);
@@ -287,7 +287,7 @@ class TitleLetters {
     return true;
   }
 
-  void AddMarks(const Line& line) {
+  void AddMarks(const TitleLine& line) {
     for (const SharpShape& shape : line.marks) Add(shape, line.is_light, Overlap);
   }
 
@@ -307,13 +307,13 @@ class TitleLetters {
 }  // namespace
 
 std::vector<TitleLetter> FindTitles(Pix* grey) {
-  std::vector<Line> lines;
+  std::vector<TitleLine> lines;
   AddLines(grey, false, lines);
   AddLines(Checked(pixInvert(nullptr, grey)).get(), true, lines);
-  std::ranges::stable_sort(lines, std::greater(), &Line::contrast);
+  std::ranges::stable_sort(lines, std::greater(), &TitleLine::contrast);
   TitleLetters letters;
-  std::erase_if(lines, [&letters](const Line& line) { return !letters.AddLetters(line); });
-  for (const Line& line : lines) letters.AddMarks(line);
+  std::erase_if(lines, [&letters](const TitleLine& line) { return !letters.AddLetters(line); });
+  for (const TitleLine& line : lines) letters.AddMarks(line);
   return letters.Take();
 }
 

@@ -206,7 +206,7 @@ PictureMap MapOfSheet(const PictureCorners& corners) {
 }
 
 // Some pixels of a row of the sheet, which stand evenly in the photograph, too.
-struct Stretch {
+struct RowStretch {
   int32_t left, y, pixels;
   PicturePoint first, step;  // there
 };
@@ -218,7 +218,7 @@ void VisitStretches(const PictureMap& to_former, int32_t width, int32_t height, 
       const PicturePoint first = to_former({1.0 * left, 1.0 * y});
       const PicturePoint end = to_former({1.0 * left + kStretch, 1.0 * y});
       const PicturePoint step = {(end.x - first.x) / kStretch, (end.y - first.y) / kStretch};
-      visit(Stretch{left, y, std::min(kStretch, width - left), first, step});
+      visit(RowStretch{left, y, std::min(kStretch, width - left), first, step});
     }
   }
 }
@@ -289,7 +289,7 @@ MovedPicture SeenFromAbove(Pix* grey, const PictureCorners& corners) {
   PixPointer sheet = Checked(pixCreateNoInit(width, height, 8));
   const GreyBetweenPixels photograph(grey);
   const PixRows to(sheet.get());
-  VisitStretches(to_former, width, height, [&](const Stretch& stretch) {
+  VisitStretches(to_former, width, height, [&](const RowStretch& stretch) {
     const auto greys = photograph.From(stretch.first, stretch.step);
     std::copy_n(greys.begin(), stretch.pixels, to.Plain(stretch.y) + stretch.left);
   });
@@ -302,7 +302,7 @@ PixPointer ColoursFromAbove(Pix* colours, const PictureCorners& corners) {
   PixPointer sheet = Checked(pixCreateNoInit(width, height, 32));
   const GreyBetweenPixels photograph(colours);
   const PixRows to(sheet.get());
-  VisitStretches(MapOfSheet(corners), width, height, [&](const Stretch& stretch) {
+  VisitStretches(MapOfSheet(corners), width, height, [&](const RowStretch& stretch) {
     const auto& [left, y, pixels, first, step] = stretch;
     const auto [reds, greens, blues] = photograph.ColoursFrom(first, step);
     uint32_t* const row = to[y] + left;

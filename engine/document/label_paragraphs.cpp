@@ -53,7 +53,7 @@ bool HasLabel(const DocLine& line, const LineBlock& block) {
 }
 
 template <typename Visit>
-void ForEachLine(const LineBlock& block, Visit visit) {
+void ForEachLabelLine(const LineBlock& block, Visit visit) {
   for (DocLine* line = block.first_line; line != nullptr; line = DocLineNext(*line)) {
     if (line->number > block.last_line->number) break;
     visit(*line);
@@ -93,7 +93,7 @@ PpdRecord* DescribeAsLabelled(const LineBlock& block) {
   }
   PpdFuzzyAdd(block.columns[1].right, *paragraph, FuzzyType::kFlushRight);
   bool fits = true;
-  ForEachLine(
+  ForEachLabelLine(
       block, [&](const DocLine& line) { fits = fits && AddLabelledLine(line, block, *paragraph); });
   if (fits) return paragraph;
   PpdDelete(paragraph);
@@ -207,7 +207,7 @@ bool BlockAsLabelledParagraphs(LineBlock& block) {
 
   LineGroupMember* member = nullptr;
   DocLine* above = nullptr;
-  ForEachLine(block, [&](DocLine& line) {
+  ForEachLabelLine(block, [&](DocLine& line) {
     line.flags &= ~uint32_t{kLineInactive};
     if (HasLabel(line, block)) {
       if (above != nullptr) CloseMember(member, *above);

@@ -12,7 +12,7 @@ namespace {
 struct {
   Pool<LineBlock> blocks{"line block", kFormatAnalysisLifetime, 20};
   Pool<LineBlockList> lists{"line block list", kFormatAnalysisLifetime, 10};
-} g_state;
+} g_pools;
 
 int32_t TextLeft(const DocLine& line) {
   const WhiteMarkup* white = line.whites.first;
@@ -26,10 +26,10 @@ int32_t TextRight(const DocLine& line) {
 }  // namespace
 
 LineBlock* LineBlockNew(const LineBlock& block) {
-  return g_state.blocks.New(block);
+  return g_pools.blocks.New(block);
 }
 void LineBlockFree(LineBlock* block) {
-  g_state.blocks.Free(block);
+  g_pools.blocks.Free(block);
 }
 
 void LineBlockListClear(LineBlockList& list) {
@@ -43,14 +43,14 @@ void LineBlockListClear(LineBlockList& list) {
 }
 
 LineBlockList& LineBlocksOf(DocZone& zone) {
-  if (zone.blocks == nullptr) zone.blocks = g_state.lists.New();
+  if (zone.blocks == nullptr) zone.blocks = g_pools.lists.New();
   return *zone.blocks;
 }
 
 void LineBlocksFree(DocZone& zone) {
   if (zone.blocks == nullptr) return;
   LineBlockListClear(*zone.blocks);
-  g_state.lists.Free(zone.blocks);
+  g_pools.lists.Free(zone.blocks);
   zone.blocks = nullptr;
 }
 

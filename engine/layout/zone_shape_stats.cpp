@@ -7,7 +7,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kNear = 20;
+constexpr int32_t kNarrow = 20;
 constexpr int32_t kUneven = 800;  // a variance
 
 // Whether at least two stretches of white run down through most lines.
@@ -28,7 +28,7 @@ bool HasWhiteChannels(const EngineVector<LineShape>& lines, int32_t left, int32_
   for (const int32_t change : changes) {
     covered += change;
     width = covered >= static_cast<int32_t>(most) ? width + 1 : 0;
-    if (width == kNear) ++channels;
+    if (width == kNarrow) ++channels;
   }
   return channels >= 2;
 }
@@ -90,9 +90,9 @@ ZoneAlignStats::ZoneAlignStats(const EngineVector<LineShape>& lines, int32_t lef
     heights += line.baseline - line.top;
     if (i == 0) continue;
     const LineShape& before = lines[i - 1];
-    if (line.Left() - left < kNear) {
+    if (line.Left() - left < kNarrow) {
       rights_before_start.push_back(before.Right() - left);
-      if (right - before.Right() < kNear) lefts_after_full.push_back(line.Left() - left);
+      if (right - before.Right() < kNarrow) lefts_after_full.push_back(line.Left() - left);
     }
     if (line.words[0].end - line.Left() < right - before.Right()) ++early_breaks_;
   }

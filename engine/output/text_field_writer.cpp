@@ -20,9 +20,9 @@ bool IsClosed() {
   return StateHasAny(EngineState::kOutputCloseRequested);
 }
 
-class Writer {
+class FieldWriter {
  public:
-  explicit Writer(OutputFormat format)
+  explicit FieldWriter(OutputFormat format)
       : characters_(format),
         has_field_marks_(SettingGet(Setting::kFormFields) != 0),
         repeats_lines_(SettingGet(Setting::kRepeatLines) != 0),
@@ -60,7 +60,7 @@ class Writer {
   bool joins_initial_ = false;  // no gap between a large initial and its word
 };
 
-void Writer::Run(std::span<const OutputZone> zones) {
+void FieldWriter::Run(std::span<const OutputZone> zones) {
   TraceStep(TraceStepCode::kWorkUnit);
   if (IsClosed()) return;
   characters_.Start();
@@ -82,7 +82,7 @@ void Writer::Run(std::span<const OutputZone> zones) {
   TraceStep(TraceStepCode::kWorkUnit);
 }
 
-void Writer::TextZoneWriter(const DocZone& zone) {
+void FieldWriter::TextZoneWriter(const DocZone& zone) {
   TraceStep(TraceStepCode::kWorkUnit);
   if (IsClosed()) return;
   characters_.SetCodePage(zone.code_page);
@@ -104,7 +104,7 @@ void Writer::TextZoneWriter(const DocZone& zone) {
   }
 }
 
-void Writer::WriteLines(const DocZone& zone) {
+void FieldWriter::WriteLines(const DocZone& zone) {
   constexpr int32_t kMostLineEnds = 3;
   const TextColumns columns(zone);
   for (DocLine *line = DocLineFirst(zone), *next; line != nullptr; line = next) {
@@ -121,7 +121,7 @@ void Writer::WriteLines(const DocZone& zone) {
   }
 }
 
-void Writer::TextLineWrite(DocLine& line, const TextColumns& columns) {
+void FieldWriter::TextLineWrite(DocLine& line, const TextColumns& columns) {
   if (!repeats_lines_ && (line.flags & kLineWritten) != 0) return;
   line.flags |= kLineWritten;
   is_hidden_ = line.first_word.confidence == 0;
@@ -139,7 +139,7 @@ void Writer::TextLineWrite(DocLine& line, const TextColumns& columns) {
   if (line.events.last != nullptr && line.events.last->tag == 'H') Write('-');
 }
 
-void Writer::WriteWord(const DocLine& line, int32_t first, int32_t end) {
+void FieldWriter::WriteWord(const DocLine& line, int32_t first, int32_t end) {
   for (int32_t position = first; position < std::min(end, line.last_position + 1); ++position) {
     const DocChar& character = line.zone->characters[static_cast<size_t>(position)];
     if (character.code == kUnrecognisedCode || is_hidden_) {
@@ -152,7 +152,8 @@ void Writer::WriteWord(const DocLine& line, int32_t first, int32_t end) {
   }
 }
 
-void Writer::WriteGap(const WhiteMarkup& gap, const DocLine& line, const TextColumns& columns) {
+void FieldWriter::WriteGap(const WhiteMarkup& gap, const DocLine& line,
+                           const TextColumns& columns) {
   constexpr int32_t kManyMarks = 5;
   is_hidden_ = gap.word.confidence == 0;
   if (joins_initial_) {
@@ -169,14 +170,14 @@ void Writer::WriteGap(const WhiteMarkup& gap, const DocLine& line, const TextCol
   while (column_ < end) Write(fill);
 }
 
-void Writer::WriteText(std::string_view text) {
+void FieldWriter::WriteText(std::string_view text) {
   for (const char character : text) characters_.TextCharWrite(static_cast<uint8_t>(character));
 }
 
 }  // namespace
 
 void TextFieldWriter(const PageTextRequest& request) {
-  Writer(request.format).Run(request.zones);
+  FieldWriter(request.format).Run(request.zones);
 }
 
 }  // namespace dorvane

@@ -103,7 +103,7 @@ bool IsWide(const PageRecord& page) {
 }
 
 // Pictures, and the shadow around them.
-Bitmap SolidRegions(const Bitmap& level3_solid) {
+Bitmap LargeSolids(const Bitmap& level3_solid) {
   Bitmap solid = BitmapCloneBlank(level3_solid);
   MorphOpen(level3_solid, solid, kStrelBox6x6);
   MorphDilate(solid, solid, kStrelBox5x5);
@@ -126,7 +126,7 @@ Bitmap ScanEdges(const Bitmap& ink) {
 std::optional<PageGutter> FindGutter(const PageRecord& page, const PrepBitmaps& bitmaps) {
   if (!IsWide(page)) return std::nullopt;
   Bitmap ink = MaskReduced(MaskReduced(bitmaps.page_level1));
-  MaskRemove(ink, SolidRegions(bitmaps.page_level3_solid));
+  MaskRemove(ink, LargeSolids(bitmaps.page_level3_solid));
   MaskRemove(ink, ScanEdges(ink));
   const std::optional<PageGutter> gutter = GutterIn(ink);
   if (!gutter) return std::nullopt;

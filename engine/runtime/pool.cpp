@@ -34,7 +34,7 @@ namespace {
 
 constexpr size_t kLargestObject = INT32_MAX;
 
-constinit MemPool* g_pools = nullptr;
+constinit MemPool* g_first_pool = nullptr;
 constinit PoolBlock* g_detached = nullptr;  // blocks that pools have left to their owners
 
 DORVANE_UNCHECKED void* LoadWord(const void* slot) {
@@ -97,7 +97,7 @@ void* OrStop(void* object) {
 
 template <typename Action>
 void ForPools(uint32_t mask, Action action) {
-  for (MemPool* pool = g_pools; pool != nullptr; pool = pool->next_pool()) {
+  for (MemPool* pool = g_first_pool; pool != nullptr; pool = pool->next_pool()) {
     if ((pool->lifetime() & mask) != 0) action(*pool);
   }
 }
@@ -107,11 +107,11 @@ void ForPools(uint32_t mask, Action action) {
 MemPool::~MemPool() {
   Clear();
   if (!registered_) return;
-  if (g_pools == this) {
-    g_pools = next_pool_;
+  if (g_first_pool == this) {
+    g_first_pool = next_pool_;
     return;
   }
-  MemPool* before = g_pools;
+  MemPool* before = g_first_pool;
   while (before->next_pool_ != this) before = before->next_pool_;
   before->next_pool_ = next_pool_;
 }
@@ -168,8 +168,8 @@ PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
   LinkBlock(blocks_, block);
   if (!registered_) {
     registered_ = true;
-    next_pool_ = g_pools;
-    g_pools = this;
+    next_pool_ = g_first_pool;
+    g_first_pool = this;
   }
   return block;
 }

@@ -11,7 +11,7 @@ namespace {
 struct RuleLineStore {
   EngineVector<RuleLine> horizontal, vertical;
 };
-RuleLineStore g_store;
+RuleLineStore g_lines;
 
 bool LiesNear(const RuleLine& line, const RuleLine& underline) {
   const int32_t reach = line.thickness + underline.thickness + CurrentPage().y_resolution / 16;
@@ -22,27 +22,27 @@ bool LiesNear(const RuleLine& line, const RuleLine& underline) {
 }  // namespace
 
 EngineVector<RuleLine>& RuleLinesHorizontal() {
-  return g_store.horizontal;
+  return g_lines.horizontal;
 }
 EngineVector<RuleLine>& RuleLinesVertical() {
-  return g_store.vertical;
+  return g_lines.vertical;
 }
 void RuleLinesFree() {
-  g_store = {};
+  g_lines = {};
 }
 
 void RuleLinesMarkNear(std::span<const RuleLine> underlines) {
   for (const RuleLine& underline : underlines) {
     const auto line = std::ranges::find_if(
-        g_store.horizontal, [&](const RuleLine& other) { return LiesNear(other, underline); });
-    if (line != g_store.horizontal.end()) line->underlines_word = true;
+        g_lines.horizontal, [&](const RuleLine& other) { return LiesNear(other, underline); });
+    if (line != g_lines.horizontal.end()) line->underlines_word = true;
   }
 }
 
 EngineVector<int32_t> VRuleCrossings(int32_t top, int32_t bottom) {
   const int32_t row = (top + bottom) / 2;
   EngineVector<int32_t> columns;
-  for (const RuleLine& line : g_store.vertical) {
+  for (const RuleLine& line : g_lines.vertical) {
     if (line.y0 < row && row < line.y1) columns.push_back((line.x0 + line.x1 + 1) / 2);
   }
   std::ranges::sort(columns);
@@ -51,7 +51,7 @@ EngineVector<int32_t> VRuleCrossings(int32_t top, int32_t bottom) {
 
 void RuleLinesRotate180() {
   const int32_t right = CurrentPage().width - 1, bottom = CurrentPage().height - 1;
-  for (EngineVector<RuleLine>* lines : {&g_store.horizontal, &g_store.vertical}) {
+  for (EngineVector<RuleLine>* lines : {&g_lines.horizontal, &g_lines.vertical}) {
     for (RuleLine& line : *lines) {
       line = {right - line.x1,  bottom - line.y1, right - line.x0,
               bottom - line.y0, line.thickness,   line.underlines_word};

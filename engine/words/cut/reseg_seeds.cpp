@@ -33,7 +33,7 @@ bool MayBeOne(const Letter& letter, const Letter& next) {
 }
 
 // The ink between two cuts, as the letters that the word came with tell it.
-struct Span {
+struct SeedSpan {
   int first_letter = ResegCut::kNoLetter;  // the one that starts at the first cut, if any does
   int last_letter = ResegCut::kNoLetter;   // the one that ends at the last cut, if any does
   int width = 0;
@@ -45,11 +45,11 @@ struct Span {
   bool IsOneLetter() const { return HasBothEnds() && first_letter == last_letter; }
 };
 
-Span SpanBetween(const ResegContext& context, int first_cut, int last_cut) {
+SeedSpan SpanBetween(const ResegContext& context, int first_cut, int last_cut) {
   const EngineVector<Letter*>& letters = context.letters;
   const ResegCut& first = context.Cut(first_cut);
   const ResegCut& last = context.Cut(last_cut);
-  Span span;
+  SeedSpan span;
   span.ends_word = last_cut == context.LastCut();
   span.first_letter = first.letter;
   const int next_letter = span.ends_word ? static_cast<int>(letters.size()) : last.letter;
@@ -68,14 +68,14 @@ Span SpanBetween(const ResegContext& context, int first_cut, int last_cut) {
 
 // Whether a span that is longer than others from its first cut ends in a letter that wants none
 // before it: one that reads well, or the mark that ends the word.
-bool EndsInLetterOfItsOwn(const ResegContext& context, const Span& span, bool joins_letters) {
+bool EndsInLetterOfItsOwn(const ResegContext& context, const SeedSpan& span, bool joins_letters) {
   if (span.last_letter == ResegCut::kNoLetter) return false;
   const Letter& last = *context.letters[static_cast<size_t>(span.last_letter)];
   if (!joins_letters && IsSureLetter(last)) return true;
   return span.ends_word && span.first_letter != span.last_letter && IsLowMark(last);
 }
 
-bool HasTooManyLetters(const ResegContext& context, const Span& span) {
+bool HasTooManyLetters(const ResegContext& context, const SeedSpan& span) {
   const int most_letters = context.broken_class >= 2 ? 4 : 3;
   return span.HasBothEnds() && span.last_letter - span.first_letter >= most_letters;
 }
@@ -105,7 +105,7 @@ void SeedFrom(ResegContext& context, int first_cut) {
   bool has_chunk = false;
   bool joins_letters = false;
   for (int cut = first_cut + 1; cut <= context.LastCut(); ++cut) {
-    const Span span = SpanBetween(context, first_cut, cut);
+    const SeedSpan span = SpanBetween(context, first_cut, cut);
     if (has_chunk && EndsInLetterOfItsOwn(context, span, joins_letters)) return;
     if (span.width < 1 || HasTooManyLetters(context, span)) continue;
 

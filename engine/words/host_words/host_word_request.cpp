@@ -20,7 +20,7 @@ namespace {
 constexpr int kNotAllowed = Result(EngineError::kNotAllowed);
 constexpr size_t kUnit = sizeof(uint32_t);
 constexpr uint32_t kRequestHeader = 512;
-constexpr size_t kMostCharacters = 499;
+constexpr size_t kLongestRequest = 499;
 constexpr size_t kMostReplyBytes = 2000, kMostGroupReplyBytes = 20;
 
 // Bytes that the host takes in pieces.
@@ -112,12 +112,12 @@ bool HostWordBuildRequest(const WordChunk& word, const HostWordMap& map, const H
     }
     characters.push_back(' ');
   }
-  if (characters.size() > kMostCharacters) {
+  if (characters.size() > kLongestRequest) {
     characters.clear();
     AddAskedWord(map, focus, characters);
     characters.push_back(' ');
   }
-  if (characters.size() > kMostCharacters) return false;
+  if (characters.size() > kLongestRequest) return false;
   const uint32_t header[] = {kRequestHeader, static_cast<uint32_t>(characters.size())};
   EngineVector<uint8_t>& bytes = g_exchange.request.bytes;
   bytes.resize(sizeof header + characters.size() * kUnit);

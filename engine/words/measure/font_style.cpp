@@ -10,7 +10,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int kOne = 1024;  // stroke widths are in 1024ths of a pixel
+constexpr int kPixel = 1024;  // stroke widths are in 1024ths of a pixel
 
 constexpr FontVotes kFirst{1, 0, 1}, kSecond{0, 1, 1};
 
@@ -22,7 +22,7 @@ int ScaleShift(int tallest) {
 }
 
 void AddStrokeWidth(const Letter& letter, FontRecord& measured) {
-  measured.stroke_weight.Add(letter.stroke_width * kOne);
+  measured.stroke_weight.Add(letter.stroke_width * kPixel);
 }
 
 bool HasBothMarks(const Guess& guess) {
@@ -96,7 +96,7 @@ void MeasureStrokes(const Measuring& measuring, StrokeStyle& strokes) {
 }
 
 void AddMeasures(const Measuring& measuring, int letters, FontRecord& measured) {
-  constexpr int kHeaviest = 35 * kOne;
+  constexpr int kHeaviest = 35 * kPixel;
   StrokeStyle strokes;
   MeasureStrokes(measuring, strokes);
   const auto count = static_cast<uint32_t>(std::max(letters - measuring.decided, 0));

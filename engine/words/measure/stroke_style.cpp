@@ -65,7 +65,7 @@ int64_t Sum(const StrokeStyle::Histogram& bins, int first, int end) {
 struct Segment;
 
 // The segments above or below a segment. There may be more than two; those don't matter.
-struct Neighbours {
+struct NextSegments {
   void Add(int segment) {
     if (count < 2) segments[count] = segment;
     ++count;
@@ -85,8 +85,8 @@ struct Segment {
   int left = 0;
   int right = 0;
   int first_run = 0;
-  Neighbours above{};
-  Neighbours below{};
+  NextSegments above{};
+  NextSegments below{};
   bool is_used = false;  // as the end of a stroke
 };
 
@@ -258,8 +258,8 @@ class StrokeEnds {
   int RowsBelow(const Segment& segment) const { return letter_.height - 1 - segment.last_row; }
 
   // Goes on from the stroke's outermost runs as long as there is one way.
-  End Follow(Segment& stroke, std::span<const StrokeRun> outermost, Neighbours Segment::*onward,
-             Neighbours Segment::*back, bool may_meet) {
+  End Follow(Segment& stroke, std::span<const StrokeRun> outermost, NextSegments Segment::*onward,
+             NextSegments Segment::*back, bool may_meet) {
     End end;
     for (const StrokeRun& run : outermost) end.width = std::max(end.width, run.Width());
     int from = -1;
@@ -285,7 +285,7 @@ class StrokeEnds {
     if (!is_at_end) return {};
     last.is_used = true;
     end.joined_width = end.width;
-    if (const Neighbours& met = last.*back; may_meet && met.count > 1) {
+    if (const NextSegments& met = last.*back; may_meet && met.count > 1) {
       const int other = met.segments[met.segments[0] == from ? 1 : 0];
       end.joined_width =
           std::max(end.width, segments_[static_cast<size_t>(other)].right - stroke.left);

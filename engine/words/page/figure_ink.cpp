@@ -9,8 +9,8 @@
 namespace dorvane {
 namespace {
 
-struct LetterCounts {
-  explicit LetterCounts(const WordChunk& word) {
+struct FigureCounts {
+  explicit FigureCounts(const WordChunk& word) {
     for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
       ++(FirstReadingIs(letter, kDigit) ? digits : others);
     }
@@ -21,7 +21,7 @@ struct LetterCounts {
 
 // A sign that could hardly be read, and is as high as the digits around it. No digit is as wide as
 // a percent sign, so that one stays.
-bool MayBeLostDigit(const WordChunk& word, const LetterCounts& counts, const Letter& letter) {
+bool MayBeLostDigit(const WordChunk& word, const FigureCounts& counts, const Letter& letter) {
   constexpr int kWeak = 300;
   return counts.digits >= 2 && counts.others == 1 && letter.guesses->confidence < kWeak &&
          letter.Text() != "%" && 8 * letter.box.Height() > 7 * word.box.Height();
@@ -33,7 +33,7 @@ bool MayBeFigure(const WordChunk& word, const Letter& letter) {
       (letter.guesses->marks & kToldByNeighbours) != 0) {
     return false;
   }
-  const LetterCounts counts(word);
+  const FigureCounts counts(word);
   return counts.digits >= counts.others &&
          (FirstReadingIs(&letter, kDigit) || IsMoneySign(letter) ||
           MayBeLostDigit(word, counts, letter));

@@ -517,7 +517,7 @@ struct White {
 };
 
 // An l may read as a bar until the word is settled.
-bool MayBeLetter(const Letter* letter) {
+bool IsLetterOrBar(const Letter* letter) {
   return FirstReadingIs(letter, kLetterClass) || letter->Text() == "|";
 }
 
@@ -526,7 +526,7 @@ EngineVector<White> WhitesWithin(const WordChunk& word, int height) {
   EngineVector<White> whites;
   int place = 0;
   for (Letter* letter = word.letters; letter->next != nullptr; letter = letter->next, ++place) {
-    if (MayBeLetter(letter->next) && (MayBeLetter(letter) || letter->Text() == ",")) {
+    if (IsLetterOrBar(letter->next) && (IsLetterOrBar(letter) || letter->Text() == ",")) {
       whites.push_back({WhiteBetween(*letter, *letter->next, height), place, letter});
     }
   }

@@ -14,7 +14,7 @@ namespace dorvane {
 namespace {
 
 // Of the latest words.
-struct WordCounts {
+struct MendedCounts {
   void Add(bool is_mended) {
     constexpr int kMany = 400;
     if (all == kMany) *this = {all / 2, mended / 2};
@@ -25,8 +25,8 @@ struct WordCounts {
   int all = 0;
   int mended = 0;
 };
-constinit WordCounts g_words;
-const ReadingState g_words_state(g_words);
+constinit MendedCounts g_mended;
+const ReadingState g_mended_state(g_mended);
 
 // Whether the letter was read as another one, whatever its case and its accent.
 bool IsExchanged(const Guess& reading, const Letter& letter) {
@@ -70,7 +70,7 @@ bool IsFarMark(const Guess& reading, const Letter& letter) {
 bool PrintIsClear() {
   // As if there had been so many words before, of which one was mended.
   constexpr int kWordsBefore = 50, kLeastForEachMended = 100;
-  return g_words.all + kWordsBefore >= kLeastForEachMended * (g_words.mended + 1);
+  return g_mended.all + kWordsBefore >= kLeastForEachMended * (g_mended.mended + 1);
 }
 
 void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found) {
@@ -85,7 +85,7 @@ void NoteFoundWord(const WordChunk& word, const VerifyCandidate& found) {
     letters += CharClassTest(code, kSmallLetter);
     is_mended |= IsExchanged(guess, *letter);
   }
-  if (letters >= kShortest) g_words.Add(is_mended);
+  if (letters >= kShortest) g_mended.Add(is_mended);
 }
 
 bool IsClearlyOther(const Guess& reading, const Letter& letter) {
