@@ -25,9 +25,9 @@ struct AcquisitionRequest {
   AcqInputFormat format = AcqInputFormat::kRows;
   int32_t x_resolution = 0;
   int32_t y_resolution = 0;
-  int32_t x_offset = 0;
+  int32_t x_offset = 0;  // both offsets must be 0
   int32_t y_offset = 0;
-  int32_t rows = 0;
+  int32_t rows = 0;  // these two from 1 to 31,999
   int32_t width = 0;
   int32_t stored = 1;  // bits a pixel; 0: the data is kept as it comes, and is no image
   int32_t source_stride = 0;

@@ -29,8 +29,9 @@ struct PictureCoding {
 PictureCoding PictureCodingOf(int zone);
 
 // 0 or an error: kZoneNotReadable without such a zone, kZoneShapeNotReadable without a shape (or a
-// page image), kPictureCodingUnsupported for a picture that is too large or has no such coding. The
-// scale and the resolutions are always the zone's own properties.
+// page image), kPictureCodingUnsupported for a picture that is too large or has no such coding. A
+// polygon has no shape before its page is zoned or recognised. The scale and the resolutions are
+// always the zone's own properties.
 int PictureExportSetup(int zone, const PictureCoding& coding);
 int PictureExportSetup(int zone);  // coded as the zone's properties say
 

@@ -1,5 +1,5 @@
 // The engine calls for zones. Each is refused unless the engine's state allows it, and works with
-// the zones that a host may see.
+// the zones that a host may see. Zones that are made before D_StartupIcr are lost.
 #ifndef DORVANE_ENGINE_ZONES_ZONE_CALLS_H_
 #define DORVANE_ENGINE_ZONES_ZONE_CALLS_H_
 
