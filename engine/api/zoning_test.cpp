@@ -12,11 +12,13 @@
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/raster_op.h"
+#include "engine/bitmap/zone_shape_rows.h"
 #include "engine/prep/page_split.h"
 #include "engine/prep/prep_options.h"
 #include "engine/prep/preprocessing.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/page_record.h"
+#include "engine/zones/zone_calls.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zoning_mask.h"
 #include "testkit/bitmap_art.h"
@@ -233,6 +235,47 @@ TEST_F(Zoning, LeavesThePageAsItIs) {
   const std::vector<uint8_t> before = image();
   ASSERT_EQ(Preprocess(kZoning), 0);
   EXPECT_EQ(image(), before);
+}
+
+// Its drawing order and its points, as the host sees them.
+std::string PictureOfHost(int zone) {
+  std::vector<Point> room(2000);
+  std::span<Point> points(room);
+  PropertyRequest order(ZoneProperty::kDrawingOrder);
+  EXPECT_EQ(ZoneGetProperties(zone, {&order, 1}, nullptr, &points), zone);
+  std::string text = std::to_string(order.value);
+  for (const auto& [x, y] : points) text += ' ' + std::to_string(x) + ',' + std::to_string(y);
+  return text;
+}
+
+// However often the page is zoned, whatever text they lie on, and though one covers most of
+// another.
+TEST_F(Zoning, PicturesOfTheHostStayAsTheyAre) {
+  for (const ZoneShapeForm form : {ZoneShapeForm::kPolygon, ZoneShapeForm::kBoxes}) {
+    SCOPED_TRACE(static_cast<int>(form));
+    StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(form));
+    Load(testkit::BitmapFromPage(Pages(150)[0].page.image), 150);
+    const auto add = [](int32_t order, EngineVector<Point> corners) {
+      return CreateZone(
+          kNewZone,
+          {{ZoneProperty::kClass, ZoneClass::kPicture}, {ZoneProperty::kDrawingOrder, order}},
+          std::move(corners));
+    };
+    const int square = add(3, {{300, 300}, {500, 300}, {500, 500}, {300, 500}});
+    const int triangle = add(1, {{200, 400}, {700, 400}, {200, 900}});
+    const std::string first = PictureOfHost(square), second = PictureOfHost(triangle);
+    for (int run = 0; run < 2; ++run) {
+      ASSERT_EQ(Preprocess(kZoning), 0);
+      EXPECT_GT(ZoneClassCount(ZoneClass::kText), 0);
+      EXPECT_EQ(ZoneClassCount(ZoneClass::kPicture), 2);
+      EXPECT_EQ(PictureOfHost(square), first);
+      EXPECT_EQ(PictureOfHost(triangle), second);
+    }
+    CreateZone(square, {}, EngineVector<Point>{{310, 320}, {510, 320}, {510, 520}, {310, 520}});
+    ASSERT_EQ(Preprocess(kZoning), 0);
+    RunShape built;
+    EXPECT_EQ(ZoneGetRunShape(square, built).shape->box, ZoneGetBox(square)) << "moved meanwhile";
+  }
 }
 
 TEST_F(Zoning, ColumnsStayInPiecesWithoutLayoutAnalysis) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <ranges>
 #include <utility>
 
@@ -38,8 +39,9 @@ bool ZonesResolveOverlaps() {
   std::erase_if(zones, [](int zone) {
     return ZoneRectList(zone).empty() || ZoneGetType(zone) == ZoneType::kTableCell;
   });
+  const auto host_pictures = std::ranges::stable_partition(zones, std::not_fn(ZoneIsHostPicture));
   bool found = false;
-  for (auto zone = zones.begin(); zone != zones.end(); ++zone) {
+  for (auto zone = zones.begin(); zone != host_pictures.begin(); ++zone) {
     RectList boxes = ZoneRectListCopy(*zone);
     bool has_changed = false;
     for (auto winner = zone + 1; winner != zones.end(); ++winner) {
@@ -61,7 +63,7 @@ bool ZonesSplitDisconnected() {
   for (const int zone : ZonesOfClasses(ZoneClass::kText, ZoneClass::kPicture)) {
     RectList boxes = ZoneRectListCopy(zone);
     EngineVector<RectList> parts;
-    if (!RectListSplitConnected(boxes, &parts)) continue;
+    if (ZoneIsHostPicture(zone) || !RectListSplitConnected(boxes, &parts)) continue;
     found = true;
     // The first part keeps the zone's number, by which its host knows it.
     ZoneUpdate(zone, {}, std::move(parts[0]));

@@ -100,8 +100,7 @@ int MergeInto(std::span<const int> zones, const MergeOptions& options, OtherZone
 }
 
 bool IsMergeable(int zone) {
-  const bool is_host_picture = ZoneGetClass(zone) == ZoneClass::kPicture && ZoneIsOfHost(zone);
-  return !ZoneTypeIsCompound(zone) && !is_host_picture;
+  return !ZoneTypeIsCompound(zone) && !ZoneIsHostPicture(zone);
 }
 
 }  // namespace
@@ -136,7 +135,7 @@ void ZonesMergeBlankGaps(bool check_touch) {
     const ReducedMask others = {mask, ZoningShiftX(1), ZoningShiftY(1)};
     for (const int zone : ZoneWalk(zone_class)) {
       if (ZoneRectList(zone).empty()) continue;
-      if (zone_class == ZoneClass::kPicture && ZoneIsOfHost(zone)) continue;
+      if (ZoneIsHostPicture(zone)) continue;
       RectList boxes = ZoneRectListCopy(zone);
       RectListClipToRect(boxes, page.Box());
       RectListMergeBlankGaps(boxes, page.x_resolution / 2, page.y_resolution / 2, others);

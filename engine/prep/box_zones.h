@@ -52,11 +52,13 @@ int ZonesMergePair(int zone, int other);
 
 // --- Settling ---
 
-// Text wins over pictures, and among zones of a class the one with the higher number. A pixel of
-// space stays between them, and a zone of which nothing is left goes. True when any two touched.
+// Pictures of the host win over all others and stay as they are. Otherwise text wins over pictures,
+// and among zones of a class the one with the higher number. A pixel of space stays between them,
+// and a zone of which nothing is left goes. True when any two touched.
 bool ZonesResolveOverlaps();
 
-// Makes a zone of each part of a text or picture zone that falls apart. True when any did.
+// Makes a zone of each part of a text or picture zone that falls apart, but for pictures of the
+// host. True when any did.
 bool ZonesSplitDisconnected();
 
 // Joins boxes where the area of a zone is simpler than they say.

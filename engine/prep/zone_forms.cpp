@@ -12,6 +12,7 @@
 #include "engine/prep/mask_zones.h"
 #include "engine/runtime/partitions.h"
 #include "engine/runtime/status.h"
+#include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
 
@@ -75,14 +76,26 @@ EngineVector<Point> OutlineAround(std::span<const Rect> boxes) {
   return std::move(outline.points);
 }
 
-// A zone may lie in a gap of another one, which its polygon leaves out: it has to be drawn later.
-void DrawSmallOnesLast(std::span<int> zones) {
-  EngineVector<int32_t> places;
-  for (const int zone : zones) places.push_back(ZoneGetInt(zone, ZoneProperty::kDrawingOrder));
-  std::ranges::stable_sort(zones, std::greater(), ZoneArea);
-  for (size_t i = 0; i < zones.size(); ++i) {
-    ZoneSetInt(zones[i], ZoneProperty::kDrawingOrder, places[i]);
+// Zones that were found have no pixels in the host's pictures, but their polygons may reach over
+// these. So they are drawn before them.
+int32_t FirstPlaceOf(std::span<const int> found) {
+  int64_t end = std::ssize(found) + 1;
+  for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+    if (!ZoneIsHostPicture(zone)) continue;
+    end = std::min<int64_t>(end, ZoneGetInt(zone, ZoneProperty::kDrawingOrder));
   }
+  return static_cast<int32_t>(std::max<int64_t>(end - std::ssize(found), INT32_MIN));
+}
+
+void DrawInTurn(std::span<const int> zones, int32_t place) {
+  for (const int zone : zones) ZoneSetInt(zone, ZoneProperty::kDrawingOrder, place++);
+}
+
+// The zone's pixels become its shape.
+void KeepPixels(int zone) {
+  RunShape own;
+  ZoneGetRunShape(zone, own);
+  if (!own.IsEmpty()) ZoneSetOutlineShape(zone, {std::move(own)});
 }
 
 }  // namespace
@@ -93,6 +106,10 @@ BoxFormScope::BoxFormScope() : wants_polygons_(!ZonesHaveBoxes()) {
   const PartitionScope memory(Partition::kPermanent);
   for (const int zone : ZoneWalk(kEveryZone)) {
     const ZoneOutline& outline = *ZoneGetOutline(zone);
+    if (ZoneIsHostPicture(zone)) {
+      host_pictures_.push_back({zone, outline});
+      ZoneClearOutlineShape(zone);
+    }
     if (outline.polygon.empty()) continue;
     if (RectList boxes = BoxesOfPolygon(outline.polygon); !boxes.empty()) {
       ZoneUpdate(zone, {}, std::move(boxes));
@@ -107,19 +124,24 @@ BoxFormScope::~BoxFormScope() {
 void BoxFormScope::Finish() {
   if (!wants_polygons_) return;
   const PartitionScope memory(Partition::kPermanent);
-  EngineVector<int> zones;
+  std::erase_if(host_pictures_,  // those that the host takes for solid regions are gone
+                [](const HostPicture& picture) { return !ZoneIsHostPicture(picture.zone); });
+  EngineVector<int> found;
   for (const int zone : ZoneWalk(kZonesInDrawingOrder)) {
-    if (!ZoneRectList(zone).empty() && ZoneGetClass(zone) != ZoneClass::kParked) {
-      zones.push_back(zone);
+    if (!ZoneRectList(zone).empty() && ZoneGetClass(zone) != ZoneClass::kParked &&
+        !ZoneIsHostPicture(zone)) {
+      found.push_back(zone);
     }
   }
-  for (const int zone : zones) {
-    RunShape own;
-    ZoneGetRunShape(zone, own);
-    if (!own.IsEmpty()) ZoneSetOutlineShape(zone, {std::move(own)});
-  }
-  for (const int zone : zones) ZoneUpdate(zone, {}, OutlineAround(ZoneRectList(zone)));
-  DrawSmallOnesLast(zones);
+  const int32_t first = FirstPlaceOf(found);
+  DrawInTurn(found, first);
+  for (const int zone : found) KeepPixels(zone);
+  for (const auto& [zone, outline] : host_pictures_) KeepPixels(zone);
+  for (const int zone : found) ZoneUpdate(zone, {}, OutlineAround(ZoneRectList(zone)));
+  for (auto& [zone, outline] : host_pictures_) ZoneUpdate(zone, {}, std::move(outline));
+  // A zone may lie in a gap of another one, which its polygon leaves out.
+  std::ranges::stable_sort(found, std::greater(), ZoneArea);
+  DrawInTurn(found, first);
   ZoningLabelsMarkValid();
 }
 

@@ -1,7 +1,10 @@
 // Zones are found, joined and put in order as boxes. For a host that wants polygons they are made
-// boxes for that time.
+// boxes for that time. Its own pictures come back as they were.
 #ifndef DORVANE_ENGINE_PREP_ZONE_FORMS_H_
 #define DORVANE_ENGINE_PREP_ZONE_FORMS_H_
+
+#include "engine/runtime/engine_vector.h"
+#include "engine/zones/zone_table.h"
 
 namespace dorvane {
 
@@ -16,7 +19,13 @@ class BoxFormScope {
   void Finish();
 
  private:
+  struct HostPicture {
+    int zone;
+    ZoneOutline outline;
+  };
+
   const bool wants_polygons_;
+  EngineVector<HostPicture> host_pictures_;
 };
 
 }  // namespace dorvane

@@ -26,6 +26,10 @@ bool ZoneIsOfHost(int zone) {
   return ZoneTestFlags(zone, ZoneFlag::kMadeByHost);
 }
 
+bool ZoneIsHostPicture(int zone) {
+  return ZoneGetClass(zone) == ZoneClass::kPicture && ZoneIsOfHost(zone);
+}
+
 bool ZoneIsCover(int zone) {
   switch (ZoneGetClass(zone)) {
     case ZoneClass::kText:

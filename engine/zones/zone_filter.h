@@ -17,7 +17,8 @@ using ZoneFilter = bool (*)(int zone);
 
 bool ZoneIsInvertedFlag(int zone);        // white on black
 bool ZoneIsInversionCandidate(int zone);  // text that may turn out to be
-bool ZoneIsOfHost(int zone);              // the host has made it, so that zoning leaves it alone
+bool ZoneIsOfHost(int zone);              // the host has made it
+bool ZoneIsHostPicture(int zone);         // stays as the host has made it, whatever is found
 
 // Whether other zones have to keep out of its area, and whether there is anything in it to see.
 bool ZoneIsCover(int zone);
