@@ -29,7 +29,7 @@ TEST(EngineStartTest, FollowsTheSettingsOfTheHost) {
   SetHostSetting("Kernel.OcrMgr.EmbeddedEngine", 0);
 
   EnsureEngineStarted();
-  for (const int32_t yen_sign : {1, 0}) {
+  for (const int32_t yen_sign : {0, 1}) {
     SetHostSetting("Kernel.Ocr.DVO.RecognizeYen", yen_sign);
     EnsureEngineStarted();  // once for each page
     EXPECT_EQ(SettingGet(Setting::kYenSign), yen_sign);

@@ -33,6 +33,7 @@ using LanguageList = std::array<uint32_t, kHostLanguageCount>;
 struct LanguageSetupState {
   LanguageList enabled = {};
   int spelling = -1;  // -1: nothing is loaded
+  int32_t yen_sign = 0;
   int lexicon_set = 0;
   HostCodePage code_page = HostCodePage::k1252;
 };
@@ -275,10 +276,13 @@ bool LoadShapes(const char* name) {
 bool DVN_SetUpLanguages(const CPage& page) {
   const LanguageList languages = LanguagesToRead(page);
   const int spelling = sts_EnableSpell ? 1 : 0;
-  if (g_setup.spelling == spelling && g_setup.lexicon_set > 0 && g_setup.enabled == languages) {
+  const int32_t yen_sign = SettingGet(Setting::kYenSign);
+  if (g_setup.spelling == spelling && g_setup.yen_sign == yen_sign && g_setup.lexicon_set > 0 &&
+      g_setup.enabled == languages) {
     return true;
   }
   g_setup.spelling = spelling;
+  g_setup.yen_sign = yen_sign;
   g_setup.enabled = languages;
   UnloadLanguages();
 

@@ -1,5 +1,5 @@
 // Gives the engine the recognition data and the lexicons of a page's languages. What is loaded
-// stays until a page brings other languages.
+// stays until a page brings other languages, or a setting of the host changes what they hold.
 #ifndef DORVANE_HOST_LANGUAGE_SETUP_H_
 #define DORVANE_HOST_LANGUAGE_SETUP_H_
 

@@ -366,9 +366,15 @@ TEST(Reading, RussianWordsKeepTheirCase) {
 TEST(Reading, SignsOfTradeAreKnown) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const std::string text = "Teflon® pans cost £65.20, €75.10 or ¥12,400. © Acme\n";
+  const testkit::TextPage page = testkit::DrawText(text, {.points = 11});
   for (const HostLanguage language : {HostLanguage::kEnglish, HostLanguage::kGreek}) {
-    const testkit::TextPage page = testkit::DrawText(text, {.points = 11});
-    EXPECT_EQ(testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text, text);
+    const auto read = [&] {
+      return testkit::ReadPage(testkit::ScanOf(page.image, page.dpi), {}, {language}).text;
+    };
+    EXPECT_EQ(read(), text);
+    SetHostSetting("Kernel.Ocr.DVO.RecognizeYen", 0);
+    EXPECT_EQ(read().find("¥"), std::string::npos);
+    SetHostSetting("Kernel.Ocr.DVO.RecognizeYen", 1);
   }
   DorvaneQuit();
 }

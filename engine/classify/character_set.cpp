@@ -330,9 +330,9 @@ bool ReadSet(DataReader& reader, int code_page, CharacterSet& set) {
   for (int code = 0; code < kCharCodes; ++code) {
     set.known[code] = (set.chars[code].char_class & kDefined) != 0;
   }
-  if (code_page == kWesternCodePage && SettingGet(Setting::kYenSign) != 0 &&
-      set.chars[kYenCode].exists) {
-    set.known[kYenCode] = true;
+  const CharInfo& yen = set.chars[kYenCode];  // in some code pages a letter
+  if (yen.exists && yen.unicode == kYenCode) {
+    set.known[kYenCode] = SettingGet(Setting::kYenSign) != 0;
   }
   CollectAccents(set, set.known, IsOwnLetter(set));
   if (!CharsetCodeStringRebuild(set, kMaxLoadedCodeString)) return false;

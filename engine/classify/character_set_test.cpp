@@ -10,6 +10,7 @@
 #include "engine/classify/languages.h"
 #include "engine/classify/lexicon_sets.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "testkit/data_writer.h"
 
@@ -58,7 +59,7 @@ const std::vector<Row> kRows = {
     {'r', kDefined | kSmallLetter},
     {'0', kDefined | kDigit, 0, 0, 0, {{2, kReadingSpelling}}},
     {'O', kDefined | kCapital},
-    {165, kStandsAlone},  // exists without being known
+    {165, kDefined | kStandsAlone},  // the yen sign, which the host doesn't want here
     {256, kDefined | kSmallLetter, 0, 0, 0, {{1, kReadingSpelling}}, "fi", 6},
 };
 
@@ -66,11 +67,13 @@ class CharacterSets : public testing::Test {
  protected:
   void SetUp() override {
     LanguagesInit();
+    SettingSet(Setting::kYenSign, 0);
     ASSERT_EQ(Load(0, Section(kNames, kRows)), 0);
   }
   void TearDown() override {
     CharacterSetsFree();
     LanguagesShutdown();
+    SettingsDefaults();
     StatusInit();
   }
 

@@ -68,6 +68,7 @@ constexpr std::array<PropertyDescriptor, kSettingCount> SettingRows() {
       {Setting::kPdfPageLook, 1},
       {Setting::kMarginWidth, 6},
       {Setting::kAutoZonePrecheck, 1},
+      {Setting::kYenSign, 1},
   };
   for (const auto& [setting, value] : kDefaults) row_of(setting).default_value = value;
 

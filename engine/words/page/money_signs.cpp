@@ -9,6 +9,7 @@
 
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/text_characters.h"
+#include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/page/amounts.h"
 #include "engine/words/page/look_alike_forms.h"
@@ -103,9 +104,10 @@ float SpeaksAgainstSign(const Candidate& candidate) {
   return IsOfClass(candidate.Reading(), kLetterClass) ? kLetter : kOther;
 }
 
-// 0 where the code page lacks it.
+// 0 where the code page lacks it, or the host doesn't want it.
 char CodeOfSign(char16_t sign) {
   constexpr int kUpperHalf = 0x80;
+  if (sign == u'\u00A5' && SettingGet(Setting::kYenSign) == 0) return 0;
   if (sign < kUpperHalf) return static_cast<char>(sign);
   const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
   if (page == nullptr) return 0;
