@@ -187,6 +187,24 @@ TEST_F(HostPages, SayWhatTheHostHasAnswered) {
   }
 }
 
+// However sure the others are: nobody could read the Ω, and the zone has no room for a comma.
+TEST_F(HostPages, OfferWordsWithUnreadLetters) {
+  const std::pair<const char*, const char*> cases[] = {{"", "[12~]"}, {"0123456789", "[1~250]"}};
+  for (const auto& [filter, question] : cases) {
+    const testkit::TextPage page =
+        testkit::DrawText(*filter == '\0' ? "The 12Ω garden" : "48 1,250 77350");
+    testkit::PrepareAsHost(
+        {.name = question,
+         .page = page,
+         .preparations = {},
+         .zones = {{{0, 0, page.image.width - 1, page.image.height - 1}, filter}}});
+    testkit::WordHost host({}, true);
+    SettingSet(Setting::kSuspectConfidence, 300);
+    testkit::ReadAsHost();
+    EXPECT_EQ(host.questions, std::vector<std::string>{question});
+  }
+}
+
 // Blanks of all kinds stand between characters, not among them.
 TEST_F(HostPages, BlanksThatTheHostAnswersAreNoCharacters) {
   testkit::PrepareAsHost(

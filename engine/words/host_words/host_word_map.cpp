@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/words/verify/word_confidence.h"
 
 namespace dorvane {
 
@@ -25,7 +26,7 @@ bool HostWordMap::Build(const WordChunk& word) {
         guess->next != nullptr && guess->next->confidence >= kGoodEnough) {
       guess = guess->next;
     }
-    if (guess == nullptr || guess->Text().empty()) {
+    if (guess == nullptr || guess->Text().empty() || IsUnread(guess->FirstCode())) {
       entries_.push_back({is_doubtful, number, kUnrecognisedCode});
       continue;
     }

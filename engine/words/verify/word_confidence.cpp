@@ -211,6 +211,10 @@ void LineConfidenceRescore(TextLineRec& line) {
   }
 }
 
+bool IsUnread(int code) {
+  return code == kUnrecognisedCode || CharIsRefused(code);
+}
+
 bool WordConfidenceCheck(WordChunk& word) {
   const int suspect_limit = SettingGet(Setting::kSuspectConfidence);
   if (suspect_limit == 0) return false;
@@ -232,7 +236,7 @@ bool WordConfidenceCheck(WordChunk& word) {
       }
       const int confidence = net.Confidence(*letter, *guess);
       if (guess == letter->guesses) {
-        const bool is_doubtful = confidence <= suspect_limit;
+        const bool is_doubtful = confidence <= suspect_limit || IsUnread(guess->FirstCode());
         letter->flags = is_doubtful ? letter->flags | kSuspect : letter->flags & ~kSuspect;
         is_suspect |= is_doubtful;
       }
