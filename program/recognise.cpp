@@ -17,6 +17,7 @@
 #include <filesystem>
 #include <iostream>
 #include <optional>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -24,6 +25,7 @@
 #include <vector>
 
 #include "engine/runtime/median.h"
+#include "engine/words/verify/text_language.h"
 #include "host/dorvane.h"
 #include "host/language_table.h"
 #include "hostkit/host_page.h"
@@ -72,6 +74,7 @@ struct WrongUse : std::runtime_error {
 struct Options {
   std::vector<std::string> files;
   std::vector<HostLanguage> languages;
+  bool names_languages = true;  // false: English is assumed
   std::vector<HostRect> zones;
   std::optional<DocumentFormat> document;  // none: only the text
   bool letters = false;
@@ -180,7 +183,8 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
     }
   }
   if (options.letters && options.document) throw WrongUse("--letters only goes with text");
-  if (options.languages.empty()) options.languages = {HostLanguage::kEnglish};
+  options.names_languages = !options.languages.empty();
+  if (!options.names_languages) options.languages = {HostLanguage::kEnglish};
   return options;
 }
 
@@ -374,6 +378,19 @@ std::string NameOfPage(const ImageFile& file, int32_t number) {
   return file.path() + (file.PageCount() > 1 ? ", page " + std::to_string(number + 1) : "");
 }
 
+// Whether the page that was just read as English looks like another language. Each is told once.
+bool TellLanguage(const std::string& page) {
+  static std::set<std::string_view> told;
+  const std::string_view language = TakeOtherLanguage();
+  if (language.empty()) return false;
+  if (told.insert(language).second) {
+    std::string name(language);
+    name[0] = static_cast<char>(name[0] - 'a' + 'A');
+    Complain(page + " looks like " + name + ": --languages " + std::string(language));
+  }
+  return true;
+}
+
 // A page of a file for one reading, with its zones and pictures.
 class FilePage {
  public:
@@ -381,6 +398,7 @@ class FilePage {
            const std::vector<HostLanguage>& languages)
       : file_(file),
         finds_zones_(options.zones.empty()),
+        names_languages_(options.names_languages),
         has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
         page_(finds_zones_ ? file.ReadPage(number, &overview_, PageOnItsSide::kIsTurned)
                            : file.ReadPage(number),
@@ -401,6 +419,7 @@ class FilePage {
     job.drops_noise = finds_zones_ && (has_one_alphabet_ || document != nullptr);
     if (job.drops_noise) job.pictures = &pictures;
     ReadPage(job, file_.path());
+    if (!names_languages_) is_strange_ = TellLanguage(NameOfPage(file_, page_.GetPage()));
     if (document != nullptr) CheckWhole();
   }
 
@@ -415,10 +434,12 @@ class FilePage {
   }
 
   const HostPage& page() const { return page_; }
+  bool IsStrange() const { return is_strange_; }  // in another language than English, as was told
 
  private:
   const ImageFile& file_;
-  const bool finds_zones_, has_one_alphabet_;
+  const bool finds_zones_, names_languages_, has_one_alphabet_;
+  bool is_strange_ = false;
   PixPointer overview_;
   HostPage page_;
 };
@@ -482,7 +503,7 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     std::cout << TextOf(letters);
   }
   std::cout.flush();
-  if (!output.has_hint && MayBeInOtherAlphabet(letters)) {
+  if (!output.has_hint && !page.IsStrange() && MayBeInOtherAlphabet(letters)) {
     Complain(NameOfPage(file, number) + ": many letters are doubtful; " +
              (IsSmallPrint(letters, page.page())
                   ? "the print is too small, and a larger picture of it would read better"

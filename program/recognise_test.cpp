@@ -335,6 +335,20 @@ TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
   }
 }
 
+// The program where it was built, which has all recognition data.
+TEST(Recognise, PagesInAnotherLanguageAreTold) {
+  const TemporaryFolder folder;
+  const std::string page = folder.Path("page.png"), errors = folder.Path("err");
+  testkit::DrawText("Nie jest to od nas,\nale przez nie dla was.").image.WritePng(page, 300);
+  const std::string told = "recognise: " + page + " looks like Polish: --languages polish\n";
+  for (const auto& [options, complaint] :
+       {std::pair("", told), {"--format html ", told}, {"--languages en ", std::string()}}) {
+    const std::string command = std::string(DORVANE_RECOGNISE " ") + options + page + " " + page;
+    EXPECT_EQ(std::system((command + " >/dev/null 2>" + errors).c_str()), 0);
+    EXPECT_EQ(Content(errors), complaint) << options;
+  }
+}
+
 // Whoever reads a table misses its upright heads, but not what names the axis of a chart.
 TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
   const auto drawn = [this](const std::string& text) {

@@ -41,18 +41,18 @@ bool ReadsDigit(const Guess& guess) {
   return guess.IsSingleChar() && guess.FirstCode() >= '0' && guess.FirstCode() <= '9';
 }
 
-// A figure with another one, or with a capital: "8B", but not "0G".
+// A figure with another one, or with a capital: "8B", "0D".
 bool MayBeMixedUp(const Guess& a, const Guess& b) {
   const auto is_capital = [](const Guess& guess) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kCapital) &&
            WornLetterOf(guess.FirstCode()) != kWornLetters.npos;
   };
   if (ReadsDigit(a) && ReadsDigit(b)) return a.text[0] != b.text[0];
-  return (ReadsDigit(a) && a.text[0] > '1' && is_capital(b)) ||
-         (ReadsDigit(b) && b.text[0] > '1' && is_capital(a));
+  return (ReadsDigit(a) && is_capital(b)) || (ReadsDigit(b) && is_capital(a));
 }
 
-// Whether the glyph shows the reading, and nothing of the other one that is mixed up with it.
+// Whether the glyph shows the reading, and nothing of the other one that is mixed up with it. None
+// does when the network takes both for one, as 0 and O.
 bool SurelyShows(const ByteMap& glyph, const Guess& reading, const Guess& other) {
   constexpr float kSureDigit = 0.97f, kSure = 0.9f, kHardlyAny = 0.05f;
   if (ReadsDigit(reading) && ReadsDigit(other)) {

@@ -40,8 +40,8 @@ void SettleWornLetter(Letter& letter);
 void SettleLearntDigit(Letter& letter);
 
 // What the ink of a figure or a capital surely shows, if that is a figure or a capital that the
-// templates have offered, too; null where it reads as that. Never two capitals, nor a 0 or a 1 for
-// one. What tells whether it's italics must be settled.
+// templates have offered, too; null where it reads as that. It never chooses between two capitals,
+// nor between 0 and O. What tells whether it's italics must be settled.
 Guess* FigureOrCapitalShownInstead(const Letter& letter);
 
 // Whether the letter's ink shows what it reads as first, and next to nothing of another reading.

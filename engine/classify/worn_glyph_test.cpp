@@ -32,7 +32,7 @@ class WornGlyphs : public testing::Test {
   void SetUp() override {
     std::vector<testkit::CharacterRow> rows;
     for (int code = '0'; code <= '9'; ++code) rows.push_back({.code = code, .char_class = kDigit});
-    rows.push_back({.code = 'S', .char_class = kCapital});
+    for (const int code : {'D', 'O', 'S'}) rows.push_back({.code = code, .char_class = kCapital});
     for (const int code : {'a', 'c', 'e', 'o', 'r', 't'}) {
       rows.push_back({.code = code, .char_class = kSmallLetter});
     }
@@ -177,7 +177,8 @@ TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
     uint8_t italic = kMarkNo;
   } cases[] = {{U'7', '1', '7', 684, true},  {U'7', '7', '1', 684, false},
                {U'7', '1', '7', 400, false}, {U'7', '1', '4', 684, false},
-               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, false, kMarkYes}};
+               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, false, kMarkYes},
+               {U'D', '0', 'D', 684, true},  {U'O', '0', 'O', 684, false}};
   for (const auto& [printed, read, other, other_confidence, is_told, italic] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);

@@ -359,8 +359,8 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
   const int figure = FigureHeight(), type = MainType(characters);
-  const auto may_be_figure = [figure, width](const Rect& box) {  // two that touch are wider
-    return figure > 0 && 8 * box.Height() >= 7 * figure && 8 * box.Width() <= 7 * width;
+  const auto may_be_figure = [figure](const Rect& box) {  // or several that touch
+    return figure > 0 && 8 * box.Height() >= 7 * figure;
   };
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];

@@ -135,6 +135,22 @@ TEST_F(TypeRunsTest, NumbersMakeNoTypedWordsBesideSmallLetters) {
   EXPECT_EQ(TypesOf({{kProse, 30}, {kFigures, 30, 21}}), "00000 11111111111111");  // capitals
 }
 
+// "Central Station   0512   0535   0558 ..." as a telephone sees it.
+TEST_F(TypeRunsTest, FiguresThatTouchInPairsAreNotTyped) {
+  constexpr std::pair<int, int> kSmall[] = {{207, 219}, {222, 240}, {241, 253}, {254, 260},
+                                            {300, 311}, {313, 325}, {327, 334}, {334, 346}};
+  constexpr std::pair<int, int> kFigures[] = {
+      {493, 519},   {523, 529},   {534, 547},   {595, 649},   {697, 723},   {725, 751},
+      {800, 839},   {841, 853},   {902, 928},   {930, 956},   {1005, 1018}, {1019, 1031},
+      {1034, 1041}, {1048, 1055}, {1107, 1120}, {1121, 1134}, {1136, 1162}, {1210, 1223},
+      {1225, 1236}, {1238, 1250}, {1252, 1264}, {1313, 1339}, {1341, 1367}, {1416, 1470},
+      {1518, 1544}, {1547, 1573}, {1622, 1675}, {1724, 1750}, {1753, 1779}};
+  std::vector<Rect> boxes;
+  for (const auto& [left, right] : kSmall) boxes.push_back({left, 496, right, 513});
+  for (const auto& [left, right] : kFigures) boxes.push_back({left, 490, right, 513});
+  EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
+}
+
 // Its dots keep a pitch from one end of the line to the other.
 // "-7.2   -3.2   -9.6": what stands beside the points keeps a pitch that is narrower than figures.
 TEST_F(TypeRunsTest, FiguresThatOverfillTheirPlacesAreNotTyped) {

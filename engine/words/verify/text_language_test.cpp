@@ -57,5 +57,27 @@ TEST(TextLanguage, LettersOfOtherAlphabetsReadAsAMixture) {
   ReadingState::ForgetAll();
 }
 
+TEST(TextLanguage, CommonWordsTellWhichOtherOneItIs) {
+  testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    std::vector<std::string_view> words;
+    std::string_view language;
+  } kCases[] = {
+      {{"Nie", "jest", "si\xEA", "przez", "oraz,", "dla"}, "polish"},
+      {{"Og", "ikke", "af", "med", "blev", "det"}, "danish"},
+      {{"3TO", "OT", "6bI", "BbI", "HX", "KaK"}, "russian"},
+      {{"de", "la", "Cruz", "del", "los", "de", "la", "del", "de"}, ""},  // names
+      {{"the", "and", "of", "with", "les", "des", "est", "dans", "une", "pour", "que"}, ""},
+      {{}, ""},
+  };
+  TakeOtherLanguage();
+  for (const auto& [words, language] : kCases) {
+    for (const std::string_view text : words) NoteWordOfText(*MadeWord::Of(text), false);
+    ReadingState::ForgetAll();
+    EXPECT_EQ(TakeOtherLanguage(), language);
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
