@@ -1099,6 +1099,19 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
   DorvaneQuit();
 }
 
+// With "~" for what stays unread.
+std::string ReadWithCharacters(const testkit::TextPage& drawn, const char16_t* allowed) {
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area(), page.AddCharacterSet(allowed));
+  CLetterCont letters;
+  EXPECT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+  std::string text = TextOf(letters);
+  constexpr std::string_view kUnread = "\xEF\xBF\xBD";
+  for (size_t at; (at = text.find(kUnread)) != text.npos;) text.replace(at, kUnread.size(), "~");
+  return text;
+}
+
 // Marks that it refuses stay unread, and change nothing beside them.
 TEST(Reading, AFilterLeavesTheCharactersThatItAllowsAsTheyArePrinted) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -1111,23 +1124,29 @@ TEST(Reading, AFilterLeavesTheCharactersThatItAllowsAsTheyArePrinted) {
       {kAmounts, u"0123456789", "1~250~75 2~059~02\n3~10 ~48~ 15~\n"},
       {kAmounts, u"0123456789.", "1~250.75 2~059.02\n3~10 ~48~ 15~\n"},
       {kCode, u"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789", kCode},
+      {"She said \"yes\" and isn't ac-\nting\n", u"Sacdeginstyh'",
+       "She said ~yes~ and isn't ac~\nting\n"},
   };
   for (const char* font : {"Liberation Sans", "Liberation Serif", "Lato", "Carlito"}) {
     for (const auto& [printed, allowed, read] : kCases) {
       const testkit::TextPage drawn =
           testkit::DrawText(printed, {.font = testkit::InstalledFont(font)});
-      HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
-      page.EnableLanguage(HostLanguage::kEnglish);
-      page.AddZone(page.Area(), page.AddCharacterSet(allowed));
-      CLetterCont letters;
-      ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
-      std::string text = TextOf(letters);
-      constexpr std::string_view kUnread = "\xEF\xBF\xBD";
-      for (size_t at; (at = text.find(kUnread)) != text.npos;)
-        text.replace(at, kUnread.size(), "~");
-      EXPECT_EQ(text, read) << font;
+      EXPECT_EQ(ReadWithCharacters(drawn, allowed), read) << font;
     }
   }
+  DorvaneQuit();
+}
+
+TEST(Reading, ARuleToWriteOnHasUnderscoresOnlyWhereTheZoneAllowsThem) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  testkit::TextPage drawn =
+      testkit::DrawPage({.width = 400, .height = 300, .margin = 30},
+                        {{.runs = {{"4821\n1998      2004\n77350\n"}}, .line_spacing = 2}});
+  for (const Rect& line : drawn.Boxes(&testkit::TrueChar::line)) {
+    drawn.image.Fill({line.right + 12, line.bottom + 1, line.right + 400, line.bottom + 3});
+  }
+  EXPECT_EQ(ReadWithCharacters(drawn, u"0123456789"), "4821\n1998   2004\n77350\n");
+  EXPECT_TRUE(ReadWithCharacters(drawn, u"0123456789_").starts_with("4821 ____"));
   DorvaneQuit();
 }
 

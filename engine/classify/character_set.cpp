@@ -435,12 +435,18 @@ void CharsetFilterSpellings(CharacterSet& set) {
   for (int code = 0; code < kCharCodes; ++code) set.filtered[code] |= added[code];
 }
 
-// One stroke is much like another: those that a filter refuses still offer those that it allows.
-void EnableStrokes(CharacterSet& set) {
+// What a filter refuses still offers what it allows and looks the same: one stroke another, and a
+// small letter its capital.
+void EnableLookAlikes(CharacterSet& set) {
   const std::string_view strokes = set.code_string;
   const auto is_allowed = [&set](char c) { return set.filtered[uint8_t(c)]; };
-  if (std::ranges::none_of(strokes, is_allowed)) return;
-  for (const char c : strokes) set.enabled[uint8_t(c)] = true;
+  const bool has_stroke = std::ranges::any_of(strokes, is_allowed);
+  for (int code = kFirstPrinted; code < kFirstMultiLetterCode; ++code) {
+    const CharInfo& info = set.chars[code];
+    const bool has_other_case = (info.role & kOfferAltCode) != 0 && set.filtered[info.alt_code];
+    const bool is_stroke = strokes.find(static_cast<char>(code)) != strokes.npos;
+    set.enabled[code] |= set.known[code] && (has_other_case || (has_stroke && is_stroke));
+  }
 }
 
 // Where only figures are allowed, the comma of "1,250" would be taken for a part of one. So common
@@ -468,7 +474,7 @@ void CharsetFilterApply(CharacterSet& set, std::string_view filter) {
   if (g_charsets.substitutions) CharsetFilterSpellings(set);
   ReadRefusedMarks(set);
   CharsetEnabledRebuild(set);
-  EnableStrokes(set);
+  EnableLookAlikes(set);
   CharsetSpellingAvailability(set);
 }
 

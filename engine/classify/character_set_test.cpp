@@ -29,6 +29,7 @@ struct Row {
   std::vector<std::pair<int, int>> spellings = {};  // name, kind
   const char* name = "";
   int slot = 0;
+  int alt = 0;
 };
 
 std::string Section(const std::vector<const char*>& names, const std::vector<Row>& rows) {
@@ -38,8 +39,9 @@ std::string Section(const std::vector<const char*>& names, const std::vector<Row
   writer.U8(1).U8('e').Text("\xE9", 15);  // e with its acute form
   writer.U16(static_cast<uint32_t>(rows.size()));
   for (const Row& row : rows) {
-    writer.U16(row.code).U16(row.code).U16(0).U8(0).U8(row.linked).U8(0).U8(row.key);
-    writer.Text(row.name, 15).U16(row.shape).U16(0).U16(0).U16(0).U32(row.char_class);
+    writer.U16(row.code).U16(row.code).U16(0).U8(row.alt).U8(row.linked).U8(0).U8(row.key);
+    writer.Text(row.name, 15).U16(row.shape).U16(0).U16(0);
+    writer.U16(row.alt != 0 ? kOfferAltCode : 0).U32(row.char_class);
     writer.U8(static_cast<uint32_t>(row.spellings.size()));
     for (auto [name, kind] : row.spellings) writer.U8(name);
     for (auto [name, kind] : row.spellings) writer.U16(kind);
@@ -59,6 +61,7 @@ const std::vector<Row> kRows = {
     {'r', kDefined | kSmallLetter},
     {'0', kDefined | kDigit, 0, 0, 0, {{2, kReadingSpelling}}},
     {'O', kDefined | kCapital},
+    {.code = 'o', .char_class = kDefined | kSmallLetter, .alt = 'O'},
     {165, kDefined | kStandsAlone},  // the yen sign, which the host doesn't want here
     {256, kDefined | kSmallLetter, 0, 0, 0, {{1, kReadingSpelling}}, "fi", 6},
 };
@@ -120,6 +123,10 @@ TEST_F(CharacterSets, AFilterNarrowsThemAndGoesWithItsMarks) {
   SetEnableSubstitutions(false);
   EXPECT_TRUE(CharIsKnown('O'));
   EXPECT_FALSE(CharIsKnown('a'));
+
+  CharacterSetSelect(0, "O0");
+  EXPECT_TRUE(!CharIsKnown('o') && CharRoleTest('o', kOfferAltCode))
+      << "what looks like an o is still offered as an O";
 }
 
 TEST_F(CharacterSets, LanguagesGetTheDefaultSetCutToTheirAlphabet) {

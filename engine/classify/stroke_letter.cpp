@@ -282,7 +282,7 @@ bool IsRuledOut(char stroke, const Letter& letter) {
 }
 
 void CheckStrokeLetter(Letter& letter, bool without_lexicons) {
-  if (!CharIsKnown('l') || !CharIsKnown('1') || !CharIsKnown('I')) return;
+  if (!CharIsKnown('1') || !CharIsKnown('I')) return;
   const auto is_stroke = [](const Guess& guess) {
     return guess.IsSingleChar() && kStrokeCharacters.find(guess.text[0]) != std::string_view::npos;
   };

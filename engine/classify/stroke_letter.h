@@ -17,8 +17,8 @@ namespace dorvane {
 std::optional<std::string_view> StrokeLetterAnswer(const Letter& letter);
 bool IsRuledOut(char stroke, const Letter& letter);  // one of them
 
-// Puts what the shape speaks against behind the other readings of this kind. Does nothing when the
-// character set lacks one of l, 1 and I.
+// Puts what the shape speaks against behind the other readings of this kind. Does nothing where
+// there are no 1 and I to be told apart.
 void CheckStrokeLetter(Letter& letter, bool without_lexicons);
 
 // Where there is a dotless i, a stem without a foot is one, or when it is higher than an x, an l.

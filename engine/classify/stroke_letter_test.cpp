@@ -82,6 +82,9 @@ TEST_F(StrokeReadings, TakeTheirPlacesByTheShape) {
   EXPECT_EQ(Decide(Stem(kSerifs, kSerifs), {{"i", 900}, {"l", 800}, {"I", 700}}),
             "I 900, i 800, l 700");
   EXPECT_EQ(Decide(kPlainStem, {{"j", 900}}), "j 900");
+
+  CharacterSetSelect(0, "1I");
+  EXPECT_EQ(Decide(Stem(kFlag, {}), {{"I", 900}, {"1", 800}}), "1 800") << "codes have no l";
 }
 
 // In some fonts it has the flag of a 1, and so has the l.

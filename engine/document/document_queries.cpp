@@ -7,7 +7,6 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
-#include "engine/classify/lexicon_sets.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/trace.h"
 #include "engine/zones/zone_table.h"
@@ -120,14 +119,6 @@ std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int3
 }
 std::span<const DocChar> LineCharacters(const DocLine& line) {
   return ZoneCharacters(*line.zone, line.first_position, line.last_position);
-}
-
-bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters,
-                 std::string_view others) {
-  const std::string_view filter =
-      LexiconSetCharFilter(ZoneGetInt(zone.id, ZoneProperty::kLexiconSet));
-  return std::ranges::none_of(characters, &DocChar::is_hosts) &&
-         (filter.empty() || others.find_first_not_of(filter) == others.npos);
 }
 
 void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,

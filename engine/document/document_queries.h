@@ -48,10 +48,6 @@ void ForEachTableCell(const DocZone& zone, Use use) {
 std::span<const DocChar> LineCharacters(const DocLine& line);
 std::span<const DocChar> ZoneCharacters(const DocZone& zone, int32_t first, int32_t last);
 
-// Whether the rest of the page may tell that these characters are others. It may not where the host
-// has read them, or where the zone's filter refuses the others.
-bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters, std::string_view others);
-
 // Puts others in place of `count` from `first`. All that names a place behind them moves along.
 void ReplaceCharacters(DocZone& zone, int32_t first, int32_t count,
                        const EngineVector<DocChar>& characters);

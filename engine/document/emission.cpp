@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <memory>
+#include <span>
 #include <string_view>
 #include <utility>
 
@@ -12,6 +13,7 @@
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/settled_character.h"
 #include "engine/classify/word.h"
+#include "engine/classify/zone_language.h"
 #include "engine/document/document_lifetime.h"
 #include "engine/document/document_queries.h"
 #include "engine/document/line_baseline.h"
@@ -40,6 +42,7 @@ struct ZoneProgress {
   int32_t last_baseline = kDocUnset;
   int font = 0;
   bool is_told = false;  // that words of this zone come
+  int read_in = 0;       // the zone whose characters its words have
 };
 
 struct Emission {
@@ -98,10 +101,16 @@ bool HasReading(const WordChunk& word) {
   return letter != nullptr;
 }
 
-// What stands for characters in a reading, but for the soft hyphen, is written.
+bool IsRefused(uint8_t code) {
+  return CharIsRefused(code == kSoftHyphen ? '-' : code);
+}
+
+// What stands for characters in a reading is written, but no soft hyphen, unless it's refused as
+// any other.
 bool IsWritten(char character) {
   const auto code = static_cast<uint8_t>(character);
-  return code != kRejectedCode && code != kSoftHyphen && !VeldCharIsBlank(code);
+  const bool is_soft_hyphen = code == kSoftHyphen && !IsRefused(code);
+  return code != kRejectedCode && !is_soft_hyphen && !VeldCharIsBlank(code);
 }
 
 int CountCharacters(const WordChunk& word) {
@@ -217,6 +226,20 @@ void StartLine(const WordChunk& word, ZoneProgress& progress) {
 
 // --- Words ---
 
+// What only fills a gap goes: leaders, and the underscores on a rule, which have no ink of their
+// own.
+void DropRefusedFillers(WordChunk& word) {
+  const bool is_leader = (word.marks & kLeaderWord) != 0;
+  for (Letter** link = &word.letters; *link != nullptr;) {
+    Letter& letter = **link;
+    if ((is_leader || letter.piece_count == 0) && CharIsRefused(letter.FirstCode())) {
+      LetterFree(std::exchange(*link, letter.next));
+    } else {
+      link = &letter.next;
+    }
+  }
+}
+
 // A word of marks that nobody could read is one unrecognised character.
 void CollapseUnreadable(WordChunk& word) {
   constexpr uint16_t kDoubtful = 0x1;
@@ -309,10 +332,10 @@ void SendReading(const Letter& letter, bool marks_uncertain) {
     const char character = text[i];
     if (marks_uncertain && guess.confidence < g_emission.lowest_confidence) SendToken('Q');
     SendBoxAndConfidence(BoxOfPart(letter.box, i, text.size()), guess.confidence);
-    if (static_cast<uint8_t>(character) == kSoftHyphen) {
-      SendToken('H');
-    } else if (IsWritten(character)) {
+    if (IsWritten(character)) {
       VeldCharAdd(static_cast<uint8_t>(character));
+    } else if (static_cast<uint8_t>(character) == kSoftHyphen) {
+      SendToken('H');
     }
   }
 }
@@ -361,7 +384,11 @@ void SendWord(const WordChunk& word, ZoneProgress& progress) {
 }
 
 void EmitWord(WordChunk& word) {
+  SelectZoneLanguage(word);
+  DropRefusedFillers(word);
+  if (word.letters == nullptr) return;
   const bool is_hosts = IsHostsWord(word);
+  const int read_in = word.zone_id;
   if (!is_hosts) CollapseUnreadable(word);
   bool is_part = false;
   if (HasChain(word.zone_id)) {
@@ -397,6 +424,7 @@ void EmitWord(WordChunk& word) {
   }
   CurrentDocument().building.is_hosts = is_hosts;
   SendWord(word, progress);
+  progress.read_in = read_in;
   progress.last_right = word.box.right;
   g_emission.character_count += CountCharacters(word);
 }
@@ -427,6 +455,18 @@ void EmitWords() {
         break;
     }
   }
+}
+
+void SelectLanguageOf(const DocZone& zone, const DocChar& character) {
+  SelectZoneLanguage(ProgressOf(zone.id).read_in, character.box);
+}
+
+// Whether the rest of the page may tell that these characters are others. It may not where the host
+// has read them, or where the zone can't have the others.
+bool MayBeReadAs(const DocZone& zone, std::span<const DocChar> characters,
+                 std::string_view others) {
+  SelectLanguageOf(zone, characters.front());
+  return std::ranges::none_of(characters, &DocChar::is_hosts) && TextIsKnown(others);
 }
 
 // Characters that turned out to be others when the whole page was known.
@@ -470,6 +510,18 @@ void CorrectLetters(const RecutLetters& letters) {
   }
 }
 
+// They are printed, so each stays as a character that nobody could read.
+void TakeOutRefusedMarks() {
+  for (DocZone& zone : CurrentDocument().page.zones) {
+    for (DocChar& character : zone.characters) {
+      SelectLanguageOf(zone, character);
+      if (!IsRefused(character.code)) continue;
+      character.code = kUnrecognisedCode;
+      character.confidence = 0;
+    }
+  }
+}
+
 }  // namespace
 
 int EmitSessionStart() {
@@ -497,6 +549,7 @@ void EmitPageText() {
   CorrectCharacters(words.settled);
   for (const RecutLetters& letters : words.recut) CorrectLetters(letters);
   CorrectCharacters(SettlePageMarks());
+  TakeOutRefusedMarks();
   SendRuleLines(g_emission.text_width, g_emission.text_height);
   SendUsedFonts();
 }

@@ -1,4 +1,7 @@
 // How recognised words get into the page-text document (page_document.h).
+//
+// Marks that the characters of a zone refuse are read all the same, for the sake of what stands
+// beside them. Here they are taken out, when nothing else can change a character any more.
 #ifndef DORVANE_ENGINE_DOCUMENT_EMISSION_H_
 #define DORVANE_ENGINE_DOCUMENT_EMISSION_H_
 

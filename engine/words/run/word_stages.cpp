@@ -244,16 +244,6 @@ std::string FirstReadings(const WordChunk& word) {
   return text;
 }
 
-// What the filter of the zone has no room for was only read for the sake of the letters beside it.
-void DropRefusedMarks(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (letter->guesses != nullptr && CharIsRefused(letter->guesses->FirstCode())) {
-      LetterFreeGuesses(*letter);
-      word.marks &= static_cast<uint16_t>(~kLeaderWord);
-    }
-  }
-}
-
 void SettleBaseline(WordChunk& word) {
   if (word.baseline_row != 0) return;
   const WordChunk* neighbour = word.next != nullptr ? word.next : word.previous;
@@ -308,7 +298,6 @@ void LineWordsFinish(WordChunk& word) {
   ReportPass(word, "completion", kFinalRun);
   SelectFigureStyle(word);
   SettleReadings(word);
-  DropRefusedMarks(word);
   if (!IsHostsWord(word)) JudgeCase(word);
   SettleBaseline(word);
   NotePageWord(word);
