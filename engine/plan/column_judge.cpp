@@ -531,9 +531,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
-      if (IsLoose(a) && a.size() == b.size() && a.CountRowsWith(b) == a.size()) {
-        return Table("loose rows beside a line");
-      }
       return Columns("boxes");
     case Ruling::kGrid:
       return Table("the rules of a table");
