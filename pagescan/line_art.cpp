@@ -54,82 +54,6 @@ class Branches {
   const PixRows rows_;
 };
 
-// No text can stand between lines that lie closer than its letters are high.
-class LinedGrounds {
- public:
-  LinedGrounds(int32_t text_height, Pix* ink) : text_height_(text_height), rows_(ink) {}
-
-  // Where at least four lines of a drawing run side by side, as far from each other.
-  std::vector<ShapeBox> Find(const ShapeBox& drawing) const {
-    const int32_t shortest = 10 * text_height_, step = text_height_;
-    if (drawing.width < shortest || drawing.height < 2 * text_height_) return {};
-    const PixPointer grounds = Checked(pixCreate(drawing.width, drawing.height, 1));
-    for (int32_t x = step / 2; x < drawing.width; x += step) {
-      MarkGrounds(x, drawing, grounds.get());
-    }
-    std::vector<ShapeBox> found = ShapeBoxes(grounds.get());
-    std::erase_if(found, [=](const ShapeBox& ground) { return ground.width < shortest; });
-    for (ShapeBox& ground : found) {
-      ground.left += drawing.left;
-      ground.top += drawing.top;
-    }
-    return found;
-  }
-
- private:
-  // Whether a long line goes through this pixel. It may be worn.
-  bool IsOnLine(int32_t x, int32_t y, const ShapeBox& drawing) const {
-    constexpr int32_t kWorn = 5;
-    const l_uint32* const row = rows_[y];
-    const int32_t enough = 4 * text_height_;
-    if (!GET_DATA_BIT(row, x)) return false;
-    int32_t left = x, right = x;
-    for (int32_t at = x; at >= drawing.left && left - at < kWorn && x - at < enough; --at) {
-      if (GET_DATA_BIT(row, at)) left = at;
-    }
-    const int32_t end = std::min(drawing.Right(), left + enough);
-    for (int32_t at = x; at < end && at - right < kWorn; ++at) {
-      if (GET_DATA_BIT(row, at)) right = at;
-    }
-    return right - left + 1 >= enough - kWorn;
-  }
-
-  // Looks down one column, which stands for those beside it.
-  void MarkGrounds(int32_t x, const ShapeBox& drawing, Pix* grounds) const {
-    constexpr int32_t kFewest = 4, kUneven = 2;
-    int32_t first = 0, latest = 0, distance = 0, count = 0, thickness = 0;
-    const auto finish = [&] {
-      if (count < kFewest) return;
-      pixRasterop(grounds, x - text_height_, first, 2 * text_height_, latest + 1 - first, PIX_SET,
-                  nullptr, 0, 0);
-    };
-    for (int32_t y = 0; y < drawing.height; ++y) {
-      thickness = IsOnLine(drawing.left + x, drawing.top + y, drawing) ? thickness + 1 : 0;
-      if (thickness != 1) {
-        if (4 * thickness > text_height_ + 4) count = 0;
-        continue;
-      }
-      const int32_t from_latest = y - latest;
-      // Rows of dots that make a grey ground lie closer still.
-      const bool is_near =
-          count > 0 && 2 * from_latest <= 3 * text_height_ && 3 * from_latest >= text_height_;
-      if (is_near && (count == 1 || std::abs(from_latest - distance) <= kUneven)) {
-        ++count;
-      } else {
-        finish();
-        count = is_near ? 2 : 1;
-        first = is_near ? latest : y;
-      }
-      distance = from_latest;
-      latest = y;
-    }
-    finish();
-  }
-
-  const int32_t text_height_;
-  const PixRows rows_;
-};
-
 }  // namespace
 
 void RemoveTreeLines(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
@@ -154,22 +78,6 @@ void RemoveTreeLines(const std::vector<ShapeBox>& shapes, int32_t text_height, P
     uprights.erase(near.begin(), near.end());
   }
   for (const ShapeBox& piece : tree) MakePaper(piece, ink, even);
-}
-
-std::vector<ShapeBox> RemoveStaves(const std::vector<ShapeBox>& shapes, int32_t text_height,
-                                   Pix* ink, Pix* even) {
-  std::vector<ShapeBox> staves;
-  if (text_height == 0) return staves;
-  const LinedGrounds grounds(text_height, ink);
-  for (const ShapeBox& shape : shapes) {
-    const std::vector<ShapeBox> found = grounds.Find(shape);
-    staves.insert(staves.end(), found.begin(), found.end());
-  }
-  for (const auto& [left, top, width, height] : staves) {
-    // Notes stand above and below the lines, too.
-    MakePaper({left, top - text_height, width, height + 2 * text_height}, ink, even);
-  }
-  return staves;
 }
 
 }  // namespace dorvane

@@ -1,5 +1,5 @@
 // Lines that were drawn where letters stand, and would be read as some: the trees of folders in a
-// listing of files, and the staves of music.
+// listing of files.
 #ifndef DORVANE_PAGESCAN_LINE_ART_H_
 #define DORVANE_PAGESCAN_LINE_ART_H_
 
@@ -14,10 +14,6 @@ namespace dorvane {
 // `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. What is
 // found becomes paper there, and in the evenly lit picture if there is one.
 void RemoveTreeLines(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
-
-// Answers where they were: they are pictures.
-std::vector<ShapeBox> RemoveStaves(const std::vector<ShapeBox>& shapes, int32_t text_height,
-                                   Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

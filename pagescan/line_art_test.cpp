@@ -106,34 +106,5 @@ TEST(LineArt, TreesOfFoldersLeaveTheirNames) {
   ExpectLeft(form, boxes, remove);
 }
 
-TEST(LineArt, StavesArePictures) {
-  const struct {
-    const char* what;
-    int32_t lines, distance, thickness;
-    bool is_staff;
-  } cases[] = {
-      {"staff", 5, 15, 2, true},
-      {"rows of a table", 5, 45, 2, false},
-      {"three rules under a sum", 3, 15, 2, false},
-      {"rows of a printed ground", 9, 4, 1, false},
-      {"stripes", 5, 20, 12, false},
-  };
-  for (const auto& [what, lines, distance, thickness, is_staff] : cases) {
-    SCOPED_TRACE(what);
-    Page page, expected;
-    for (const Page* each : {&page, &expected}) {
-      each->Word(60, 300, 20);
-      if (is_staff && each == &expected) continue;
-      for (int32_t i = 0; i < lines; ++i) each->Fill(50, 60 + i * distance, 500, thickness);
-      for (const int32_t bar : {50, 548}) each->Fill(bar, 60, 2, (lines - 1) * distance + 1);
-    }
-    std::vector<ShapeBox> pictures;
-    ExpectLeft(page, expected, [&](const auto& shapes, Pix* ink, Pix* even) {
-      pictures = RemoveStaves(shapes, kTextHeight, ink, even);
-    });
-    EXPECT_EQ(pictures.size(), is_staff ? 1 : 0);
-  }
-}
-
 }  // namespace
 }  // namespace dorvane

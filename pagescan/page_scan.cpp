@@ -48,7 +48,6 @@
 #include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
-#include "pagescan/time_lines.h"
 #include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
@@ -233,7 +232,6 @@ class ScanMaker {
       if (!places.empty()) FindInkAndShapes();
       scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
     }
-    if (RemoveTimeLines(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
@@ -249,8 +247,6 @@ class ScanMaker {
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
-    const std::vector<ShapeBox> staves = RemoveStaves(shapes_, print.text, ink_.get(), even);
-    scan_.photographs.insert(scan_.photographs.end(), staves.begin(), staves.end());
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);

@@ -259,14 +259,21 @@ void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* 
   AddPlacesOfStops(shapes, text_height, largest, places.get());
   const PixPointer pale = DarkerThan(even, kPalestOfPrint);
   constexpr int32_t kMost = 6;  // times as far from paper as they are
+  const bool is_smallest = 5 * largest > text_height;
   const auto darken = [&](const ShapeBox& shape) {
-    if (LongestSide(shape) > largest || !IsIn(shape, places.get())) return;
-    if (!HasInkAbove(shape, text_height, ink)) Darken(shape, kPaper / kMost, even);
+    // Commas of few pixels have tails so pale that enlarging would make full stops of them.
+    const bool is_comma = is_smallest && shape.height == 2 * largest;
+    if (shape.width > largest || (shape.height > largest && !is_comma)) return;
+    if (!IsIn(shape, places.get()) || HasInkAbove(shape, text_height, ink)) return;
+    if (!is_comma) return Darken(shape, kPaper / kMost, even);
+    for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
+      Darken({shape.left, y, shape.width, 1}, 0, even);
+    }
   };
   std::ranges::for_each(ShapeBoxes(pale.get()), darken);
   // Where print is blurred, the pale edges of a letter may touch its stop. In the smallest print,
   // pieces of letters are no larger.
-  if (5 * largest <= text_height) std::ranges::for_each(shapes, darken);
+  if (!is_smallest) std::ranges::for_each(shapes, darken);
   for (const PlaceOfPoint& place : PlacesOfPoints(shapes, text_height)) {
     DarkenPalePoint(place, even);
   }

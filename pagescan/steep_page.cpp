@@ -8,7 +8,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
-#include <limits>
 #include <numbers>
 #include <optional>
 #include <random>
@@ -31,15 +30,16 @@ struct Letters {
 };
 
 // Shapes about as large as most are; some are enough for a large page. What is smaller than a
-// letter can be is dust.
+// letter can be is dust, and what is far longer than thick a rule, or a row that is struck through.
 Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
-  constexpr int32_t kLeastSide = 6;
+  constexpr int32_t kLeastSide = 6, kLongest = 10;
   constexpr size_t kFewest = 40;
   constexpr ptrdiff_t kEnough = 1500;
   const auto side = [](const ShapeBox& shape) { return std::max(shape.width, shape.height); };
   std::vector<int32_t> sides;
   for (const ShapeBox& shape : shapes) {
-    if (side(shape) >= kLeastSide) sides.push_back(side(shape));
+    const bool is_long = side(shape) > kLongest * std::min(shape.width, shape.height);
+    if (side(shape) >= kLeastSide && !is_long) sides.push_back(side(shape));
   }
   if (sides.size() < kFewest) return {};
   const int32_t usual = Median(sides);
@@ -114,11 +114,12 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
   constexpr float kLittle = 0.3f;
   constexpr size_t kFewest = 30;
   constexpr float kApart = 1.5f;  // bins, three quarters of a usual letter
+  constexpr float kFar = 10;      // bins; what stands alone tells nothing
   const auto sine = static_cast<float>(std::sin(slope));
   const auto cosine = static_cast<float>(std::cos(slope));
   Places beside, above, across_page, down_page;
   for (const Middle& letter : letters.some) {
-    float nearest = std::numeric_limits<float>::max();
+    float nearest = kFar * kFar;
     bool is_beside = false;
     const auto is_near = [&](const Middle& other) {
       const float x = other.x - letter.x, y = other.y - letter.y;
@@ -134,6 +135,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
     std::find_if_not(std::reverse_iterator(place), letters.all.rend(), is_near);
     across_page.push_back(cosine * letter.x - sine * letter.y);
     down_page.push_back(sine * letter.x + cosine * letter.y);
+    if (nearest == kFar * kFar) continue;
     if (is_beside) {
       beside.push_back(across_page.back());
     } else {
@@ -147,7 +149,7 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
     if (others.size() >= kFewest) return are_columns_short;
   }
   const auto along = static_cast<double>(beside.size()), across = static_cast<double>(above.size());
-  if (std::max(along, across) < times_more * std::min(along, across)) return std::nullopt;
+  if (std::max(along, across) <= times_more * std::min(along, across)) return std::nullopt;
   return along > across;
 }
 

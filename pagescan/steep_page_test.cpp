@@ -149,6 +149,24 @@ TEST(SteepPage, StripsTurnNoNotice) {
   }
 }
 
+// A stroke joins the letters of each row. All that is left of them are the dots above some.
+TEST(SteepPage, RowsThatAreStruckThroughTurnNoPage) {
+  constexpr int32_t kRows = 48, kDotsInRow = 2, kPitch = 84, kWidth = 1980;
+  for (const int32_t dot : {5, 8}) {
+    std::minstd_rand random(1);
+    std::vector<ShapeBox> shapes;
+    for (int32_t row = 0; row < kRows; ++row) {
+      shapes.push_back({250, 250 + kPitch * row, kWidth, 41});
+      for (int32_t i = 0; i < kDotsInRow; ++i) {
+        const auto x = static_cast<int32_t>(random() % kWidth);
+        shapes.push_back({250 + x, 250 + kPitch * row, dot, dot});
+      }
+    }
+    const std::optional<LineDirection> lines = DirectionOfLines(shapes);
+    EXPECT_TRUE(!lines || lines->are_upright) << dot;
+  }
+}
+
 // Every seventh bar stands in rows that slope, too.
 TEST(SteepPage, EvenRowsTurnNoPage) {
   constexpr int kAcross = 156, kDown = 64;

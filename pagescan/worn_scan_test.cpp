@@ -114,6 +114,24 @@ TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPaper / 4, kPale, kPale}));
 }
 
+// Enlarged, only their heads would be left. Blurred full stops are lower.
+TEST(WornScan, CommasOfFewPixelsKeepTheirPaleTails) {
+  constexpr int kText = 8, kTop = 20, kFoot = kTop + kText - 1, kPale = 150;
+  for (const bool is_comma : {true, false}) {
+    PageImage page(60, 60);
+    page.Fill({20, kTop, 25, kFoot});
+    const PixPointer ink = ToPix(page);
+    const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), kPaper, 40));
+    for (const int y : {kFoot - 1, kFoot + 1}) pixSetPixel(even.get(), 27, y, kPale);
+    pixSetPixel(even.get(), 27, kFoot, 50);
+    if (is_comma) pixSetPixel(even.get(), 27, kFoot + 2, kPale);
+    DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
+    l_uint32 below = 0;
+    pixGetPixel(even.get(), 27, kFoot + 1, &below);
+    EXPECT_EQ(below, is_comma ? kPaper / 4 : kPale);
+  }
+}
+
 // The paper hardly shows it, but two figures stand behind it, and nothing else is there. Noise is
 // thinner, and in words such a place is a blank.
 TEST(WornScan, AmountsKeepPointsThatAreHardlyThere) {

@@ -531,9 +531,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                    bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
-      if (IsLoose(a) && a.size() == b.size() && a.CountRowsWith(b) == a.size()) {
-        return Table("loose rows beside a line");
-      }
       return Columns("boxes");
     case Ruling::kGrid:
       return Table("the rules of a table");
@@ -559,6 +556,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (a.is_running && b.is_running) return Columns("running text");
   if (a.holds_labels) return Table("labels");
   if (is_of_lists) return Table("entries of a list");
+  if (!IsAligned(b)) return Table("lines that go on");
   if (a.is_running || b.is_running) {
     const TextColumn& text = a.is_running ? a : b;
     const TextColumn& heads = a.is_running ? b : a;
@@ -579,7 +577,6 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   const auto [shorter_lines, longer_lines] = std::minmax(a.length, b.length);
   if (may_be_rows && longer_lines > 1.6 * shorter_lines) return Table("entries of other lengths");
   if (IsLoose(a)) return Table("loose rows");
-  if (!IsAligned(b)) return Table("lines that go on");
   if (AreInBoldBeside(a, b) || AreInBoldBeside(b, a)) return Table("one side in bold");
   if (HasNumbersAlone(a, b)) return Table("numbers beside words");
   const ReadingOrder order = OrderOfShortLines(columns);

@@ -1348,6 +1348,23 @@ TEST(PagePlan, BlanksOfAListingAreNoGutter) {
   PagePlanFree();
 }
 
+// Their sizes end below one another, but what begins with these begins anywhere.
+TEST(PagePlan, RowsOfAListingOfFilesStayWhole) {
+  const testkit::TextPage text = testkit::DrawText(
+      "anna@birch:~/site$ ls -l\ntotal 1148\n"
+      "-rw-r--r-- 1 anna staff   18092 Feb  7 11:43 README.md\n"
+      "drwxr-xr-x 5 anna staff    4096 Jan 30 09:15 assets\n"
+      "-rwxr-xr-x 1 anna staff     763 Nov 21  2023 deploy.sh\n"
+      "-rw-r--r-- 1 anna staff 1133568 Feb  8 16:02 photo-01.jpg\n"
+      "anna@birch:~/site$ ping -c 3 192.168.17.254\n"
+      "PING 192.168.17.254 (192.168.17.254) 56(84) bytes of data.\n",
+      {.font = testkit::InstalledFont("DejaVu Sans Mono"), .points = 10});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
+}
+
 // The wide spaces of justified lines may lie below one another in a few of them.
 TEST(PagePlan, RiversBetweenWordsAreNoGutters) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Courier Prime", "Light"),
