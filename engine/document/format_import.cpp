@@ -20,6 +20,7 @@ namespace {
 
 constexpr int32_t kLargestPlace = 32767;  // of coordinates, also of their averages
 constexpr int32_t kUnsetWord = 65534;     // kDocUnset in a field without a sign
+constexpr int32_t kLargestNumber = 1'000'000'000;
 
 // Each of them answers false for a value that can't be.
 bool TakeIn(int32_t value, int32_t low, int32_t high, int32_t& field) {
@@ -200,7 +201,7 @@ bool StateReader::ReadAverage(int32_t list, int32_t id, FuzzyAverage*& last) {
       read.type = static_cast<FuzzyType>(value);
       return value >= 0 && value < kFuzzyTypes && FuzzyListOf(read.type) == list;
     }
-    if (IsAt("count")) return TakeIn(value, 0, 1'000'000'000, read.count);
+    if (IsAt("count")) return TakeIn(value, 0, kLargestNumber, read.count);
     if (IsAt("font")) return TakeFont(value, read.font);
     if (IsAt("mn")) return TakePlace(value, read.min);
     if (IsAt("mx")) return TakePlace(value, read.max);
@@ -210,7 +211,7 @@ bool StateReader::ReadAverage(int32_t list, int32_t id, FuzzyAverage*& last) {
   });
   // A mean is a place, too.
   if (!is_sound || FuzzyListOf(read.type) != list ||
-      std::abs(int64_t{read.sum}) > int64_t{read.count} * kLargestPlace) {
+      std::abs(read.sum) > int64_t{read.count} * kLargestPlace) {
     return false;
   }
   FuzzyAverage* average = FuzzyAverageNew(read.type, read.font);
@@ -243,7 +244,7 @@ bool StateReader::ReadParagraph() {
         IsAt("inst")        ? TakeIn(value(), 0, 65535, paragraph.usage_count)
         : IsAt("primfont")  ? TakeFont(value(), paragraph.font)
         : IsAt("mnspbelow") ? TakePlace(value(), paragraph.spacing_below)
-        : IsAt("compid")    ? TakeIn(std::max(value(), 0), 0, 65535, paragraph.id)
+        : IsAt("compid")    ? TakeIn(std::max(value(), 0), 0, kLargestNumber, paragraph.id)
         : IsAt("type")
             ? value() > 0 && TakeEnum(value(), ParagraphKind::kCentred, paragraph.kind)
             : IsAt("jrule") && TakeEnum(value(), Justification::kRagged, paragraph.justification);
@@ -285,7 +286,7 @@ bool StateReader::ReadTable() {
       is_sound = IsAt("inst") ? TakeIn(value(), 0, 65535, table.usage_count)
                  : IsAt("primfont")
                      ? TakeFont(value(), table.font)
-                     : IsAt("compid") && TakeIn(std::max(value(), 0), 0, 65535, table.id);
+                     : IsAt("compid") && TakeIn(std::max(value(), 0), 0, kLargestNumber, table.id);
     }
     if (!is_sound) return false;
   }
