@@ -2,7 +2,8 @@
 // relations and fonts again.
 //
 // The text comes from outside. A value that no field could have held is a fault, and so is a name
-// of something that has not been read before. After a fault every record that was begun is whole.
+// of something that has not been read before. After a fault every record that was begun is whole,
+// so that it can be taken out again.
 #include <algorithm>
 #include <cstdlib>
 
@@ -13,6 +14,7 @@
 #include "engine/document/paragraph_description.h"
 #include "engine/document/table_description.h"
 #include "engine/document/table_relations.h"
+#include "engine/runtime/engine_state.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -412,11 +414,69 @@ bool StateReader::ReadPageValue() {
   return true;
 }
 
+// ---- Damaged text ----
+
+// What the document had learnt before the text.
+class LearntBefore {
+ public:
+  LearntBefore() {
+    for (FuzzyAverage* average : lists_.averages) {
+      for (; average != nullptr; average = average->next) averages_.push_back(average);
+    }
+    // The text may take their last holders.
+    for (FuzzyAverage* average : averages_) ++average->permanent_references;
+  }
+  ~LearntBefore() {
+    for (FuzzyAverage* average : averages_) --average->permanent_references;
+  }
+  LearntBefore(const LearntBefore&) = delete;
+  LearntBefore& operator=(const LearntBefore&) = delete;
+
+  void Restore();
+
+ private:
+  const DocumentHead head_ = CurrentDocument();
+  const CarriedFormat carried_ = CurrentDocument();
+  const FormatLists lists_ = LearntFormats();
+  EngineVector<FuzzyAverage*> averages_;
+};
+
+// Records of the text stand behind the others.
+void LearntBefore::Restore() {
+  PageDocument& document = CurrentDocument();
+  for (const auto value : {&CarriedFormat::paragraph_distance, &CarriedFormat::list_left_margin,
+                           &CarriedFormat::list_right_margin, &CarriedFormat::next_list_left_margin,
+                           &CarriedFormat::next_list_right_margin}) {
+    FuzzyValueSet(document.*value, carried_.*value);
+  }
+  static_cast<DocumentHead&>(document) = head_;
+  static_cast<CarriedFormat&>(document) = carried_;
+
+  FormatLists& learnt = LearntFormats();
+  while (learnt.relations.last != lists_.relations.last) {
+    RelationRecord* relation = learnt.relations.last;
+    learnt.relations.Remove(relation);
+    RelationFree(relation);
+  }
+  while (learnt.tables.last != lists_.tables.last) TpdDelete(learnt.tables.last);
+  while (learnt.paragraphs.last != lists_.paragraphs.last) PpdDelete(learnt.paragraphs.last);
+  for (FuzzyAverage* average : learnt.averages) {
+    while (average != nullptr) {
+      FuzzyAverage* const next = average->next;
+      if (average->permanent_references == 0) FuzzyAverageDelete(average);
+      average = next;
+    }
+  }
+  learnt.last_id = lists_.last_id;
+}
+
 }  // namespace
 
 void FaStateRead(FormatTextSource get) {
+  LearntBefore before;
   StateReader reader(get);
   if (!reader.Read()) ReportFatalStep(FatalStepCode::kBadFormatAnalysis);
+  if (StateHasAny(EngineState::kFatalError)) before.Restore();
 }
 
 }  // namespace dorvane
