@@ -189,6 +189,15 @@ TEST_F(PageText, LoadedAndRecognisedPagesKeepApart) {
   EXPECT_EQ(SettingGet(Setting::kBoxesInPixels), 1) << "only page text brings its own";
 }
 
+TEST_F(PageText, ManyTextsCanBeLoaded) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  PageDocumentNewPage();
+  CurrentDocument().highest_font = kLastDocFont;
+  testkit::DataStream stream(text);
+  EXPECT_EQ(LoadPageText(stream, true), 0);
+}
+
 TEST_F(PageText, DamagedTextIsForgotten) {
   testkit::TellRichPage();
   ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
