@@ -232,6 +232,39 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   EXPECT_GT(stopped, 10);
 }
 
+// The host has the letters of a page at its last call, and may still refuse them.
+TEST_F(DorvaneTest, NoPageChangesTheLettersOfEarlierOnes) {
+  for (const char* name : {"cyrillic.shp", "russian.lng"}) {
+    std::filesystem::copy(testkit::SourcePath("data/") + name, data_.Path(name));
+  }
+  struct {
+    CLetterCont letters;
+    bool stops = false;
+    std::string at_last_call = {};
+  } host;
+  const auto read = [&host](const char* text, HostLanguage language) {
+    HostPage page(testkit::ScanOf(testkit::DrawText(text).image, 300));
+    page.EnableLanguage(language);
+    page.AddZone(page.Area());
+    const auto on_progress = [](ProgressBlock* block, void* context) -> uint32_t {
+      auto* const reader = static_cast<decltype(host)*>(context);
+      if (block->percent < 100) return 0;
+      reader->at_last_call = TextOf(reader->letters);
+      return reader->stops ? 99 : 0;
+    };
+    return DorvaneRec(page.Handle(), nullptr, on_progress, &host, &host.letters, 0, 0);
+  };
+  constexpr char kEnglish[] = "He gave her A - or B\n", kRussian[] = "Колесо заскрипело\n";
+  const std::string both = std::string(kEnglish) + kRussian;
+  ASSERT_EQ(read(kEnglish, HostLanguage::kEnglish), 0u);
+  ASSERT_EQ(read(kRussian, HostLanguage::kRussian), 0u);
+  EXPECT_EQ(TextOf(host.letters), both);
+  host.stops = true;
+  EXPECT_EQ(read(kEnglish, HostLanguage::kEnglish), 99u);
+  EXPECT_EQ(host.at_last_call, both + kEnglish);
+  EXPECT_EQ(TextOf(host.letters), both);
+}
+
 TEST_F(DorvaneTest, ThePageInWorkGoesOnWhateverItsCallbackCalls) {
   ASSERT_EQ(ReadSound({.action = [] { return 0; }}), 0u);
   const std::string text = g_text;

@@ -106,7 +106,7 @@ uint32_t PageDriver::Run() {
   uint32_t result = ReadPage(*reference.page, is_new_session);
   TearDown(job_.document != nullptr || !is_new_session);
   if (result == 0) {
-    if (job_.document == nullptr) *job_.letters = std::move(letters_);
+    if (job_.document == nullptr) job_.letters->Append(letters_);
     result = ProgressFinish();
   }
   TraceReturn(kDriver, static_cast<HostResult>(result));
@@ -297,7 +297,6 @@ HostResult PageDriver::GetPageText() {
 
 HostResult PageDriver::MakeLetters(const CPage& page) {
   LogStep("ParseVELD...");
-  letters_ = *job_.letters;
   if (job_.finds_zones) {
     ParseTurnedVELD(text_.written(), CurrentPage(), page, letters_, job_.letters_for);
   } else if (!ParseVELD(text_.written(), job_.page, letters_, image_info_.y_resolution,
@@ -329,6 +328,8 @@ void PageDriver::CheckLetters(const CPage& page) {
 }
 
 uint32_t RecognisePage(const PageJob& job) noexcept {
+  int32_t earlier_letters = 0;
+  if (job.letters != nullptr) job.letters->GetText(&earlier_letters);
   PageDriver driver(job);
   auto result = static_cast<uint32_t>(HostResult::kFault);
   const WorkEnd end = RunGuarded([&] { result = driver.Run(); });
@@ -336,6 +337,8 @@ uint32_t RecognisePage(const PageJob& job) noexcept {
     TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
     AbandonEngine(end);
   }
+  // The host has the page's letters at its last call, and may still refuse them.
+  if (result != 0 && job.letters != nullptr) job.letters->KeepFirst(earlier_letters);
   return result;
 }
 

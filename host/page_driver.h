@@ -83,7 +83,7 @@ class PageDriver {
   const int32_t settings_;  // of the host, which the page's image needs to change
   IMG_INFO image_info_ = {};
   std::unique_ptr<uint8_t, HostImageDeleter> image_;
-  CLetterCont letters_;  // those of the job, and behind them the page's, until nothing can fail
+  CLetterCont letters_;  // of this page alone, until they join those of the job
   CIoBufferObj text_;
 };
 

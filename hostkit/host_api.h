@@ -258,6 +258,9 @@ class CLetterCont {
   void AddSpace(int32_t end_x, int32_t count, bool tab);
   void AddLineEnd();
 
+  void Append(const CLetterCont& page);  // its letters, behind these; all of them or, thrown, none
+  void KeepFirst(int32_t count);         // takes the others out
+
   LETTER* GetText(int32_t* count);  // may be changed in place; holds until the next one is added
 
   // Inserts `text` before alternative `index` of a letter, whose two fields it brings up to date.

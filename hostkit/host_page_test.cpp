@@ -193,10 +193,15 @@ TEST(Letters, AlternativesKeepTheirOrder) {
   letters.AddLetter(first);
   letters.AddLetter(second);
 
+  CLetterCont book = letters;
+  book.Append(letters);
+
   const HostPage page(EmptyScan(100, 100));
-  const std::vector<ReadLetter> read = LettersOf(letters, page);
-  EXPECT_EQ(read.at(0).alternatives, (std::vector<std::string>{"fi", "l", "I"}));
-  EXPECT_EQ(read.at(1).alternatives, (std::vector<std::string>{"0"}));
+  const std::vector<ReadLetter> read = LettersOf(book, page);
+  for (const size_t i : {0, 2}) {
+    EXPECT_EQ(read.at(i).alternatives, (std::vector<std::string>{"fi", "l", "I"}));
+    EXPECT_EQ(read.at(i + 1).alternatives, (std::vector<std::string>{"0"}));
+  }
   EXPECT_EQ(read[0].confidence, 10);
   EXPECT_FALSE(read[0].verified);
   EXPECT_TRUE(read[1].verified);

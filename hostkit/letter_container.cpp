@@ -28,6 +28,20 @@ void CLetterCont::AddLineEnd() {
   if (!letters_.empty()) letters_.back().flags |= kLetterLineEnd;
 }
 
+void CLetterCont::Append(const CLetterCont& page) {
+  const size_t count = letters_.size();
+  const auto first_alternative = static_cast<uint32_t>(alternatives_.size());
+  alternatives_ += page.alternatives_;
+  letters_.insert(letters_.end(), page.letters_.begin(), page.letters_.end());
+  for (LETTER& letter : std::span(letters_).subspan(count)) {
+    if (letter.alternative_count > 0) letter.alternatives += first_alternative;
+  }
+}
+
+void CLetterCont::KeepFirst(int32_t count) {
+  letters_.resize(static_cast<size_t>(count));
+}
+
 LETTER* CLetterCont::GetText(int32_t* count) {
   *count = static_cast<int32_t>(letters_.size());
   return letters_.data();

@@ -74,7 +74,9 @@ int FaStateLoad(EngineStream& stream) {
   g_streams.import = &stream;
   FaStateRead(ImportGetByte);
   g_streams.import = nullptr;
-  return StateHasAny(EngineState::kFatalError) ? Result(EngineError::kMalformedData) : 0;
+  if (!StateHasAny(EngineState::kFatalError)) return 0;
+  ForgiveDamagedData();
+  return Result(EngineError::kMalformedData);
 }
 
 }  // namespace dorvane

@@ -25,6 +25,7 @@ int FaExportRead(EngineStream& stream);
 void ExportRewind();  // begins again with the first byte, if the text is still there
 void FaExportDrop();
 
+// 0, or kMalformedData: then all is as it was before the call.
 int FaStateLoad(EngineStream& stream);
 
 }  // namespace dorvane

@@ -8,8 +8,10 @@
 
 #include "engine/api/page_text.h"
 #include "engine/document/page_document.h"
-#include "engine/runtime/engine_state.h"
 #include "engine/runtime/error.h"
+#include "engine/runtime/status.h"
+#include "engine/runtime/stream.h"
+#include "engine/runtime/trace.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/random_page.h"
@@ -68,18 +70,38 @@ TEST_F(FormatStreams, TheFormAndWhatWaits) {
     EXPECT_EQ(std::string(room.begin(), room.end()), plain.substr(0, 10));
     ExportRewind();
   }
-  const std::string cut = plain.substr(0, plain.size() - 4);
-  testkit::DataStream stream(cut);
-  EXPECT_EQ(FaStateLoad(stream), Result(EngineError::kMalformedData));
-  EXPECT_EQ(EndSession(), Result(EngineError::kNotAllowed));
+}
+
+// A paragraph of the text holds what the document had learnt before.
+TEST_F(FormatStreams, DamagedTextLeavesTheSessionAsItWas) {
+  const testkit::RandomPage page(1);
+  ASSERT_EQ(D_AnalyzePageText(), 0);
+  const std::string before = Export(2);
+  const std::string damaged = "END\nppd\nppdfz=1 1 0 0 0 0\nendppd\nbi=1\nnews=1\n";
+  for (int i = 0; i < 2; ++i) {
+    testkit::DataStream stream(damaged);
+    EXPECT_EQ(FaStateLoad(stream), Result(EngineError::kMalformedData));
+    EXPECT_EQ(StatusGet(StatusWord::kFatalStep),
+              static_cast<int>(FatalStepCode::kBadFormatAnalysis));
+    EXPECT_EQ(Export(2), before);
+  }
+
+  struct FailingStream : EngineStream {
+    int GetByte() override {
+      ReportFatalStep(FatalStepCode::kOutputBuffer);
+      return -1;
+    }
+  } failing;
+  EXPECT_EQ(FaStateLoad(failing), Result(EngineError::kMalformedData));
+  EXPECT_EQ(EndSession(), Result(EngineError::kNotAllowed)) << "not the data alone";
 }
 
 TEST_F(FormatStreams, DamagedTextIsRefusedOrDoesNoHarm) {
+  const std::string nothing = Export(2);
   const testkit::RandomPage page(1);
   ASSERT_EQ(D_AnalyzePageText(), 0);
   const std::string whole = Export(2);
   const auto load = [](const std::string& text) {
-    StateClear(EngineState::kFatalError);
     EXPECT_EQ(EndSession(), 0);
     EXPECT_EQ(D_StartSession(), 0);
     testkit::DataStream stream(text);
@@ -89,6 +111,7 @@ TEST_F(FormatStreams, DamagedTextIsRefusedOrDoesNoHarm) {
   constexpr size_t kStep = 7;
   for (size_t length = 0; length < end; length += kStep) {
     ASSERT_EQ(load(whole.substr(0, length)), Result(EngineError::kMalformedData)) << length;
+    ASSERT_EQ(Export(2), nothing) << length;
   }
   constexpr int kChanges[] = {1, 0x10, 0x80};
   for (size_t at = 0; at < end; at += kStep) {

@@ -59,10 +59,15 @@ struct StoreHeader {
   ResolutionKey resolution;
 };
 
+// The archive has room for the sum of some hundred pages. A larger one is stored with as many
+// samples as fit, so that the mean is right.
 void Archive(ArchiveStream& archive, RunningAverage& average) {
+  int32_t count = average.count;
+  if (average.sum > INT32_MAX) count = INT32_MAX / average.mean;
   archive.Number<int32_t>(average.sum);
   archive.Number<int32_t>(average.mean);
-  archive.Number<int32_t>(average.count);
+  archive.Number<int32_t>(count);
+  if (archive.IsReading()) average.count = count;
 }
 
 void Archive(ArchiveStream& archive, FontVotes& votes) {
@@ -96,9 +101,7 @@ void Archive(ArchiveStream& archive, MpdClass& learnt) {
   archive.Number<uint16_t>(learnt.width);
   archive.Number<int16_t>(learnt.pixel_sum);
   archive.Number<int16_t>(learnt.blob_count);
-  int32_t match_count = std::min<int32_t>(learnt.match_count, UINT16_MAX);
-  archive.Number<uint16_t>(match_count);
-  learnt.match_count = match_count;
+  archive.Number<uint16_t>(learnt.match_count);
 }
 
 void Archive(ArchiveStream& archive, MpdAlter& alter) {
@@ -193,16 +196,15 @@ bool IsWithin(int64_t value, int64_t low, int64_t high) {
   return low <= value && value <= high;
 }
 
-// Fonts are measured in pixels of a page. A mean without samples was estimated from others, and
-// will be again.
-bool IsSound(RunningAverage& average) {
+// A mean without samples was estimated from others, and will be again.
+bool IsSound(RunningAverage& average, int32_t largest_mean = kMaxPageSide) {
   if (average.count == 0 && average.sum == 0) {
     average.mean = 0;
     return true;
   }
   if (!IsWithin(average.count, 1, average.sum)) return false;
   average.mean = static_cast<int32_t>((average.sum + average.count / 2) / average.count);
-  return average.mean <= kMaxPageSide;
+  return average.mean <= largest_mean;
 }
 
 class StateReader {
@@ -261,10 +263,11 @@ int StateReader::Read() {
 }
 
 bool StateReader::ReadFont() {
+  constexpr int32_t kWidestStroke = 1024 * kMaxPageSide;
   FontRecord font;
   Archive(archive_, font);
   bool is_sound = archive_.IsSound() && IsSound(font.big_height) && IsSound(font.small_height) &&
-                  IsSound(font.third_height) && IsSound(font.stroke_weight);
+                  IsSound(font.third_height) && IsSound(font.stroke_weight, kWidestStroke);
   for (RunningAverage& width : font.widths) is_sound = is_sound && IsSound(width);
   FontRecord* const record = is_sound ? FontRecordInit(next_font_) : nullptr;
   if (record == nullptr) return false;
@@ -287,7 +290,7 @@ int StateReader::PrepareSlot() {
 
 // A glyph with its readings.
 int StateReader::ReadClass() {
-  constexpr int kMostCount = 1'000'000;
+  constexpr int kMostCount = 250'000'000;  // the quality is computed from several times as many
   if (const int error = PrepareSlot()) return error;
   MpdClass learnt;
   Archive(archive_, learnt);

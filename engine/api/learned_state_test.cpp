@@ -138,6 +138,25 @@ TEST_F(LearnedState, HelpsTheNextPageAsMuchAsTheDocumentItself) {
   EXPECT_EQ(FontFirstFree(), kFirstFont) << "another document";
 }
 
+// A headline has strokes of 50 pixels; some letters were read two million times.
+TEST_F(LearnedState, HoldsWhatLongDocumentsHaveTaught) {
+  ReadPage(DrawWorn("Three tall trees"));
+  constexpr int kStroke = 50 * 1024, kLetters = 2'000'000;
+  FontRecordGet(kFirstFont)->stroke_weight = {int64_t{kStroke} * kLetters, kStroke, kLetters};
+  const auto first_alter = [] {
+    for (const MpdSlot::Bucket& bucket : MpdCurrentSlot().buckets) {
+      if (!bucket.empty()) return bucket[0].learnt->alters;
+    }
+    return static_cast<MpdAlter*>(nullptr);
+  };
+  first_alter()->lexicon_count = kLetters;
+  const std::string archive = Save();
+  StartAnew();
+  ASSERT_EQ(Load(archive), 0);
+  EXPECT_EQ(FontRecordGet(kFirstFont)->stroke_weight.mean, kStroke);
+  EXPECT_EQ(first_alter()->lexicon_count, kLetters);
+}
+
 TEST_F(LearnedState, ComesInPieces) {
   ReadPage(DrawWorn("Three tall trees"));
   const std::string archive = Save();

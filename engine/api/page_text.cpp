@@ -1,5 +1,7 @@
 #include "engine/api/page_text.h"
 
+#include <memory>
+
 #include "engine/classify/code_page_table.h"
 #include "engine/document/document_lifetime.h"
 #include "engine/document/emission.h"
@@ -10,6 +12,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
+#include "engine/runtime/trace.h"
 #include "engine/zones/zone_table.h"
 
 namespace dorvane {
@@ -65,6 +68,25 @@ int PrepareText(OutputFormat format) {
   return 0;
 }
 
+// What page text changes beside its page, as it was before the first piece.
+struct BeforeText {
+  DocumentHead head = CurrentDocument();
+  int32_t plain_layout = SettingGet(Setting::kPlainLayout);
+  int32_t keep_zone_layout = SettingGet(Setting::kKeepZoneLayout);
+  int32_t boxes_in_pixels = SettingGet(Setting::kBoxesInPixels);
+};
+std::unique_ptr<const BeforeText> g_before_text;  // while the page is incomplete
+
+void DropLoadedText() {
+  PageDocumentClear();
+  VeldTextReaderReset();
+  if (g_before_text == nullptr) return;
+  static_cast<DocumentHead&>(CurrentDocument()) = g_before_text->head;
+  SettingSet(Setting::kPlainLayout, g_before_text->plain_layout);
+  SettingSet(Setting::kKeepZoneLayout, g_before_text->keep_zone_layout);
+  SettingSet(Setting::kBoxesInPixels, g_before_text->boxes_in_pixels);
+}
+
 // True when the host has closed the output.
 bool OutputIsClosed() {
   if (!StateHasAny(EngineState::kOutputCloseRequested)) return false;
@@ -113,13 +135,19 @@ int LoadPageText(EngineStream& stream, bool starts_page) {
   if (starts_page) {
     if (PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
     VeldTextReaderReset();
+    g_before_text = std::make_unique<BeforeText>();
   }
   bool is_complete = false;
   for (int byte = 0; !is_complete && (byte = stream.GetByte()) >= 0;) {
     is_complete = VeldTextRead(static_cast<uint8_t>(byte));
   }
-  if (StateHasAny(EngineState::kFatalError)) return Result(EngineError::kMalformedData);
-  return is_complete ? 0 : 1;
+  const bool is_damaged = StateHasAny(EngineState::kFatalError);
+  if (is_damaged) {
+    DropLoadedText();
+    ForgiveDamagedData();
+  }
+  if (is_damaged || is_complete) g_before_text.reset();
+  return is_damaged ? Result(EngineError::kMalformedData) : is_complete ? 0 : 1;
 }
 
 int CloseOutput() {

@@ -23,7 +23,7 @@ int D_GetPageText(EngineStream& stream, const PageTextRequest& request);
 
 // Builds the page's text from a stream of tagged page text, which may come in pieces: 0 when the
 // page is complete, 1 when more must come, or an error; kNothingToOutput when the engine already
-// holds a page.
+// holds a page. After kMalformedData all is as it was before the first piece.
 int LoadPageText(EngineStream& stream, bool starts_page);
 
 // Ends the output: at once, or as soon as the writer that is at work notices.

@@ -13,6 +13,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/stream.h"
+#include "engine/runtime/trace.h"
 #include "testkit/data_writer.h"
 #include "testkit/engine_fixture.h"
 #include "testkit/failing_heap.h"
@@ -188,6 +189,32 @@ TEST_F(PageText, LoadedAndRecognisedPagesKeepApart) {
   EXPECT_EQ(SettingGet(Setting::kBoxesInPixels), 1) << "only page text brings its own";
 }
 
+TEST_F(PageText, ManyTextsCanBeLoaded) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  PageDocumentNewPage();
+  CurrentDocument().highest_font = kLastDocFont;
+  testkit::DataStream stream(text);
+  EXPECT_EQ(LoadPageText(stream, true), 0);
+}
+
+TEST_F(PageText, DamagedTextIsForgotten) {
+  testkit::TellRichPage();
+  ASSERT_GT(Get(OutputFormat::kVeldColumns), 1000);
+  const std::string stored = text;
+  PageDocumentNewPage();
+  SettingSet(Setting::kBoxesInPixels, 1);
+  const std::string first = stored.substr(0, stored.size() / 2), second = "[f;900;x]";
+  testkit::DataStream first_piece(first), second_piece(second), whole(stored);
+  EXPECT_EQ(LoadPageText(first_piece, true), 1);
+  EXPECT_EQ(LoadPageText(second_piece, false), Result(EngineError::kMalformedData));
+  EXPECT_EQ(StatusGet(StatusWord::kFatalStep), static_cast<int>(FatalStepCode::kBadPageTextToken));
+  EXPECT_EQ(SettingGet(Setting::kBoxesInPixels), 1);
+  EXPECT_EQ(CurrentDocument().highest_font, 0);
+  EXPECT_FALSE(CurrentDocument().has_header);
+  EXPECT_EQ(LoadPageText(whole, true), 0);
+}
+
 // Whoever sends it: page text is cut anywhere and changed at random, and goes the whole way.
 TEST_F(PageText, DamagedTextDoesNoHarm) {
   testkit::TellRichPage();
@@ -199,7 +226,6 @@ TEST_F(PageText, DamagedTextDoesNoHarm) {
                                        OutputFormat::kPostScript, OutputFormat::kPlainText};
   int uses = 0;
   const auto use = [&](const std::string& damaged) {
-    StateClear(EngineState::kFatalError);
     PageDocumentNewPage();
     testkit::DataStream stream(damaged);
     if (LoadPageText(stream, true) == 0) {

@@ -147,14 +147,13 @@ void RelateFonts(std::span<FontRecord> fonts, int first_number) {
 }  // namespace
 
 void RunningAverage::Add(int32_t value) {
-  if (value >= kUnknown || sum >= kUnknown) return;
   sum += value;
   ++count;
   if (value != mean) mean = static_cast<int32_t>((sum + count / 2) / count);
 }
 
 void RunningAverage::Merge(const RunningAverage& other) {
-  if (other.sum >= kUnknown || sum >= kUnknown || other.count <= 0) return;
+  if (other.count <= 0) return;
   sum += other.sum;
   count += other.count;
   mean = static_cast<int32_t>((sum + count / 2) / count);

@@ -21,8 +21,6 @@ inline constexpr int kTenToAnInch = 2540;
 
 // A mean that goes with its samples.
 struct RunningAverage {
-  static constexpr int32_t kUnknown = 1'000'000'001;  // this and all above are never added
-
   void Add(int32_t value);
   void Merge(const RunningAverage& other);
 
@@ -61,6 +59,7 @@ struct FontRecord {
   RunningAverage third_height;
   RunningAverage fourth_height;
   std::array<RunningAverage, 3> widths;  // of characters, by class, in pixels
+  // In 1024ths of a pixel.
   RunningAverage stroke_weight;
   FontVotes pitch;  // fixed, proportional
   FontVotes slant;  // italic, upright

@@ -85,6 +85,20 @@ TEST_F(FontTable, HeavyStrokesAreBold) {
   EXPECT_FALSE(FontsLookAlike(2, 7)) << "more words have told them apart";
 }
 
+// One letter in fifty is a little heavier than the others.
+TEST_F(FontTable, LongDocumentsKnowWhatIsBold) {
+  FontRecord plain = Measured(), heavy = Measured();
+  plain.stroke_weight = {2400 * 2000, 2000, 2400};
+  heavy.stroke_weight = {48 * 2500, 2500, 48};
+  for (int page = 0; page < 100'000; ++page) {
+    Add(2, plain);
+    Add(3, heavy);
+  }
+  FontTableFinalise();
+  EXPECT_EQ(FontRecordGet(2)->flags & kFontBold, 0);
+  EXPECT_NE(FontRecordGet(3)->flags & kFontBold, 0);
+}
+
 TEST_F(FontTable, GoesBackToWhatWasSaved) {
   Add(2, Measured());
   FontTableSave();

@@ -2,7 +2,8 @@
 // relations and fonts again.
 //
 // The text comes from outside. A value that no field could have held is a fault, and so is a name
-// of something that has not been read before. After a fault every record that was begun is whole.
+// of something that has not been read before. After a fault every record that was begun is whole,
+// so that it can be taken out again.
 #include <algorithm>
 #include <cstdlib>
 
@@ -13,6 +14,7 @@
 #include "engine/document/paragraph_description.h"
 #include "engine/document/table_description.h"
 #include "engine/document/table_relations.h"
+#include "engine/runtime/engine_state.h"
 #include "engine/runtime/trace.h"
 
 namespace dorvane {
@@ -20,6 +22,7 @@ namespace {
 
 constexpr int32_t kLargestPlace = 32767;  // of coordinates, also of their averages
 constexpr int32_t kUnsetWord = 65534;     // kDocUnset in a field without a sign
+constexpr int32_t kLargestNumber = 1'000'000'000;
 
 // Each of them answers false for a value that can't be.
 bool TakeIn(int32_t value, int32_t low, int32_t high, int32_t& field) {
@@ -200,7 +203,7 @@ bool StateReader::ReadAverage(int32_t list, int32_t id, FuzzyAverage*& last) {
       read.type = static_cast<FuzzyType>(value);
       return value >= 0 && value < kFuzzyTypes && FuzzyListOf(read.type) == list;
     }
-    if (IsAt("count")) return TakeIn(value, 0, 1'000'000'000, read.count);
+    if (IsAt("count")) return TakeIn(value, 0, kLargestNumber, read.count);
     if (IsAt("font")) return TakeFont(value, read.font);
     if (IsAt("mn")) return TakePlace(value, read.min);
     if (IsAt("mx")) return TakePlace(value, read.max);
@@ -210,7 +213,7 @@ bool StateReader::ReadAverage(int32_t list, int32_t id, FuzzyAverage*& last) {
   });
   // A mean is a place, too.
   if (!is_sound || FuzzyListOf(read.type) != list ||
-      std::abs(int64_t{read.sum}) > int64_t{read.count} * kLargestPlace) {
+      std::abs(read.sum) > int64_t{read.count} * kLargestPlace) {
     return false;
   }
   FuzzyAverage* average = FuzzyAverageNew(read.type, read.font);
@@ -243,7 +246,7 @@ bool StateReader::ReadParagraph() {
         IsAt("inst")        ? TakeIn(value(), 0, 65535, paragraph.usage_count)
         : IsAt("primfont")  ? TakeFont(value(), paragraph.font)
         : IsAt("mnspbelow") ? TakePlace(value(), paragraph.spacing_below)
-        : IsAt("compid")    ? TakeIn(std::max(value(), 0), 0, 65535, paragraph.id)
+        : IsAt("compid")    ? TakeIn(std::max(value(), 0), 0, kLargestNumber, paragraph.id)
         : IsAt("type")
             ? value() > 0 && TakeEnum(value(), ParagraphKind::kCentred, paragraph.kind)
             : IsAt("jrule") && TakeEnum(value(), Justification::kRagged, paragraph.justification);
@@ -285,7 +288,7 @@ bool StateReader::ReadTable() {
       is_sound = IsAt("inst") ? TakeIn(value(), 0, 65535, table.usage_count)
                  : IsAt("primfont")
                      ? TakeFont(value(), table.font)
-                     : IsAt("compid") && TakeIn(std::max(value(), 0), 0, 65535, table.id);
+                     : IsAt("compid") && TakeIn(std::max(value(), 0), 0, kLargestNumber, table.id);
     }
     if (!is_sound) return false;
   }
@@ -411,11 +414,69 @@ bool StateReader::ReadPageValue() {
   return true;
 }
 
+// ---- Damaged text ----
+
+// What the document had learnt before the text.
+class LearntBefore {
+ public:
+  LearntBefore() {
+    for (FuzzyAverage* average : lists_.averages) {
+      for (; average != nullptr; average = average->next) averages_.push_back(average);
+    }
+    // The text may take their last holders.
+    for (FuzzyAverage* average : averages_) ++average->permanent_references;
+  }
+  ~LearntBefore() {
+    for (FuzzyAverage* average : averages_) --average->permanent_references;
+  }
+  LearntBefore(const LearntBefore&) = delete;
+  LearntBefore& operator=(const LearntBefore&) = delete;
+
+  void Restore();
+
+ private:
+  const DocumentHead head_ = CurrentDocument();
+  const CarriedFormat carried_ = CurrentDocument();
+  const FormatLists lists_ = LearntFormats();
+  EngineVector<FuzzyAverage*> averages_;
+};
+
+// Records of the text stand behind the others.
+void LearntBefore::Restore() {
+  PageDocument& document = CurrentDocument();
+  for (const auto value : {&CarriedFormat::paragraph_distance, &CarriedFormat::list_left_margin,
+                           &CarriedFormat::list_right_margin, &CarriedFormat::next_list_left_margin,
+                           &CarriedFormat::next_list_right_margin}) {
+    FuzzyValueSet(document.*value, carried_.*value);
+  }
+  static_cast<DocumentHead&>(document) = head_;
+  static_cast<CarriedFormat&>(document) = carried_;
+
+  FormatLists& learnt = LearntFormats();
+  while (learnt.relations.last != lists_.relations.last) {
+    RelationRecord* relation = learnt.relations.last;
+    learnt.relations.Remove(relation);
+    RelationFree(relation);
+  }
+  while (learnt.tables.last != lists_.tables.last) TpdDelete(learnt.tables.last);
+  while (learnt.paragraphs.last != lists_.paragraphs.last) PpdDelete(learnt.paragraphs.last);
+  for (FuzzyAverage* average : learnt.averages) {
+    while (average != nullptr) {
+      FuzzyAverage* const next = average->next;
+      if (average->permanent_references == 0) FuzzyAverageDelete(average);
+      average = next;
+    }
+  }
+  learnt.last_id = lists_.last_id;
+}
+
 }  // namespace
 
 void FaStateRead(FormatTextSource get) {
+  LearntBefore before;
   StateReader reader(get);
   if (!reader.Read()) ReportFatalStep(FatalStepCode::kBadFormatAnalysis);
+  if (StateHasAny(EngineState::kFatalError)) before.Restore();
 }
 
 }  // namespace dorvane

@@ -41,7 +41,7 @@ struct FuzzyAverage {
   int32_t max = kDocUnset;
   int32_t extra = kDocUnset;  // kRightFit: the smallest second value; kTabPosition: the tab's kind
   int32_t count = 0;
-  int32_t sum = 0;
+  int64_t sum = 0;
 };
 
 enum class ParagraphKind : int32_t { kNormal = 1, kCentred = 2 };

@@ -13,6 +13,9 @@ namespace {
 
 using Writer = FormatTextWriter;
 
+// Of paragraphs and tables that are alike.
+constexpr int32_t kMostCounted = 65535;
+
 // Of a list that has to fit into one line.
 constexpr size_t kMostInLine = 40;
 
@@ -36,17 +39,20 @@ void WriteAverages(Writer& writer, int list) {
   if (average == nullptr) return;
   writer.Line("permfztype", {list});
   for (int64_t id = 1; average != nullptr; average = average->next, ++id) {
+    // A sum that is too large for readers goes with fewer samples, so that the mean is right.
+    const int64_t sum = std::clamp<int64_t>(average->sum, -INT32_MAX, INT32_MAX);
+    const int64_t count = sum == average->sum ? average->count : sum / FuzzyAverageMean(*average);
     writer.Line("  permfz", {});
     writer.Line("    id", {id});
     writer.Line("    fztype", {static_cast<int64_t>(average->type)});
-    writer.Line("    count", {average->count});
+    writer.Line("    count", {count});
     writer.Line("    font", {average->font});
     writer.Line("    mn", {average->min});
     writer.Line("    mx", {average->max});
     if (average->type == FuzzyType::kRightFit || average->type == FuzzyType::kTabPosition) {
       writer.Line("    u", {average->extra});
     }
-    writer.Line("    xavg", {average->sum});
+    writer.Line("    xavg", {sum});
     writer.Line("  endpermfz", {});
   }
   writer.Line("endpermfztype", {});
@@ -56,7 +62,7 @@ void WriteParagraph(Writer& writer, const PpdRecord& paragraph) {
   writer.Line("ppd", {});
   writer.Line("  compid", {paragraph.id});
   writer.Line("  type", {static_cast<int64_t>(paragraph.kind)});
-  writer.Line("  inst", {paragraph.usage_count});
+  writer.Line("  inst", {std::min(paragraph.usage_count, kMostCounted)});
   writer.Line("  primfont", {Word(paragraph.font)});
   writer.Line("  mnspbelow", {paragraph.spacing_below});
   if (paragraph.kind == ParagraphKind::kNormal) {
@@ -89,7 +95,7 @@ void WriteColumn(Writer& writer, const TpdColumn& column) {
 void WriteTable(Writer& writer, const TpdRecord& table) {
   writer.Line("tpd", {});
   writer.Line("  compid", {table.id});
-  writer.Line("  inst", {table.usage_count});
+  writer.Line("  inst", {std::min(table.usage_count, kMostCounted)});
   writer.Line("  primfont", {Word(table.font)});
   writer.Line("  ivspfz", {FaFuzzyIndex(table.line_spacing)});
   for (const TpdColumn& column : table.columns) WriteColumn(writer, column);

@@ -28,7 +28,7 @@ enum class FormatTextForm : int32_t {
 using FormatTextSink = void (*)(uint8_t byte);
 void FaExportWrite(FormatTextForm form, FormatTextSink put);
 
-// -1 ends the text. The first fault ends the reading; what was read before it stays.
+// -1 ends the text. A fault is reported as a fatal step, and nothing of the text stays.
 using FormatTextSource = int32_t (*)();
 void FaStateRead(FormatTextSource get);
 

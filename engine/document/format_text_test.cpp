@@ -125,6 +125,26 @@ TEST_F(FormatText, ComesBackAsItWas) {
   EXPECT_EQ(Write(FormatTextForm::kWithState), text);
 }
 
+TEST_F(FormatText, TellsOfLongDocuments) {
+  constexpr int kPages = 100'000, kPlace = 1900;
+  Learn();
+  PpdRecord& paragraph = *LearntFormats().paragraphs.first;
+  paragraph.usage_count = LearntFormats().tables.first->usage_count = 10 * kPages;
+  FuzzyAverage*& left = paragraph.Slot(FuzzyType::kFirstLineLeft);
+  *left = {.next = left->next,
+           .permanent_references = left->permanent_references,
+           .type = left->type,
+           .font = left->font,
+           .min = kPlace,
+           .max = kPlace};
+  for (int i = 0; i < 50 * kPages; ++i) FuzzyAverageSample(kPlace, *left);
+  EXPECT_EQ(FuzzyAverageMean(*left), kPlace);
+  ASSERT_TRUE(Read(Write(FormatTextForm::kWithState)));
+  const PpdRecord& read = *LearntFormats().paragraphs.first;
+  EXPECT_EQ(FuzzyAverageMean(*read.Average(FuzzyType::kFirstLineLeft)), kPlace);
+  EXPECT_EQ(read.usage_count, 65535);
+}
+
 // Whatever becomes of the text, what was read of it can be used and written.
 TEST_F(FormatText, DamagedTextDoesNoHarm) {
   Learn();

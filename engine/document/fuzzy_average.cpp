@@ -80,7 +80,8 @@ void FuzzyAverageMerge(const FuzzyAverage& source, FuzzyAverage& target) {
 }  // namespace
 
 int32_t FuzzyAverageMean(const FuzzyAverage& average) {
-  return average.count < 1 ? kDocUnset : (average.sum + average.count / 2) / average.count;
+  if (average.count < 1) return kDocUnset;
+  return static_cast<int32_t>((average.sum + average.count / 2) / average.count);
 }
 int32_t FuzzyAverageQuarterMean(const FuzzyAverage& average) {
   return FuzzyToQuarterUnits(FuzzyAverageMean(average), average);

@@ -76,7 +76,36 @@ struct PageBuilding {
   bool skips_line = false;
 };
 
-struct PageDocument {
+// What page text tells of the document as a whole.
+struct DocumentHead {
+  EngineString name;  // at most 255 bytes
+  bool has_name = false;
+  bool has_header = false;
+  bool is_changed = false;
+  uint32_t due = 0;  // PageTextDue
+  bool has_metric_paper = false;
+  int32_t largest_scaling = 100;
+  EngineString producer_version;
+
+  std::array<DocFont, kLastDocFont + 1> fonts;  // 0 is the default font
+  int32_t highest_font = 0;
+  int32_t font_base = 0;  // is added to the font numbers of tokens
+};
+
+// Carried from paragraph to paragraph by format analysis and the writers.
+struct CarriedFormat {
+  int32_t current_font = kDocUnset;
+  int32_t primary_font = kDocUnset;
+  std::array<int32_t, 6> paper_measures = {};  // width, height, margins; carried for the host
+  FuzzyAverage* paragraph_distance = nullptr;
+  bool is_list_open = false;
+  FuzzyAverage* list_left_margin = nullptr;
+  FuzzyAverage* list_right_margin = nullptr;
+  FuzzyAverage* next_list_left_margin = nullptr;
+  FuzzyAverage* next_list_right_margin = nullptr;
+};
+
+struct PageDocument : DocumentHead, CarriedFormat {
   // True once for each time that the records become due.
   bool TakeDue(PageTextDue records) {
     const bool is_due = (due & records) != 0;
@@ -97,37 +126,11 @@ struct PageDocument {
     fonts[0].is_used_on_page = true;
   }
 
-  EngineString name;  // at most 255 bytes
-  bool has_name = false;
-  bool has_header = false;
   bool is_page_open = false;
-  bool is_changed = false;
-  uint32_t due = 0;  // PageTextDue
-  bool has_metric_paper = false;
-  int32_t largest_scaling = 100;
-  EngineString producer_version;
-
   DocPage page;
   PageBuilding building;
-
-  std::array<DocFont, kLastDocFont + 1> fonts;  // 0 is the default font
-  int32_t highest_font = 0;
-  int32_t font_base = 0;  // is added to the font numbers of tokens
-
   EngineVector<DocPageExtent> page_extents;  // of all pages that were finalised
-
   HtmlSeries html;
-
-  // Carried from paragraph to paragraph by format analysis and the writers.
-  int32_t current_font = kDocUnset;
-  int32_t primary_font = kDocUnset;
-  std::array<int32_t, 6> paper_measures = {};  // width, height, margins; carried for the host
-  FuzzyAverage* paragraph_distance = nullptr;
-  bool is_list_open = false;
-  FuzzyAverage* list_left_margin = nullptr;
-  FuzzyAverage* list_right_margin = nullptr;
-  FuzzyAverage* next_list_left_margin = nullptr;
-  FuzzyAverage* next_list_right_margin = nullptr;
 };
 
 PageDocument& CurrentDocument();

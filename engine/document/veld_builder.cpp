@@ -86,7 +86,8 @@ void WriteHeader(const VeldToken& token) {
   if (document.is_page_open) ReportBadToken();
   if (!token.Text(0).starts_with(kFormat)) ReportFatalStep(FatalStepCode::kPageTextVersion);
   if (token.Character(1) != kVariant) ReportFatalStep(FatalStepCode::kPageTextVersion);
-  document.font_base = document.highest_font;
+  // Fonts of each text get numbers behind the others, and after many texts those of the first.
+  document.font_base = document.highest_font <= kLastDocFont / 2 ? document.highest_font : 0;
   SetDocumentName("");
   document.has_name = !document.name.empty();
   document.has_metric_paper = SettingGet(Setting::kMetricPaper) != 0;

@@ -14,9 +14,11 @@
 #ifndef DORVANE_ENGINE_RUNTIME_ARCHIVE_STREAM_H_
 #define DORVANE_ENGINE_RUNTIME_ARCHIVE_STREAM_H_
 
+#include <algorithm>
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <span>
 
 #include "engine/runtime/engine_vector.h"
@@ -34,11 +36,14 @@ class ArchiveStream {
   size_t BytesLeft() const { return read_.size(); }
   void Fail() { is_sound_ = false; }  // what was read can't be
 
-  // The archive has the value as a `Stored`, with the low bits of one that is too large for it.
+  // The archive has the value as a `Stored`: the largest one where a wider value is too large.
   template <std::integral Stored, std::integral Value>
   void Number(Value& value) {
     if (IsReading()) {
       value = static_cast<Value>(static_cast<Stored>(Get()));
+    } else if constexpr (sizeof(Value) > sizeof(Stored)) {
+      const auto stored = std::min<Value>(value, std::numeric_limits<Stored>::max());
+      Put(static_cast<uint32_t>(static_cast<Stored>(stored)));
     } else {
       Put(static_cast<uint32_t>(static_cast<Stored>(value)));
     }

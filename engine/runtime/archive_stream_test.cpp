@@ -55,6 +55,15 @@ TEST(ArchiveStream, WritesWhatItReads) {
   }
 }
 
+TEST(ArchiveStream, CutsCountsToTheLargestValue) {
+  int32_t count = 70'000;
+  EngineVector<uint8_t> bytes;
+  ArchiveStream(bytes).Number<uint16_t>(count);
+  EXPECT_EQ(count, 70'000);
+  ArchiveStream(std::span<const uint8_t>(bytes)).Number<uint16_t>(count);
+  EXPECT_EQ(count, 65535);
+}
+
 TEST(ArchiveStream, RefusesLongTexts) {
   const uint8_t bytes[] = {0, 0, 0, 7, 'a', 'b', 'c', 'd', 'e', 'f', 'g', 0};
   std::array<char, 7> text;

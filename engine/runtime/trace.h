@@ -43,6 +43,10 @@ enum class FatalStepCode : int32_t {
 // the running call still ends in its own way.
 void ReportFatalStep(FatalStepCode code);
 
+// For calls that have dropped all of the damaged data that they were given: the engine goes on, if
+// nothing else was reported.
+void ForgiveDamagedData();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_RUNTIME_TRACE_H_

@@ -49,13 +49,11 @@ int MatchUnlikeHeights(const FontRecord& a, const FontRecord& b) {
 int Lead(const FontVotes& votes) {
   return votes.FirstLeads() ? 1 : votes.SecondLeads() ? -1 : 0;
 }
-int SerifLead(const FontRecord& font) {
-  return static_cast<int16_t>(font.serif.first - font.serif.second);
-}
 
 // The word's own votes, or those of its line where they are clearer.
 int SerifLeadInLine(const FontQuestion& question) {
-  const int own = SerifLead(question.measured);
+  const FontVotes& votes = question.measured.serif;
+  const int own = static_cast<int>(votes.first - votes.second);
   const TextLineRec* line = question.word.line;
   if (line == nullptr) return own;
   const int in_line = line->serif_votes - line->sans_serif_votes;
@@ -103,7 +101,7 @@ FontPoints CompareFont(const FontQuestion& question, int number, const FontRecor
   if (Lead(word.pitch) * Lead(font.pitch) < 0) points.is_refused = true;
   points.sure += kFontMatch;
 
-  const int font_lead = SerifLead(font);
+  const int font_lead = Lead(font.serif);
   const bool can_compare = serif_lead != 0 && font_lead != 0 &&
                            std::abs(serif_lead) >= static_cast<int>(word.serif.third / 2);
   if (!can_compare) {

@@ -106,6 +106,14 @@ TEST_F(WordFont, AWordThatStandsOutIsAnotherFont) {
   }
 }
 
+TEST_F(WordFont, LongDocumentsKeepTheirFonts) {
+  const testkit::TextPage page = DrawText("Hills turn minimum Handful say my it, print");
+  DrawnLine first(page), later(page);
+  FontsOf(page, first, kFirstRun);
+  FontRecordGet(kFirstFont)->serif = {40'000, 0, 40'000};
+  EXPECT_EQ(FontsOf(page, later, kFirstRun), std::vector<int>(8, kFirstFont));
+}
+
 TEST_F(WordFont, LeadersTakeTheFontOfTheLineBefore) {
   MadeWord before = MadeWord::Of("list"), leader = MadeWord::Of(".");
   before->font_id = 7;
