@@ -261,12 +261,13 @@ void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* 
   constexpr int32_t kMost = 6;  // times as far from paper as they are
   const bool is_smallest = 5 * largest > text_height;
   const auto darken = [&](const ShapeBox& shape) {
-    // Commas of few pixels have tails so pale that enlarging would make full stops of them.
+    // Commas of few pixels have tails so pale that enlarging would make full stops of them. Darker
+    // at the top, they would be semicolons.
     const bool is_comma = is_smallest && shape.height == 2 * largest;
     if (shape.width > largest || (shape.height > largest && !is_comma)) return;
     if (!IsIn(shape, places.get()) || HasInkAbove(shape, text_height, ink)) return;
     if (!is_comma) return Darken(shape, kPaper / kMost, even);
-    for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
+    for (int32_t y = shape.top + 1; y < shape.Bottom(); ++y) {
       Darken({shape.left, y, shape.width, 1}, 0, even);
     }
   };
