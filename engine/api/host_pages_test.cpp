@@ -187,12 +187,15 @@ TEST_F(HostPages, SayWhatTheHostHasAnswered) {
   }
 }
 
-// However sure the others are: nobody could read the Ω, and the zone has no room for a comma.
+// However sure the others are: nobody could read the Ω, and the zone has no room for a comma. What
+// the host answers stands, though the zone refuses it.
 TEST_F(HostPages, OfferWordsWithUnreadLetters) {
-  const std::pair<const char*, const char*> cases[] = {{"", "[12~]"}, {"0123456789", "[1~250]"}};
-  for (const auto& [filter, question] : cases) {
-    const testkit::TextPage page =
-        testkit::DrawText(*filter == '\0' ? "The 12Ω garden" : "48 1,250 77350");
+  const struct {
+    const char *filter, *printed, *question, *answer, *text;
+  } cases[] = {{"", "The 12Ω garden", "[12~]", "12W", "The 12W garden"},
+               {"0123456789", "48 1,250 77350", "[1~250]", "1,250", "48 1,250 77350"}};
+  for (const auto& [filter, printed, question, answer, text] : cases) {
+    const testkit::TextPage page = testkit::DrawText(printed);
     testkit::PrepareAsHost(
         {.name = question,
          .page = page,
@@ -200,7 +203,8 @@ TEST_F(HostPages, OfferWordsWithUnreadLetters) {
          .zones = {{{0, 0, page.image.width - 1, page.image.height - 1}, filter}}});
     testkit::WordHost host({}, true);
     SettingSet(Setting::kSuspectConfidence, 300);
-    testkit::ReadAsHost();
+    host.reads = [answer] { return std::string(answer); };
+    EXPECT_EQ(PlainWords(testkit::ReadAsHost()[OutputFormat::kPlainText]).words, text);
     EXPECT_EQ(host.questions, std::vector<std::string>{question});
   }
 }

@@ -385,11 +385,13 @@ void SendWord(const WordChunk& word, ZoneProgress& progress) {
 
 void EmitWord(WordChunk& word) {
   SelectZoneLanguage(word);
-  DropRefusedFillers(word);
-  if (word.letters == nullptr) return;
   const bool is_hosts = IsHostsWord(word);
+  if (!is_hosts) {
+    DropRefusedFillers(word);
+    if (word.letters == nullptr) return;
+    CollapseUnreadable(word);
+  }
   const int read_in = word.zone_id;
-  if (!is_hosts) CollapseUnreadable(word);
   bool is_part = false;
   if (HasChain(word.zone_id)) {
     SendTableGrid(word.zone_id);
@@ -510,10 +512,12 @@ void CorrectLetters(const RecutLetters& letters) {
   }
 }
 
-// They are printed, so each stays as a character that nobody could read.
+// They are printed, so each stays as a character that nobody could read. What the host has answered
+// is final.
 void TakeOutRefusedMarks() {
   for (DocZone& zone : CurrentDocument().page.zones) {
     for (DocChar& character : zone.characters) {
+      if (character.is_hosts) continue;
       SelectLanguageOf(zone, character);
       if (!IsRefused(character.code)) continue;
       character.code = kUnrecognisedCode;
