@@ -3,7 +3,6 @@
 #include <malloc.h>
 #include <poll.h>
 #include <signal.h>
-#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -44,7 +43,7 @@ constexpr std::string_view kUsageToLanguages =
     "between\n"
     "pages. A letter that can't be read is shown as \uFFFD. Without FILE, or for -, it reads "
     "standard\n"
-    "input; a sample page if nothing is there.\n"
+    "input; without FILE at a terminal, a sample page.\n"
     "Files may be PNG, JPEG, TIFF, BMP, GIF, WebP, JPEG 2000 or PNM.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
@@ -186,16 +185,6 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
   options.names_languages = !options.languages.empty();
   if (!options.names_languages) options.languages = {HostLanguage::kEnglish};
   return options;
-}
-
-// Whether standard input has a file or another program's output for us. Where nobody types, as in
-// scripts, it may also be a pipe that stays silent.
-bool HasInput() {
-  constexpr int kPatience = 2000;  // milliseconds, in which the other program has begun to write
-  pollfd in = {.fd = STDIN_FILENO, .events = POLLIN, .revents = 0};
-  int bytes = 0;
-  return isatty(STDIN_FILENO) == 0 && poll(&in, 1, kPatience) == 1 &&
-         ioctl(STDIN_FILENO, FIONREAD, &bytes) == 0 && bytes > 0;
 }
 
 // The folder that holds data/ and testdata/, above the program itself.
@@ -544,7 +533,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) {
-    options.files = {HasInput() ? "-" : home / "testdata" / "sample.png"};
+    options.files = {isatty(STDIN_FILENO) == 1 ? home / "testdata" / "sample.png" : "-"};
   }
   PrepareMemory();
   StopOnInterrupt();
