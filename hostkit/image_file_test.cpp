@@ -374,14 +374,25 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
 }
 
 TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
-  const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(
-      popen("printf GIF89a; exec cat /dev/zero", "r"), pclose);
-  const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
-  try {
-    ImageFile file(path);
-    FAIL() << "an endless file was read";
-  } catch (const std::runtime_error& error) {
-    EXPECT_EQ(error.what(), path + " is too large a file to be read");
+  const struct {
+    const char* start;
+    const char* problem;
+  } kCases[] = {
+      {"GIF89a", " is too large a file to be read"},
+      {"P5 99999 99999 255 ", " is too large a file to be read"},
+      {"P5 300 200 255 ", ""},  // it has all its pixels
+  };
+  for (const auto& [start, problem] : kCases) {
+    const std::string command = "printf '" + std::string(start) + "'; exec cat /dev/zero";
+    const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "r"), pclose);
+    const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
+    std::string message = path;
+    try {
+      EXPECT_EQ(ImageFile(path).ReadPage(0).width, 300);
+    } catch (const std::runtime_error& error) {
+      message = error.what();
+    }
+    EXPECT_EQ(message, path + problem);
   }
 }
 
