@@ -214,16 +214,24 @@ PlaceInTiles InTiles(int32_t pixel, int32_t size, LightChange change) {
 // By what the greys of a row are multiplied, in 256ths, in the order in which they lie in memory.
 using FactorRow = std::vector<uint16_t>;
 
-FactorRow FactorsAcross(Pix* of_tiles, int32_t row, size_t pixels, LightChange change) {
-  const int32_t last = pixGetWidth(of_tiles) - 1;
-  const l_uint32* const tiles = PixRow(of_tiles, std::clamp(row, 0, pixGetHeight(of_tiles) - 1));
+FactorRow FactorsAcross(Pix* paper, int32_t row, size_t pixels, LightChange change) {
+  static constexpr auto kFactors = [] {
+    std::array<int32_t, 256> factors;
+    for (int32_t grey = 0; grey < 256; ++grey) {
+      factors[static_cast<size_t>(grey)] = grey > 0 ? 256 * kPaper / grey : kPaper / 2;
+    }
+    return factors;
+  }();
+  const int32_t last = pixGetWidth(paper) - 1;
+  const l_uint32* const tiles = PixRow(paper, std::clamp(row, 0, pixGetHeight(paper) - 1));
+  const auto factor = [&](int32_t tile) {
+    return kFactors[GET_DATA_BYTE(tiles, std::clamp(tile, 0, last))];
+  };
   FactorRow factors(pixels);
   for (int32_t x = 0; x < std::ssize(factors); ++x) {
     const auto [tile, behind] = InTiles(x, kTileWidth, change);
-    const int32_t left = GET_DATA_TWO_BYTES(tiles, std::clamp(tile, 0, last));
-    const int32_t right = GET_DATA_TWO_BYTES(tiles, std::clamp(tile + 1, 0, last));
-    factors[static_cast<size_t>(x ^ 3)] =
-        static_cast<uint16_t>((left * (kTileWidth - behind) + right * behind) / kTileWidth);
+    factors[static_cast<size_t>(x ^ 3)] = static_cast<uint16_t>(
+        (factor(tile) * (kTileWidth - behind) + factor(tile + 1) * behind) / kTileWidth);
   }
   return factors;
 }
@@ -272,22 +280,25 @@ PaperLight LightOf(Pix* grey) {
 }
 
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
-  const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
-                                     : nullptr);
+  constexpr int32_t kFewTiles = 5;
+  Pix* const map = light.map.get();
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
-  if (!factors) return Checked(pixClone(grey));
+  if (map == nullptr || std::min(pixGetWidth(map), pixGetHeight(map)) < kFewTiles) {
+    return Checked(pixClone(grey));
+  }
+  const PixPointer paper = Checked(pixBlockconv(map, 2, 1));
   PixPointer even = Checked(pixCreateTemplateNoInit(grey));
   const PixRows from(grey), to(even.get());
   const size_t pixels = size_t{4} * static_cast<size_t>(pixGetWpl(grey));
   int32_t row = InTiles(0, kTileHeight, change).tile;
-  FactorRow above = FactorsAcross(factors.get(), row, pixels, change);
-  FactorRow below = FactorsAcross(factors.get(), row + 1, pixels, change), between(pixels);
+  FactorRow above = FactorsAcross(paper.get(), row, pixels, change);
+  FactorRow below = FactorsAcross(paper.get(), row + 1, pixels, change), between(pixels);
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
     const auto [tile, lower] = InTiles(y, kTileHeight, change);
     if (tile != row) {
       row = tile;
       std::swap(above, below);
-      below = FactorsAcross(factors.get(), row + 1, pixels, change);
+      below = FactorsAcross(paper.get(), row + 1, pixels, change);
     }
     if (lower > 0) FactorsBetween(above, below, lower, between);
     LightRow(from.Plain(y), lower > 0 ? between : above, to.Plain(y));

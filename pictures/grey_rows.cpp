@@ -12,7 +12,7 @@ namespace dorvane {
 GreyRows::GreyRows(int32_t width, int32_t height, int32_t times_smaller)
     : width_(width), rows_left_(height), times_(times_smaller) {
   const auto smaller = [this](int32_t side) { return (side + times_ - 1) / times_; };
-  picture_.reset(pixCreateNoInit(smaller(width), smaller(height), 8));
+  picture_ = Checked(pixCreateNoInit(smaller(width), smaller(height), 8));
   if (times_ == 1) return;
   row_.resize(static_cast<size_t>(width));
   sums_.resize(row_.size());

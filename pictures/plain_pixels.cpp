@@ -144,7 +144,6 @@ PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
   const PlainPixels pixels = PixelsOf(file);
   if (!pixels.has_greys || SizeOf(file) < pixels.FileBytes()) return nullptr;
   GreyRows rows(pixels.width, pixels.height, times_smaller);
-  if (!rows.HasRoom()) return nullptr;
   pixSetResolution(rows.picture(), pixels.x_resolution, pixels.y_resolution);
   std::vector<uint8_t> row(pixels.RowBytes());
   for (int32_t y = 0; y < pixels.height; ++y) {
