@@ -396,25 +396,39 @@ TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
   }
 }
 
+// Whichever of the pictures that are made on the way to a page finds no room.
 TEST(ImageFile, AnImageWithoutMemoryIsNotDamaged) {
+  static int pictures_left;
   const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph(100);
+  const PixPointer page = Picture(text.image.width, text.image.height, 8,
+                                  [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
   const std::string path = folder.Path("page.png");
-  Paragraph().image.WritePng(path);
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
   const ImageFile file(path);
+  const auto problem_with = [&file](int pictures) -> std::string {
+    pictures_left = pictures;
+    try {
+      file.ReadPage(0);
+      return "";
+    } catch (const std::runtime_error& error) {
+      return error.what();
+    }
+  };
   setPixMemoryManager(
-      [](size_t) -> void* {
+      [](size_t size) -> void* {
+        if (pictures_left-- > 0) return std::malloc(size);
         errno = ENOMEM;
         return nullptr;
       },
       std::free);
-  std::string message;
-  try {
-    file.ReadPage(0);
-  } catch (const std::runtime_error& error) {
-    message = error.what();
+  int pictures = 0;
+  for (std::string problem; (problem = problem_with(pictures)) != "";
+       pictures += 1 + pictures / 8) {
+    EXPECT_EQ(problem, path + " needs more memory than there is") << pictures;
   }
   setPixMemoryManager(std::malloc, std::free);
-  EXPECT_EQ(message, path + " needs more memory than there is");
+  EXPECT_GT(pictures, 20);
 }
 
 TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {
