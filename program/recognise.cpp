@@ -13,8 +13,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <exception>
 #include <filesystem>
 #include <iostream>
+#include <new>
 #include <optional>
 #include <set>
 #include <stdexcept>
@@ -236,6 +238,17 @@ std::string Shown(std::string_view text) {
 
 void Complain(std::string_view what) {
   std::cerr << "recognise: " << Shown(what) << std::endl;
+}
+
+std::string Cause(const std::exception& error) {
+  const bool is_memory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
+  return is_memory ? "there is too little memory" : error.what();
+}
+
+// As where there is no room for an exception, or to tell of one.
+[[noreturn]] void BreakOff() {
+  std::cerr << "recognise: the program broke off; perhaps there is too little memory\n";
+  _exit(kPageFailed);
 }
 
 // ---- Progress and Ctrl-C ----
@@ -510,14 +523,14 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
     try {
       PrintPage(file, i, options, output);
     } catch (const std::exception& error) {
-      const std::string reason = error.what();
+      const std::string reason = Cause(error);
       Complain(reason.starts_with(file.path()) ? reason : NameOfPage(file, i) + ": " + reason);
       all_read = false;
     }
   }
   return all_read;
 } catch (const std::exception& error) {
-  Complain(error.what());
+  Complain(Cause(error));
   return false;
 }
 
@@ -564,5 +577,6 @@ int Main(const std::vector<std::string_view>& arguments) try {
 }  // namespace dorvane
 
 int main(int argc, char** argv) {
+  std::set_terminate(dorvane::BreakOff);
   return dorvane::Main({argv + 1, argv + argc});
 }
