@@ -2,8 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <new>
-#include <stdexcept>
+#include <exception>
 
 #include "engine/api/page_text.h"
 #include "engine/api/session.h"
@@ -40,17 +39,6 @@ class HostStream : public EngineStream {
 
 bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
   return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
-}
-
-// Pictures that the host can't show are no reason to lose the page.
-std::vector<DocumentPicture> PicturesFrom(PagePictures* host) {
-  if (host == nullptr) return {};
-  try {
-    return PicturesOfPage(*host);
-  } catch (const std::runtime_error&) {
-  } catch (const std::bad_alloc&) {
-  }
-  return {};
 }
 
 // As the host has them, or else as they were read.
@@ -97,6 +85,14 @@ HostResult DocumentOutput::WritePage(std::string_view text, bool is_new_session,
   stream_.flush();
   ++page_count_;
   return is_written && stream_ ? HostResult::kOk : Fail("can't write the document");
+}
+
+// Pictures that the host can't show are no reason to lose the page, but are missed.
+std::vector<DocumentPicture> DocumentOutput::PicturesFrom(PagePictures* host) try {
+  return host != nullptr ? PicturesOfPage(*host) : std::vector<DocumentPicture>();
+} catch (const std::exception&) {
+  problem_ = "pictures of the page are missing; perhaps there is too little memory";
+  return {};
 }
 
 HostResult DocumentOutput::Finish() {

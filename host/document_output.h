@@ -31,11 +31,13 @@ class DocumentOutput {
   // Behind the last page, before the engine stops or reads anything else. Ends the session.
   HostResult Finish();
 
-  // Why the last page or the end could not be written. Empty when that was not the reason.
+  // Why the last page or the end could not be written, or not as a whole. Empty when that was not
+  // the reason.
   std::string TakeProblem() { return std::string(std::exchange(problem_, {})); }
 
  private:
   HostResult Fail(std::string_view problem);
+  std::vector<DocumentPicture> PicturesFrom(PagePictures* host);
   HostResult WriteEnd();
   bool WritePdfPage(const std::vector<DocumentPicture>& pictures);
   bool WriteHtmlPage(const std::vector<DocumentPicture>& pictures);

@@ -270,7 +270,7 @@ CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t characte
       add(rectangle);
     }
   }
-  if (record.rectangles.empty()) return nullptr;
+  if (record.rectangles.empty() || record.rectangles.size() > UINT16_MAX) return nullptr;
   zones_.push_back(std::move(record));
 
   CZone& zone = zones_.back().zone;
@@ -311,7 +311,10 @@ const CZone& HostPage::OCRZone(int32_t index) const {
 }
 
 HostImage* HostPage::GetImage(int32_t image_index) {
-  return image_index == kRecognitionImage ? &image_ : nullptr;
+  const IMG_INFO& info = image_.info();
+  const int64_t size = int64_t{info.height} * info.row_bytes;
+  const bool is_whole = std::cmp_greater_equal(image_.bits().size(), size);
+  return image_index == kRecognitionImage && is_whole ? &image_ : nullptr;
 }
 
 // ---- Letters ----

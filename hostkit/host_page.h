@@ -38,14 +38,15 @@ namespace dorvane {
 
 class HostPage final : public CPage {
  public:
+  // A scan with fewer `bits` than its rows need makes a page without an image, which isn't read.
   explicit HostPage(PageScan scan, std::string path = {}, int32_t number = 0);
   ~HostPage() override;
 
   PageHandle Handle() const { return static_cast<const CPage*>(this); }
   HostRect Area() const;  // the whole page
 
-  // Adds a text zone for the engine; null when no part of it lies on the page. The zone may be
-  // changed afterwards, to stand for a picture, say.
+  // Adds a text zone for the engine; null when no part of it lies on the page, or when it has more
+  // than 65,535 rectangles there. The zone may be changed afterwards, to stand for a picture, say.
   CZone* AddZone(HostRect area, uint32_t character_set = kCharacterSetAll);
   CZone* AddZone(std::span<const HostRect> rectangles, uint32_t character_set = kCharacterSetAll);
 

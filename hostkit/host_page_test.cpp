@@ -68,6 +68,12 @@ TEST(HostPage, ImageIsGivenAndCopied) {
   EXPECT_EQ(bits, nullptr);
 }
 
+TEST(HostPage, ImageWithTooFewBitsIsNone) {
+  PageScan scan = EmptyScan(40, 2);
+  scan.bits.pop_back();
+  EXPECT_EQ(HostPage(scan).GetImage(kRecognitionImage), nullptr);
+}
+
 TEST(HostPage, MissingResolutionIsEstimated) {
   const HostPage scanned(EmptyScan(2480, 3508, 0));
   EXPECT_EQ(ChangeResToEstimated(0, scanned), 300);
@@ -88,6 +94,7 @@ TEST(HostPage, ZonesAndLettersAreInTheFilesPixels) {
   EXPECT_EQ(zone->box, (HostRect{200, 100, 2000, 400}));
   EXPECT_EQ(page.AddZone({1000, 0, 1100, 10}), nullptr);
   EXPECT_EQ(page.AddZone({50, 50, 50, 90}), nullptr);
+  EXPECT_EQ(page.AddZone(std::vector<HostRect>(UINT16_MAX + 1, page.Area())), nullptr);
   for (int i = 0; i < 100; ++i) page.AddZone(page.Area());
   EXPECT_EQ(&page.OCRZone(0), zone);
   EXPECT_EQ(page.OCRZoneCount(), 101);

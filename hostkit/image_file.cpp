@@ -137,18 +137,27 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(Open(path
 }
 
 // What can only be read once, as a pipe, is copied to a file that goes away with the program. It
-// may never end, so no more is taken than an image can have, and of others only the beginning.
-// Null when reading or writing fails.
+// may never end, so no more is taken than the image says that it has, or than one can have, and of
+// others only the beginning. Null when reading or writing fails.
 ImageFile::FilePointer ImageFile::CopyOfStream(std::FILE* stream, const std::string& name) {
   FilePointer copy(std::tmpfile());
   std::vector<uint8_t> block(1 << 14);
   const PictureFormat* format = nullptr;
+  constexpr uint64_t kMostTold = uint64_t{1} << 32;
+  uint64_t told = 0;
   for (uint64_t size = 0, read; copy != nullptr; size += read) {
     read = std::fread(block.data(), 1, block.size(), stream);
     if (std::ferror(stream) || std::fwrite(block.data(), 1, read, copy.get()) < read) copy.reset();
-    if (size == 0) format = FormatOf(std::span(block).first(read));
-    if (read < block.size() || format == nullptr || format->refusal != nullptr) break;
-    if (size > format->most_bytes) Fail(name, "is too large a file to be read");
+    if (size == 0) {
+      const std::span start = std::span(block).first(read);
+      format = FormatOf(start);
+      if (format != nullptr && format->bytes != nullptr) told = format->bytes(start);
+    }
+    const bool is_whole = read < block.size() || (told > 0 && size + read >= told);
+    if (is_whole || format == nullptr || format->refusal != nullptr) break;
+    if (told > 0 ? told > kMostTold : size > format->most_bytes) {
+      Fail(name, "is too large a file to be read");
+    }
   }
   return copy;
 }

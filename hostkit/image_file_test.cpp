@@ -374,36 +374,61 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
 }
 
 TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
-  const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(
-      popen("printf GIF89a; exec cat /dev/zero", "r"), pclose);
-  const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
-  try {
-    ImageFile file(path);
-    FAIL() << "an endless file was read";
-  } catch (const std::runtime_error& error) {
-    EXPECT_EQ(error.what(), path + " is too large a file to be read");
+  const struct {
+    const char* start;
+    const char* problem;
+  } kCases[] = {
+      {"GIF89a", " is too large a file to be read"},
+      {"P5 99999 99999 255 ", " is too large a file to be read"},
+      {"P5 300 200 255 ", ""},  // it has all its pixels
+  };
+  for (const auto& [start, problem] : kCases) {
+    const std::string command = "printf '" + std::string(start) + "'; exec cat /dev/zero";
+    const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "r"), pclose);
+    const std::string path = "/dev/fd/" + std::to_string(fileno(pipe.get()));
+    std::string message = path;
+    try {
+      EXPECT_EQ(ImageFile(path).ReadPage(0).width, 300);
+    } catch (const std::runtime_error& error) {
+      message = error.what();
+    }
+    EXPECT_EQ(message, path + problem);
   }
 }
 
+// Whichever of the pictures that are made on the way to a page finds no room.
 TEST(ImageFile, AnImageWithoutMemoryIsNotDamaged) {
+  static int pictures_left;
   const TemporaryFolder folder;
+  const testkit::TextPage text = Paragraph(100);
+  const PixPointer page = Picture(text.image.width, text.image.height, 8,
+                                  [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
   const std::string path = folder.Path("page.png");
-  Paragraph().image.WritePng(path);
+  ASSERT_EQ(pixWrite(path.c_str(), page.get(), IFF_PNG), 0);
   const ImageFile file(path);
+  const auto problem_with = [&file](int pictures) -> std::string {
+    pictures_left = pictures;
+    try {
+      file.ReadPage(0);
+      return "";
+    } catch (const std::runtime_error& error) {
+      return error.what();
+    }
+  };
   setPixMemoryManager(
-      [](size_t) -> void* {
+      [](size_t size) -> void* {
+        if (pictures_left-- > 0) return std::malloc(size);
         errno = ENOMEM;
         return nullptr;
       },
       std::free);
-  std::string message;
-  try {
-    file.ReadPage(0);
-  } catch (const std::runtime_error& error) {
-    message = error.what();
+  int pictures = 0;
+  for (std::string problem; (problem = problem_with(pictures)) != "";
+       pictures += 1 + pictures / 8) {
+    EXPECT_EQ(problem, path + " needs more memory than there is") << pictures;
   }
   setPixMemoryManager(std::malloc, std::free);
-  EXPECT_EQ(message, path + " needs more memory than there is");
+  EXPECT_GT(pictures, 20);
 }
 
 TEST(ImageFile, PagesGetAResolutionThatTheEngineTakes) {

@@ -196,6 +196,16 @@ class Morphology {
   const IpWork<uint32_t> result_;
 };
 
+IP_WIDE_LOOPS
+IpStatus Run(Morphology<Dilation>& dilation, IpRows destination, IpSourceRows source) {
+  return dilation.Run(destination, source);
+}
+
+IP_WIDE_LOOPS
+IpStatus Run(Morphology<Erosion>& erosion, IpRows destination, IpSourceRows source) {
+  return erosion.Run(destination, source);
+}
+
 // An element of one cell copies the image or leaves the destination as it is.
 IpStatus CopyByCell(IpContext* context, IpRows destination, IpSourceRows source, int64_t width,
                     int64_t height, int op) {
@@ -226,18 +236,17 @@ IpStatus Apply(IpContext* context, IpRows destination, IpSourceRows source, int3
     return kIpOk;
   }
   if (destination.first == source.first) return kIpBadArgument;
-  return Morphology<Operation>(context, element, width, height).Run(destination, source);
+  Morphology<Operation> morphology(context, element, width, height);
+  return Run(morphology, destination, source);
 }
 
 }  // namespace
 
-IP_WIDE_LOOPS
 IpStatus IpDilate(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                   int32_t height, const IpStrel& element) {
   return Apply<Dilation>(context, destination, source, width, height, element);
 }
 
-IP_WIDE_LOOPS
 IpStatus IpErode(IpContext* context, IpRows destination, IpSourceRows source, int32_t width,
                  int32_t height, const IpStrel& element) {
   return Apply<Erosion>(context, destination, source, width, height, element);

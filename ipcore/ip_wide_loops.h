@@ -1,6 +1,8 @@
 // For functions that spend their time in loops over plain arrays of pixels, words or sums. They are
 // compiled twice, and newer processors run the form that works on twice as many values at a time.
-// Not for members of classes in headers, whose forms the linker would take for two functions.
+// They must not allocate memory: the compiler takes it that nothing is thrown by a function of two
+// forms, and an exception from one ends the program. Not for members of classes in headers, whose
+// forms the linker would take for two functions.
 #ifndef DORVANE_IPCORE_IP_WIDE_LOOPS_H_
 #define DORVANE_IPCORE_IP_WIDE_LOOPS_H_
 

@@ -151,13 +151,28 @@ int32_t CountFrom(int32_t least, const TileGreys& greys) {
   return count;
 }
 
-// How bright the paper is at each tile: the middle one of its pixels that are no ink, so that pale
-// strokes don't count as darker paper. 0 where most are ink: what stands out there may be light
-// letters on a panel, which are no paper. Null when the picture has no whole tile.
+// How bright the paper is at each tile of a row: the middle one of its pixels that are no ink, so
+// that pale strokes don't count as darker paper. 0 where most are ink: what stands out there may be
+// light letters on a panel, which are no paper. Most tiles are nearly as bright as the one before,
+// whose `middle` is answered for the next row.
 IP_WIDE_LOOPS
-PixPointer PaperMap(Pix* grey) {
+int32_t SetPaper(const TileGreys* tiles, int32_t count, int32_t middle, uint32_t* paper) {
   constexpr int32_t kInkBelow = 60;
   constexpr int32_t kLeastPaper = TileGreys().size() / 2;
+  for (int32_t x = 0; x < count; ++x) {
+    const TileGreys& greys = tiles[x];
+    const int32_t pixels = CountFrom(kInkBelow, greys);
+    if (pixels < kLeastPaper) continue;
+    const auto is_half_from = [&](int32_t least) { return 2 * CountFrom(least, greys) >= pixels; };
+    while (!is_half_from(middle)) --middle;
+    while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
+    SET_DATA_BYTE(paper, x, middle);
+  }
+  return middle;
+}
+
+// Null when the picture has no whole tile.
+PixPointer PaperMap(Pix* grey) {
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   const int32_t across = width / kTileWidth, down = height / kTileHeight;
   if (across == 0 || down == 0) return nullptr;
@@ -165,20 +180,10 @@ PixPointer PaperMap(Pix* grey) {
                                      (height + kTileHeight - 1) / kTileHeight, 8));
   const PixRows rows(grey), to(map.get());
   std::vector<TileGreys> tiles(static_cast<size_t>(across));
-  int32_t middle = UINT8_MAX;  // most tiles are nearly as bright as the one before
+  int32_t middle = UINT8_MAX;
   for (int32_t y = 0; y < down; ++y) {
     TakeGreys(rows, y * kTileHeight, tiles);
-    for (int32_t x = 0; x < across; ++x) {
-      const TileGreys& greys = tiles[static_cast<size_t>(x)];
-      const int32_t pixels = CountFrom(kInkBelow, greys);
-      if (pixels < kLeastPaper) continue;
-      const auto is_half_from = [&](int32_t least) {
-        return 2 * CountFrom(least, greys) >= pixels;
-      };
-      while (!is_half_from(middle)) --middle;
-      while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
-      SET_DATA_BYTE(to[y], x, middle);
-    }
+    middle = SetPaper(tiles.data(), across, middle, to[y]);
   }
   return map;
 }
@@ -209,25 +214,41 @@ PlaceInTiles InTiles(int32_t pixel, int32_t size, LightChange change) {
 // By what the greys of a row are multiplied, in 256ths, in the order in which they lie in memory.
 using FactorRow = std::vector<uint16_t>;
 
-FactorRow FactorsAcross(Pix* of_tiles, int32_t row, size_t pixels, LightChange change) {
-  const int32_t last = pixGetWidth(of_tiles) - 1;
-  const l_uint32* const tiles = PixRow(of_tiles, std::clamp(row, 0, pixGetHeight(of_tiles) - 1));
+FactorRow FactorsAcross(Pix* paper, int32_t row, size_t pixels, LightChange change) {
+  static constexpr auto kFactors = [] {
+    std::array<int32_t, 256> factors;
+    for (int32_t grey = 0; grey < 256; ++grey) {
+      factors[static_cast<size_t>(grey)] = grey > 0 ? 256 * kPaper / grey : kPaper / 2;
+    }
+    return factors;
+  }();
+  const int32_t last = pixGetWidth(paper) - 1;
+  const l_uint32* const tiles = PixRow(paper, std::clamp(row, 0, pixGetHeight(paper) - 1));
+  const auto factor = [&](int32_t tile) {
+    return kFactors[GET_DATA_BYTE(tiles, std::clamp(tile, 0, last))];
+  };
   FactorRow factors(pixels);
   for (int32_t x = 0; x < std::ssize(factors); ++x) {
     const auto [tile, behind] = InTiles(x, kTileWidth, change);
-    const int32_t left = GET_DATA_TWO_BYTES(tiles, std::clamp(tile, 0, last));
-    const int32_t right = GET_DATA_TWO_BYTES(tiles, std::clamp(tile + 1, 0, last));
-    factors[static_cast<size_t>(x ^ 3)] =
-        static_cast<uint16_t>((left * (kTileWidth - behind) + right * behind) / kTileWidth);
+    factors[static_cast<size_t>(x ^ 3)] = static_cast<uint16_t>(
+        (factor(tile) * (kTileWidth - behind) + factor(tile + 1) * behind) / kTileWidth);
   }
   return factors;
 }
 
 // Those of a row that lies so many pixels lower than the one and higher than the other.
+IP_WIDE_LOOPS
 void FactorsBetween(const FactorRow& above, const FactorRow& below, int32_t lower, FactorRow& to) {
   for (size_t i = 0; i < to.size(); ++i) {
     to[i] =
         static_cast<uint16_t>((above[i] * (kTileHeight - lower) + below[i] * lower) / kTileHeight);
+  }
+}
+
+IP_WIDE_LOOPS
+void LightRow(const uint8_t* greys, const FactorRow& factors, uint8_t* lit) {
+  for (size_t i = 0; i < factors.size(); ++i) {
+    lit[i] = static_cast<uint8_t>(std::min(uint32_t{greys[i]} * factors[i] >> 8, 255U));
   }
 }
 
@@ -258,32 +279,29 @@ PaperLight LightOf(Pix* grey) {
   return light;
 }
 
-IP_WIDE_LOOPS
 PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
-  const PixPointer factors(light.map ? pixGetInvBackgroundMap(light.map.get(), kPaper, 2, 1)
-                                     : nullptr);
+  constexpr int32_t kFewTiles = 5;
+  Pix* const map = light.map.get();
   // A picture without any paper, or smaller than a few tiles, has no light to even out.
-  if (!factors) return Checked(pixClone(grey));
+  if (map == nullptr || std::min(pixGetWidth(map), pixGetHeight(map)) < kFewTiles) {
+    return Checked(pixClone(grey));
+  }
+  const PixPointer paper = Checked(pixBlockconv(map, 2, 1));
   PixPointer even = Checked(pixCreateTemplateNoInit(grey));
   const PixRows from(grey), to(even.get());
   const size_t pixels = size_t{4} * static_cast<size_t>(pixGetWpl(grey));
   int32_t row = InTiles(0, kTileHeight, change).tile;
-  FactorRow above = FactorsAcross(factors.get(), row, pixels, change);
-  FactorRow below = FactorsAcross(factors.get(), row + 1, pixels, change), between(pixels);
+  FactorRow above = FactorsAcross(paper.get(), row, pixels, change);
+  FactorRow below = FactorsAcross(paper.get(), row + 1, pixels, change), between(pixels);
   for (int32_t y = 0; y < pixGetHeight(grey); ++y) {
     const auto [tile, lower] = InTiles(y, kTileHeight, change);
     if (tile != row) {
       row = tile;
       std::swap(above, below);
-      below = FactorsAcross(factors.get(), row + 1, pixels, change);
+      below = FactorsAcross(paper.get(), row + 1, pixels, change);
     }
     if (lower > 0) FactorsBetween(above, below, lower, between);
-    const FactorRow& in_row = lower > 0 ? between : above;
-    const uint8_t* const greys = from.Plain(y);
-    uint8_t* const lit = to.Plain(y);
-    for (size_t i = 0; i < pixels; ++i) {
-      lit[i] = static_cast<uint8_t>(std::min(uint32_t{greys[i]} * in_row[i] >> 8, 255U));
-    }
+    LightRow(from.Plain(y), lower > 0 ? between : above, to.Plain(y));
   }
   return even;
 }

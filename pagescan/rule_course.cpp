@@ -14,7 +14,6 @@ namespace dorvane {
 namespace {
 
 // The greys of each strip, summed up along each way.
-IP_WIDE_LOOPS
 std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
   const int32_t across = ways.across();
   const PixRows& rows = ways.rows();
@@ -38,9 +37,7 @@ std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
     std::ranges::fill(in_memory, uint16_t{0});
     for (int32_t i = 0; i < kStrip; ++i) {
       const uint8_t* const greys = rows.Plain(static_cast<int32_t>(strip) * kStrip + i);
-      for (size_t way = 0; way < in_memory.size(); ++way) {
-        in_memory[way] = static_cast<uint16_t>(in_memory[way] + greys[way]);
-      }
+      AddGreys(greys, in_memory.size(), in_memory.data());
     }
     std::vector<uint16_t>& ordered = sums[strip];
     for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
@@ -54,26 +51,22 @@ constexpr int32_t kLeastInStrip = static_cast<int32_t>(kLeastDepth) * kStrip;
 
 // Whether each way is far darker than some on both its sides, as few are on most pages.
 IP_WIDE_LOOPS
-std::vector<uint8_t> AreDark(const std::vector<uint16_t>& sums) {
-  std::vector<uint8_t> are_dark(sums.size());
-  uint8_t* const to = are_dark.data();
-  const uint16_t* const from = sums.data();
-  const auto end = static_cast<ptrdiff_t>(sums.size()) - kReach;
-  for (ptrdiff_t way = kReach; way < end; ++way) {
+void FindDark(const uint16_t* sums, ptrdiff_t ways, uint8_t* are_dark) {
+  for (ptrdiff_t way = kReach; way < ways - kReach; ++way) {
     uint16_t ground = 0;
     for (ptrdiff_t r = 2; r <= kReach; ++r) {
-      ground = std::max(ground, std::min(from[way - r], from[way + r]));
+      ground = std::max(ground, std::min(sums[way - r], sums[way + r]));
     }
-    to[way] = ground >= static_cast<uint16_t>(from[way] + kLeastInStrip);
+    are_dark[way] = ground >= static_cast<uint16_t>(sums[way] + kLeastInStrip);
   }
-  return are_dark;
 }
 
 std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
   std::vector<Dip> dips;
   const auto size = static_cast<int32_t>(sums.size());
   const auto at = [&sums](int32_t way) { return int32_t{sums[static_cast<size_t>(way)]}; };
-  const std::vector<uint8_t> are_dark = AreDark(sums);
+  std::vector<uint8_t> are_dark(sums.size());
+  FindDark(sums.data(), size, are_dark.data());
   for (int32_t way = kReach; way < size - kReach; ++way) {
     if (!are_dark[static_cast<size_t>(way)]) continue;
     const int32_t here = at(way);

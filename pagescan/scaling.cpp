@@ -72,6 +72,7 @@ void AddUp(const int16_t* pixels, const Between* places, int32_t* sums) {
 }
 
 // A row of the original, as wide as the enlarged picture.
+IP_WIDE_LOOPS
 void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector<int16_t>& original,
              std::vector<int32_t>& stretched) {
   int16_t* const pixels = &original[1];  // one pixel before, two behind
@@ -81,40 +82,57 @@ void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector
   for (size_t x = 0; x < across.size(); x += kAtOnce) AddUp(pixels, &across[x], &stretched[x]);
 }
 
-// On a screen, nothing but a paler pixel, or two side by side, stand between the stem and the dot
-// of a small i. They would join them.
+// By how much each pixel of a row is paler than those above and below it.
 IP_WIDE_LOOPS
-void OpenNecks(Pix* plain) {
-  constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
-  const auto width = static_cast<size_t>(pixGetWidth(plain));
-  std::vector<uint8_t> greys(width);
-  std::vector<int16_t> paler(width);
-  // Vectors would be read one by one.
-  const uint8_t* const here = greys.data();
-  const int16_t* const by = paler.data();
-  const size_t last = std::max<size_t>(width, 2) - 2;
-  for (int32_t y = 1; y + 1 < pixGetHeight(plain); ++y) {
-    const uint8_t *above = PlainRow(plain, y - 1), *below = PlainRow(plain, y + 1);
-    uint8_t* const to = PlainRow(plain, y);
-    std::copy_n(to, width, greys.begin());
-    for (size_t x = 0; x < width; ++x) {
-      paler[x] = static_cast<int16_t>(greys[x] - std::max(above[x], below[x]));
-    }
-    for (size_t x = 2; x < last; ++x) {
-      const int16_t grey = here[x], is_by = by[x];
-      const int16_t left = here[x - 1], far_left = here[x - 2];
-      const int16_t right = here[x + 1], far_right = here[x + 2];
-      const int16_t beside =
-          std::min(by[x - 1] >= kPaler ? far_left : left, by[x + 1] >= kPaler ? far_right : right);
-      const auto darker = static_cast<int16_t>(beside - grey);
-      const auto open = static_cast<int16_t>(std::min(grey + is_by, 255));
-      const bool is_neck = (is_by >= kPaler) & (darker >= kDarker);
-      to[x] = static_cast<uint8_t>(is_neck ? open : grey);
-    }
+void ComparePixels(const uint8_t* greys, const uint8_t* above, const uint8_t* below, size_t width,
+                   int16_t* paler) {
+  for (size_t x = 0; x < width; ++x) {
+    paler[x] = static_cast<int16_t>(greys[x] - std::max(above[x], below[x]));
   }
 }
 
 IP_WIDE_LOOPS
+void OpenNecksOfRow(const uint8_t* greys, const int16_t* paler, size_t width, uint8_t* to) {
+  constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
+  for (size_t x = 2; x + 2 < width; ++x) {
+    const int16_t grey = greys[x], is_by = paler[x];
+    const int16_t left = greys[x - 1], far_left = greys[x - 2];
+    const int16_t right = greys[x + 1], far_right = greys[x + 2];
+    const int16_t beside = std::min(paler[x - 1] >= kPaler ? far_left : left,
+                                    paler[x + 1] >= kPaler ? far_right : right);
+    const auto darker = static_cast<int16_t>(beside - grey);
+    const auto open = static_cast<int16_t>(std::min(grey + is_by, 255));
+    const bool is_neck = (is_by >= kPaler) & (darker >= kDarker);
+    to[x] = static_cast<uint8_t>(is_neck ? open : grey);
+  }
+}
+
+// On a screen, nothing but a paler pixel, or two side by side, stand between the stem and the dot
+// of a small i. They would join them.
+void OpenNecks(Pix* plain) {
+  const auto width = static_cast<size_t>(pixGetWidth(plain));
+  std::vector<uint8_t> greys(width);
+  std::vector<int16_t> paler(width);
+  for (int32_t y = 1; y + 1 < pixGetHeight(plain); ++y) {
+    uint8_t* const row = PlainRow(plain, y);
+    std::copy_n(row, width, greys.begin());
+    ComparePixels(row, PlainRow(plain, y - 1), PlainRow(plain, y + 1), width, paler.data());
+    OpenNecksOfRow(greys.data(), paler.data(), width, row);
+  }
+}
+
+// The shares of four rows in one between them.
+IP_WIDE_LOOPS
+void JoinRows(const std::array<const int32_t*, 4>& rows, const std::array<int16_t, 4>& shares,
+              int32_t width, uint8_t* to) {
+  const auto [a, b, c, d] = rows;
+  for (int32_t x = 0; x < width; ++x) {
+    const int32_t sum = shares[0] * a[x] + shares[1] * b[x] + shares[2] * c[x] + shares[3] * d[x];
+    const auto whole = static_cast<int16_t>(sum >> 2 * kBits);
+    to[x] = static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(whole, 0), 255));
+  }
+}
+
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
   const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
   std::vector<Between> across = PlacesOf(width, original_width);
@@ -136,13 +154,7 @@ PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
     const auto row = [&, top = first](int32_t i) {
       return stretched[static_cast<size_t>((top + i) & 3)].data();
     };
-    const int32_t *a = row(0), *b = row(1), *c = row(2), *d = row(3);
-    uint8_t* to = PlainRow(result.get(), y);
-    for (int32_t x = 0; x < width; ++x) {
-      const int32_t sum = shares[0] * a[x] + shares[1] * b[x] + shares[2] * c[x] + shares[3] * d[x];
-      const auto whole = static_cast<int16_t>(sum >> 2 * kBits);
-      to[x] = static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(whole, 0), 255));
-    }
+    JoinRows({row(0), row(1), row(2), row(3)}, shares, width, PlainRow(result.get(), y));
   }
   TurnFromPlain(result.get());
   return result;

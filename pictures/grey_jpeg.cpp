@@ -89,7 +89,6 @@ class JpegReader {
     if (channels == 2 || (is_for_printers && times_smaller == 1)) return false;
     greys_ = GreyRows(static_cast<int32_t>(jpeg_.output_width),
                       static_cast<int32_t>(jpeg_.output_height), 1);
-    if (!greys_.HasRoom()) return false;
     pixSetResolution(greys_.picture(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
     row_.resize(static_cast<size_t>(channels) * jpeg_.output_width);
     // The first warning tells that the file has ended, those behind it that something is missing. A

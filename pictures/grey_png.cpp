@@ -4,10 +4,12 @@
 #include <png.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
 #include <functional>
+#include <new>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -51,7 +53,7 @@ class PngReader {
 
   PixPointer Read(int32_t times_smaller) {
     if (info_ == nullptr || !ReadRows(times_smaller)) return nullptr;
-    if (greys_.HasRoom()) picture_ = greys_.Picture();
+    if (!picture_) picture_ = greys_.Picture();
     return WithResolution();
   }
 
@@ -170,7 +172,6 @@ class PngReader {
     row_.resize(png_get_rowbytes(png_, info_));
     if (IsInterlaced()) return DecodePasses(width, height, times_smaller);
     greys_ = GreyRows(width, height, times_smaller);
-    if (!greys_.HasRoom()) return false;
     for (int32_t y = 0; y < height; ++y) {
       png_read_row(png_, row_.data(), nullptr);
       if (!SetRow(row_.data(), static_cast<size_t>(width), greys_.Next())) return false;
@@ -282,6 +283,14 @@ class CutOffPngReader {
     return true;
   }
 
+  // No exception may pass through the library.
+  bool MakeRoom(int32_t width, int32_t height) try {
+    greys_ = GreyRows(width, height, times_smaller_);
+    return true;
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
+
   static void OnHeader(png_structp png, png_infop info) {
     auto& reader = *static_cast<CutOffPngReader*>(png_get_progressive_ptr(png));
     const uint64_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
@@ -292,9 +301,9 @@ class CutOffPngReader {
     png_set_gray_to_rgb(png);
     png_set_add_alpha(png, UINT8_MAX, PNG_FILLER_AFTER);
     png_read_update_info(png, info);
-    reader.greys_ =
-        GreyRows(static_cast<int32_t>(width), static_cast<int32_t>(height), reader.times_smaller_);
-    if (!reader.greys_.HasRoom()) png_error(png, "no memory");
+    if (!reader.MakeRoom(static_cast<int32_t>(width), static_cast<int32_t>(height))) {
+      png_error(png, "no memory");
+    }
     pixSetResolution(reader.greys_.picture(), DotsPerInch(png_get_x_pixels_per_meter(png, info)),
                      DotsPerInch(png_get_y_pixels_per_meter(png, info)));
   }
@@ -338,7 +347,7 @@ PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller
   if (colours == Colours::kMayBecomeGrey) picture = GreyOfPng(source.Content(), times_smaller);
   if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
-  if (!picture) {
+  if (!picture && errno != ENOMEM) {
     picture = CutOffPngReader().Read(source.Content(), times_smaller);
     if (picture) source.NoteCutOff();
   }

@@ -6,23 +6,13 @@
 #include <type_traits>
 #include <utility>
 
-#include "ipcore/ip_wide_loops.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
-namespace {
-
-IP_WIDE_LOOPS
-void AddTo(uint16_t* sums, const uint8_t* greys, size_t count) {
-  for (size_t i = 0; i < count; ++i) sums[i] = static_cast<uint16_t>(sums[i] + greys[i]);
-}
-
-}  // namespace
-
 GreyRows::GreyRows(int32_t width, int32_t height, int32_t times_smaller)
     : width_(width), rows_left_(height), times_(times_smaller) {
   const auto smaller = [this](int32_t side) { return (side + times_ - 1) / times_; };
-  picture_.reset(pixCreateNoInit(smaller(width), smaller(height), 8));
+  picture_ = Checked(pixCreateNoInit(smaller(width), smaller(height), 8));
   if (times_ == 1) return;
   row_.resize(static_cast<size_t>(width));
   sums_.resize(row_.size());
@@ -38,7 +28,7 @@ void GreyRows::Take() {
     ++y_;
     return;
   }
-  AddTo(sums_.data(), row_.data(), row_.size());
+  AddGreys(row_.data(), row_.size(), sums_.data());
   if (++summed_ < times_ && rows_left_ > 0) return;
   uint8_t* greys = PlainRow(picture_.get(), y_++);
   const uint16_t* sum = sums_.data();

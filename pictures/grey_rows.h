@@ -21,10 +21,9 @@ namespace dorvane {
 
 class GreyRows {
  public:
-  GreyRows() = default;  // without room
+  GreyRows() = default;  // for no rows
   GreyRows(int32_t width, int32_t height, int32_t times_smaller);
 
-  bool HasRoom() const { return picture_ != nullptr; }
   Pix* picture() const { return picture_.get(); }
 
   uint8_t* Next();  // where the greys of the next row go, from left to right

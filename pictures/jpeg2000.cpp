@@ -81,6 +81,10 @@ StatedSize SizeOfJpeg2000(PictureSource& source) {
 }
 
 PixPointer ReadJpeg2000(PictureSource& source, Colours colours, int32_t times_smaller) {
+  const StatedSize size = SizeOfJpeg2000(source);
+  // Leptonica doesn't ask whether there is room for what was decoded.
+  const int32_t bits = times_smaller > 1 ? *size.least_bits : size.bits;
+  Checked(pixCreateNoInit(size.width, size.height * bits / 32 + 1, 32));
   if (times_smaller == 1) return ReadWhole(source, colours, times_smaller);
   const std::span<const uint8_t> content = source.Content();
   return PixPointer(pixReadMemJp2k(content.data(), content.size(),

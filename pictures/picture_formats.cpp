@@ -25,9 +25,6 @@ StatedSize SizeOfGif(PictureSource& source) {
   return {.width = side(kWidth), .height = side(kHeight), .bits = 2 * 8};
 }
 
-// Some are never in memory as a whole. A TIFF can't tell where anything behind this is.
-constexpr uint64_t kMostInParts = uint64_t{1} << 32;
-
 constexpr PictureFormat kFormats[] = {
     {{"\x89PNG\r\n\x1A\n"}, SizeOfPng, ReadPng},
     {{"\xFF\xD8"}, SizeOfJpeg, ReadJpeg},
@@ -35,11 +32,12 @@ constexpr PictureFormat kFormats[] = {
      .size = SizeOfTiffPage,
      .read = ReadTiffPage,
      .pages = TiffPages,
-     .most_bytes = kMostInParts},
-    {.starts = {"BM", "P1", "P2", "P3", "P4", "P5", "P6", "P7"},
+     .most_bytes = 1 << 30},  // most are never in memory as a whole
+    {.starts = {"BM", "P4", "P5", "P6"},
      .size = SizeOfPlainPixels,
      .read = ReadPlainPixels,
-     .most_bytes = kMostInParts},
+     .bytes = BytesOfPlainPixels},
+    {{"P1", "P2", "P3", "P7"}, SizeOfPlainPixels, ReadPlainPixels},
     {{"GIF87a", "GIF89a"}, SizeOfGif, ReadWhole},
     {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp},
     {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"}, SizeOfJpeg2000, ReadJpeg2000},

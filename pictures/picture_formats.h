@@ -30,7 +30,10 @@ struct PictureFormat {
   // The places of a file's pages; null: it has only one.
   std::vector<uint64_t> (*pages)(std::FILE* file) = nullptr;
 
-  uint64_t most_bytes = kMostPictureBytes;  // that a file can have
+  uint64_t most_bytes = kMostPictureBytes;  // that are taken of a pipe, which may never end
+
+  // How many bytes such a file has, told by the first of them; 0, or null: that can't be told.
+  uint64_t (*bytes)(std::span<const uint8_t> start) = nullptr;
 
   const char* refusal = nullptr;  // why such files can't be read at all
 };

@@ -61,6 +61,41 @@ void TurnWords(Pix* from, Pix* to) {
   for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
 }
 
+// A word holds four pixels. With those below them they become two.
+uint32_t MeansOfFour(uint32_t above, uint32_t below) {
+  const auto sums = [](uint32_t pixels) { return (pixels >> 8 & 0xFF00FF) + (pixels & 0xFF00FF); };
+  const uint32_t mean = (sums(above) + sums(below)) >> 2 & 0xFF00FF;
+  return (mean >> 8 | mean) & 0xFFFF;
+}
+
+IP_WIDE_LOOPS
+void HalveRows(const uint32_t* above, const uint32_t* below, int32_t words, uint32_t* half) {
+  for (int32_t i = 0; i < words; ++i) {
+    half[i] = MeansOfFour(above[2 * i], below[2 * i]) << 16 |
+              MeansOfFour(above[2 * i + 1], below[2 * i + 1]);
+  }
+}
+
+// The sums of pixels below one another, from left to right, and once more at both ends.
+IP_WIDE_LOOPS
+void AddRows(const std::array<const uint8_t*, 3>& rows, size_t width, uint16_t* sums) {
+  const auto [above, row, below] = rows;
+  for (size_t x = 0; x < width; ++x) {
+    sums[x + 1] = static_cast<uint16_t>(above[x] + row[x] + below[x]);
+  }
+  sums[0] = sums[1];
+  sums[width + 1] = sums[width];
+}
+
+IP_WIDE_LOOPS
+void MeansOfNine(const uint16_t* sums, size_t width, uint8_t* means) {
+  constexpr uint32_t kNinth = (1 << 16) / 9 + 1;
+  for (size_t x = 0; x < width; ++x) {
+    const auto nine = static_cast<uint16_t>(sums[x] + sums[x + 1] + sums[x + 2] + 4);
+    means[x] = static_cast<uint8_t>(nine * kNinth >> 16);
+  }
+}
+
 uint32_t StrideOf(Pix* pix) {
   return static_cast<uint32_t>(4 * pixGetWpl(pix));
 }
@@ -89,6 +124,11 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   for (size_t i = 0; i < pixels; ++i, colours += 3) {
     greys[i] = Brightness(colours[0], colours[1], colours[2]);
   }
+}
+
+IP_WIDE_LOOPS
+void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums) {
+  for (size_t i = 0; i < pixels; ++i) sums[i] = static_cast<uint16_t>(sums[i] + greys[i]);
 }
 
 PixPointer OnWhitePaper(PixPointer picture) {
@@ -123,25 +163,15 @@ PixPointer Grey(PixPointer picture) {
   return grey;
 }
 
-IP_WIDE_LOOPS
 PixPointer HalfAsLarge(Pix* grey) {
   const int32_t width = pixGetWidth(grey) / 2, height = pixGetHeight(grey) / 2;
   PixPointer half = Checked(pixCreateNoInit(width, height, 8));
   const PixRows from(grey), to(half.get());
-  // A word holds four pixels. Two of them are added up at a time.
-  const auto sums = [](uint32_t pixels) { return (pixels >> 8 & 0xFF00FF) + (pixels & 0xFF00FF); };
-  const auto means = [&](uint32_t above, uint32_t below) {
-    const uint32_t mean = (sums(above) + sums(below)) >> 2 & 0xFF00FF;
-    return (mean >> 8 | mean) & 0xFFFF;
-  };
   const int32_t words = (width + 3) / 4, whole = pixGetWpl(grey) / 2;
   for (int32_t y = 0; y < height; ++y) {
     const uint32_t *above = from[2 * y], *below = from[2 * y + 1];
-    uint32_t* const row = to[y];
-    for (int32_t i = 0; i < whole; ++i) {
-      row[i] = means(above[2 * i], below[2 * i]) << 16 | means(above[2 * i + 1], below[2 * i + 1]);
-    }
-    if (whole < words) row[whole] = means(above[2 * whole], below[2 * whole]) << 16;
+    HalveRows(above, below, whole, to[y]);
+    if (whole < words) to[y][whole] = MeansOfFour(above[2 * whole], below[2 * whole]) << 16;
   }
   return half;
 }
@@ -179,29 +209,17 @@ PixPointer InkAround(Pix* seeds, Pix* ink) {
   return Checked(pixRemoveBorder(reached.get(), kIpMargin));
 }
 
-IP_WIDE_LOOPS
 PixPointer Smoothed(Pix* grey) {
   const PixPointer plain = PlainGrey(grey);
   PixPointer smooth = Checked(pixCreateTemplateNoInit(grey));
   const PixRows from(plain.get()), to(smooth.get());
-  const int32_t width = pixGetWidth(grey), last = pixGetHeight(grey) - 1;
-  // Of three rows, and once more at both ends.
-  std::vector<uint16_t> sums(static_cast<size_t>(width) + 2);
+  const auto width = static_cast<size_t>(pixGetWidth(grey));
+  const int32_t last = pixGetHeight(grey) - 1;
+  std::vector<uint16_t> sums(width + 2);
   for (int32_t y = 0; y <= last; ++y) {
-    const uint8_t *const above = from.Plain(std::max(y - 1, 0)), *const row = from.Plain(y);
-    const uint8_t* const below = from.Plain(std::min(y + 1, last));
-    uint16_t* const sum = &sums[1];
-    for (int32_t x = 0; x < width; ++x) {
-      sum[x] = static_cast<uint16_t>(above[x] + row[x] + below[x]);
-    }
-    sums.front() = sum[0];
-    sums.back() = sum[width - 1];
-    uint8_t* const means = to.Plain(y);
-    for (int32_t x = 0; x < width; ++x) {
-      constexpr uint32_t kNinth = (1 << 16) / 9 + 1;
-      const auto nine = static_cast<uint16_t>(sum[x - 1] + sum[x] + sum[x + 1] + 4);
-      means[x] = static_cast<uint8_t>(nine * kNinth >> 16);
-    }
+    AddRows({from.Plain(std::max(y - 1, 0)), from.Plain(y), from.Plain(std::min(y + 1, last))},
+            width, sums.data());
+    MeansOfNine(sums.data(), width, to.Plain(y));
   }
   TurnFromPlain(smooth.get());
   return smooth;

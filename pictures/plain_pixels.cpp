@@ -94,15 +94,17 @@ PlainPixels BmpPixels(std::span<const uint8_t> start) {
   return pixels;
 }
 
-PlainPixels PixelsOf(std::FILE* file) {
-  std::array<uint8_t, 2048> start = {};
-  std::rewind(file);
-  const std::span read(start.data(), std::fread(start.data(), 1, start.size(), file));
+PlainPixels PixelsOf(std::span<const uint8_t> start) {
   const std::string_view kind(reinterpret_cast<const char*>(start.data()), 2);
-  PlainPixels pixels = kind >= "P2" && kind <= "P6" ? PnmPixels(read)
-                       : kind == "BM"               ? BmpPixels(read)
+  PlainPixels pixels = kind >= "P2" && kind <= "P6" ? PnmPixels(start)
+                       : kind == "BM"               ? BmpPixels(start)
                                                     : PlainPixels();
   return pixels.width > 0 && pixels.height > 0 ? pixels : PlainPixels();
+}
+
+PlainPixels PixelsOf(std::FILE* file) {
+  constexpr size_t kStart = 2048;
+  return PixelsOf(ReadBytes(file, kStart));
 }
 
 void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t* greys) {
@@ -122,6 +124,10 @@ void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t
 
 }  // namespace
 
+uint64_t BytesOfPlainPixels(std::span<const uint8_t> start) {
+  return PixelsOf(start).FileBytes();
+}
+
 StatedSize SizeOfPlainPixels(PictureSource& source) {
   const PlainPixels pixels = PixelsOf(source.file());
   if (pixels.width == 0) return SizeOfWhole(source);
@@ -138,7 +144,6 @@ PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
   const PlainPixels pixels = PixelsOf(file);
   if (!pixels.has_greys || SizeOf(file) < pixels.FileBytes()) return nullptr;
   GreyRows rows(pixels.width, pixels.height, times_smaller);
-  if (!rows.HasRoom()) return nullptr;
   pixSetResolution(rows.picture(), pixels.x_resolution, pixels.y_resolution);
   std::vector<uint8_t> row(pixels.RowBytes());
   for (int32_t y = 0; y < pixels.height; ++y) {

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <span>
 
 #include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
@@ -18,6 +19,7 @@ namespace dorvane {
 PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller = 1);
 
 // As picture_formats.h wants them.
+uint64_t BytesOfPlainPixels(std::span<const uint8_t> start);  // not of those written out as text
 StatedSize SizeOfPlainPixels(PictureSource& source);
 PixPointer ReadPlainPixels(PictureSource& source, Colours colours, int32_t times_smaller);
 

@@ -134,7 +134,6 @@ void TakeResolution(TIFF* tiff, Pix* picture) {
 PixPointer GreyOfRows(TIFF* tiff, int32_t times_smaller) {
   const uint32_t width = Width(tiff), height = Height(tiff);
   GreyRows rows(static_cast<int32_t>(width), static_cast<int32_t>(height), times_smaller);
-  if (!rows.HasRoom()) return nullptr;
   TakeResolution(tiff, rows.picture());
   const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3;
   std::vector<uint8_t> colours(has_colours ? size_t{3} * width : 0);
@@ -162,7 +161,7 @@ PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
   std::array<char, 1024> problem;
   TIFFRGBAImage image;
   std::vector<uint32_t> colours(size_t{width} * at_once);
-  if (!rows.HasRoom() || !TIFFRGBAImageBegin(&image, tiff, 1, problem.data())) return nullptr;
+  if (!TIFFRGBAImageBegin(&image, tiff, 1, problem.data())) return nullptr;
   TakeResolution(tiff, rows.picture());
   image.req_orientation = image.orientation;
   bool is_sound = true;

@@ -75,6 +75,11 @@ std::vector<uint8_t> Jpeg(Pix* picture) {
 
 }  // namespace
 
+FilePictures::FilePictures(const ImageFile& file, const HostPage& page, PixPointer overview)
+    : file_(file), page_(page), overview_(std::move(overview)) {
+  setMsgSeverity(L_SEVERITY_NONE);  // the user is told what went wrong, once
+}
+
 void FilePictures::Read() {
   if (picture_ != nullptr) return;
   auto [pixels, times_smaller] = file_.ReadPicture(page_.GetPage());

@@ -15,8 +15,7 @@ namespace dorvane {
 class FilePictures final : public PagePictures {
  public:
   // File and page must live as long. The overview is what ImageFile::ReadPage() made.
-  FilePictures(const ImageFile& file, const HostPage& page, PixPointer overview)
-      : file_(file), page_(page), overview_(std::move(overview)) {}
+  FilePictures(const ImageFile& file, const HostPage& page, PixPointer overview);
 
   std::vector<HostRect> Photographs(const PictureCorners& corners, HostPoint size) override;
   PagePicture Part(const PictureCorners& corners, HostPoint size,

@@ -3,7 +3,6 @@
 #include <malloc.h>
 #include <poll.h>
 #include <signal.h>
-#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
@@ -14,8 +13,10 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <exception>
 #include <filesystem>
 #include <iostream>
+#include <new>
 #include <optional>
 #include <set>
 #include <stdexcept>
@@ -44,7 +45,7 @@ constexpr std::string_view kUsageToLanguages =
     "between\n"
     "pages. A letter that can't be read is shown as \uFFFD. Without FILE, or for -, it reads "
     "standard\n"
-    "input; a sample page if nothing is there.\n"
+    "input; without FILE at a terminal, a sample page.\n"
     "Files may be PNG, JPEG, TIFF, BMP, GIF, WebP, JPEG 2000 or PNM.\n"
     "\n"
     "  --languages NAME,...           what the pages are written in; english if not given. Text\n"
@@ -188,16 +189,6 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
   return options;
 }
 
-// Whether standard input has a file or another program's output for us. Where nobody types, as in
-// scripts, it may also be a pipe that stays silent.
-bool HasInput() {
-  constexpr int kPatience = 2000;  // milliseconds, in which the other program has begun to write
-  pollfd in = {.fd = STDIN_FILENO, .events = POLLIN, .revents = 0};
-  int bytes = 0;
-  return isatty(STDIN_FILENO) == 0 && poll(&in, 1, kPatience) == 1 &&
-         ioctl(STDIN_FILENO, FIONREAD, &bytes) == 0 && bytes > 0;
-}
-
 // The folder that holds data/ and testdata/, above the program itself.
 std::filesystem::path HomeFolder() {
   std::error_code error;
@@ -247,6 +238,17 @@ std::string Shown(std::string_view text) {
 
 void Complain(std::string_view what) {
   std::cerr << "recognise: " << Shown(what) << std::endl;
+}
+
+std::string Cause(const std::exception& error) {
+  const bool is_memory = dynamic_cast<const std::bad_alloc*>(&error) != nullptr;
+  return is_memory ? "there is too little memory" : error.what();
+}
+
+// As where there is no room for an exception, or to tell of one.
+[[noreturn]] void BreakOff() {
+  std::cerr << "recognise: the program broke off; perhaps there is too little memory\n";
+  _exit(kPageFailed);
 }
 
 // ---- Progress and Ctrl-C ----
@@ -521,14 +523,14 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
     try {
       PrintPage(file, i, options, output);
     } catch (const std::exception& error) {
-      const std::string reason = error.what();
+      const std::string reason = Cause(error);
       Complain(reason.starts_with(file.path()) ? reason : NameOfPage(file, i) + ": " + reason);
       all_read = false;
     }
   }
   return all_read;
 } catch (const std::exception& error) {
-  Complain(error.what());
+  Complain(Cause(error));
   return false;
 }
 
@@ -544,7 +546,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   const std::filesystem::path home = HomeFolder();
   SetHostDataFolder(home / "data");
   if (options.files.empty()) {
-    options.files = {HasInput() ? "-" : home / "testdata" / "sample.png"};
+    options.files = {isatty(STDIN_FILENO) == 1 ? home / "testdata" / "sample.png" : "-"};
   }
   PrepareMemory();
   StopOnInterrupt();
@@ -575,5 +577,6 @@ int Main(const std::vector<std::string_view>& arguments) try {
 }  // namespace dorvane
 
 int main(int argc, char** argv) {
+  std::set_terminate(dorvane::BreakOff);
   return dorvane::Main({argv + 1, argv + argc});
 }

@@ -291,7 +291,7 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
     std::string text;
     std::vector<std::string> complaints;
   } cases[] = {
-      {"</dev/null", 0, "s1\n", {}},  // the sample
+      {"</dev/null", 1, "", {"standard input is empty"}},
       {"<'three pages.tif'", 0, "s1\n\f\ns2\n\f\ns3\n", {}},
       {"a.png 'three pages.tif' ./a.png", 0, "a1\n\f\nt1\n\f\nt2\n\f\nt3\n\f\na1\n", {}},
       {"none.png a.png cut.png x.tif -- -b.png",
@@ -378,14 +378,19 @@ TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
   }
 }
 
-TEST_F(RecognisePagesTest, TerminalsGetNoPdf) {
+TEST_F(RecognisePagesTest, TerminalsGetTheSampleButNoPdf) {
   const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
   if (terminal == -1) GTEST_SKIP() << "this system has no terminals";
   close(terminal);
-  const std::string command = "cd '" + home_.Path("my pages") +
-                              "' && script -qec '../bin/recognise --format pdf a.png' /dev/null "
-                              ">../out </dev/null";
-  EXPECT_EQ(WEXITSTATUS(std::system(command.c_str())), 2);
+  const auto run = [this](const std::string& arguments) {
+    const std::string command = "cd '" + home_.Path("my pages") +
+                                "' && script -qec '../bin/recognise " + arguments +
+                                "' /dev/null >../out </dev/null";
+    return WEXITSTATUS(std::system(command.c_str()));
+  };
+  EXPECT_EQ(run("2>/dev/null"), 0);
+  EXPECT_EQ(Content(home_.Path("out")), "s1\r\n");
+  EXPECT_EQ(run("--format pdf a.png"), 2);
   EXPECT_EQ(Content(home_.Path("out")),
             "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
 }
