@@ -344,6 +344,7 @@ StatedSize SizeOfPng(PictureSource& source) {
 
 PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller) {
   PixPointer picture;
+  errno = 0;  // tells afterwards whether the file or the memory is too short
   if (colours == Colours::kMayBecomeGrey) picture = GreyOfPng(source.Content(), times_smaller);
   if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
