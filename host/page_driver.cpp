@@ -123,12 +123,13 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   HostResult result = LoadPageImage(page);
   if (result != HostResult::kOk) return Code(result);
   if (job_.finds_zones) {
-    RectList text_boxes;
-    for (const auto& [left, top, right, bottom] : job_.text_boxes) {
-      text_boxes.push_back({left, top, right - 1, bottom - 1});
-    }
-    TextBoxesSet(std::move(text_boxes));
-    const PageSteps steps = {.find_zones = [this](PrepOption turn) { return FindZones(turn); },
+    const PageSteps steps = {.start_anew =
+                                 [&] {
+                                   TearDown(!is_new_session);
+                                   D_StartSession();
+                                   return Code(LoadPageImage(page));
+                                 },
+                             .find_zones = [this](PrepOption turn) { return FindZones(turn); },
                              .recognise = [this] { return Recognise(); }};
     const uint32_t stopped =
         job_.has_lines ? ReadUpright(steps, job_.has_rows) : ReadAsItLies(steps);
@@ -202,6 +203,12 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   LogStep("D_LoadImage");
   if (Failed("D_LoadImage", D_LoadImage(stream))) return HostResult::kPageTextFailed;
   if (!job_.is_level) ExpectSlope(job_.slope);
+  if (!job_.finds_zones) return HostResult::kOk;
+  RectList text_boxes;
+  for (const auto& [left, top, right, bottom] : job_.text_boxes) {
+    text_boxes.push_back({left, top, right - 1, bottom - 1});
+  }
+  TextBoxesSet(std::move(text_boxes));
   return HostResult::kOk;
 }
 

@@ -220,6 +220,27 @@ TEST(Reading, FiguresMayLieAnyWay) {
   DorvaneQuit();
 }
 
+// One below the other, they stand closer than in their rows.
+TEST(Reading, SingleFiguresMayLieAnyWay) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  std::string figures, text;
+  for (int i = 0; i < 120; ++i) {
+    figures += "2345679"[i * i % 11 % 7];
+    text += figures.back() + std::string(i % 4 == 3 ? "\n" : "            ");
+  }
+  testkit::PageImage image = testkit::DrawText(text).image;
+  for (int quarters = 0; quarters < 4; ++quarters) {
+    SCOPED_TRACE(quarters);
+    PixPointer scan = testkit::ToPix(image);
+    pixSetResolution(scan.get(), 300, 300);
+    std::string read = testkit::ReadPicture(MakePageScan(std::move(scan))).text;
+    std::erase_if(read, [](char character) { return character == ' ' || character == '\n'; });
+    EXPECT_EQ(read, figures);
+    image = QuarterTurned(image);
+  }
+  DorvaneQuit();
+}
+
 // Upside down or on their sides, digits and capitals look like others.
 TEST(Reading, NumbersAreReadTheWayTheyCame) {
   SetHostDataFolder(testkit::SourcePath("data"));

@@ -1,14 +1,12 @@
 #include "host/upright_page.h"
 
-#include <algorithm>
-#include <cstddef>
+#include <cmath>
 
 #include "engine/api/recognition.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/line_vote.h"
-#include "engine/zones/zone_calls.h"
 #include "host/progress.h"
 
 namespace dorvane {
@@ -18,20 +16,18 @@ bool IsUpsideDown() {
   return StatusGet(StatusWord::kLineVote) < 0;
 }
 
-// How many letters a line holds, less for those in doubt. Letters that lie on their sides look like
-// a few marks, one to a line.
-double LettersInLine() {
-  constexpr int kNoDoubt = 810;
+// How many letters were surely read, less for those in doubt: below 0 on most pages that lie on
+// their sides, however much their columns look like lines.
+double SureLetters() {
+  constexpr double kInDoubt = 875, kNoDoubt = 1000;
   double letters = 0;
-  int lines = 0;
   for (const DocZone& zone : CurrentDocument().page.zones) {
-    for (const DocLine& line : zone.lines) lines += line.IsDeleted() ? 0 : 1;
     for (const DocChar& character : zone.characters) {
       if (!CharClassTest(character.code, kLetterOrDigit)) continue;
-      letters += 1.0 * std::clamp<int>(character.confidence, 0, kNoDoubt) / kNoDoubt;
+      letters += (character.confidence - kInDoubt) / (kNoDoubt - kInDoubt);
     }
   }
-  return lines > 0 ? letters / lines : 0;
+  return letters;
 }
 
 // Ends as soon as the lines tell that they stand on their heads.
@@ -52,52 +48,39 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
   for (const PrepOption turn : {upright, PrepOption::kTurnHalf}) {
     if (const uint32_t stopped = steps.find_zones(turn)) return stopped;
     const uint32_t stopped = RecogniseUnlessUpsideDown(steps);
-    if (ProgressCancelCode() != 0 || !IsUpsideDown()) return stopped;
+    const bool reads_better = stopped == 0 && LinesReadBetterUpsideDown();
+    if (ProgressCancelCode() != 0 || !(IsUpsideDown() || reads_better)) return stopped;
   }
   if (const uint32_t stopped = steps.find_zones(PrepOption::kTurnHalf)) return stopped;
   return steps.recognise();
 }
 
-// A number may be another one upside down, and letters in doubt look like a column. So the page is
-// only turned from the way it came if that is clearly better.
-uint32_t ReadInDoubt(const PageSteps& steps, bool was_turned) {
-  constexpr double kSurelyRows = 3, kClearlyBetter = 2;
-  const auto read = [&steps](PrepOption turn) {
-    DeleteZone(kAllZones);  // their size is that of the page as it lay
-    const uint32_t stopped = steps.find_zones(turn);
-    return stopped != 0 ? stopped : steps.recognise();
-  };
-  const auto stand_upright = [&read] {
-    return IsUpsideDown() || LinesReadBetterUpsideDown() ? read(PrepOption::kTurnHalf) : 0;
-  };
-  if (const uint32_t stopped = stand_upright()) return stopped;
-  const double here = LettersInLine();
-  if (here >= kSurelyRows) return 0;
-  constexpr PrepOption kTurns[] = {PrepOption::kTurnClockwise, PrepOption::kTurnCounter};
-  if (const uint32_t stopped = read(kTurns[was_turned])) return stopped;
-  const double there = LettersInLine();
-  const bool is_better =
-      was_turned ? kClearlyBetter * there >= here : there > kClearlyBetter * here;
-  return is_better ? stand_upright() : read(kTurns[!was_turned]);
-}
-
 }  // namespace
 
-// The engine tells from many letters how a page lies, unless its lines can't tell which way up they
-// are. A table whose columns stand so close that they looked like lines has no text at all on its
-// side.
+// Letters that stand as close as in words have told how the page lies. Where each stands alone, as
+// in many a table, the engine can only guess from their places: reading shows whether that's right.
 uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
-  constexpr int64_t kFewCharacters = 30;
-  PrepOption upright = PrepOption::kTurnVertical;
-  if (has_rows) upright = *has_rows ? PrepOption::kNone : PrepOption::kTurnClockwise;
-  if (const uint32_t stopped = ReadByVote(steps, upright)) return stopped;
-  int64_t characters = 0;
-  for (const DocZone& zone : CurrentDocument().page.zones)
-    characters += std::ssize(zone.characters);
-  const bool was_turned = has_rows ? !*has_rows : StatusGet(StatusWord::kTextDirection) < 0;
-  const bool is_in_doubt = characters <= kFewCharacters || StatusGet(StatusWord::kLineVote) == 0;
-  const bool may_have_text = characters > 0 || was_turned;
-  return is_in_doubt && may_have_text ? ReadInDoubt(steps, was_turned) : 0;
+  constexpr double kFew = 3;
+  if (has_rows) {
+    return ReadByVote(steps, *has_rows ? PrepOption::kNone : PrepOption::kTurnClockwise);
+  }
+  if (const uint32_t stopped = ReadByVote(steps, PrepOption::kTurnVertical)) return stopped;
+  const double here = SureLetters();
+  if (here >= kFew) return 0;
+  const bool was_turned = StatusGet(StatusWord::kTextDirection) < 0;
+  const auto read_anew = [&steps](PrepOption turn) {
+    const uint32_t stopped = steps.start_anew();
+    return stopped != 0 ? stopped : ReadByVote(steps, turn);
+  };
+  if (const uint32_t stopped =
+          read_anew(was_turned ? PrepOption::kNone : PrepOption::kTurnCounter)) {
+    return stopped;
+  }
+  // Letters in doubt may do a little better on their sides: the page is only turned from the way it
+  // came if that is clearly better.
+  const double gain = SureLetters() - here;
+  const bool is_better = was_turned ? gain >= 0 : gain > std::abs(here) / 2;
+  return is_better ? 0 : read_anew(PrepOption::kTurnVertical);
 }
 
 uint32_t ReadAsItLies(const PageSteps& steps) {

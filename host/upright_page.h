@@ -12,8 +12,9 @@
 
 namespace dorvane {
 
-// Both answer 0, or the code with which the page ends.
+// All answer 0, or the code with which the page ends.
 struct PageSteps {
+  std::function<uint32_t()> start_anew;                 // with the page as it came
   std::function<uint32_t(PrepOption turn)> find_zones;  // on the page, turned from where it lies
   std::function<uint32_t()> recognise;
 };

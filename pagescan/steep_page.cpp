@@ -107,19 +107,20 @@ float Reach(Places& places) {
 
 // Whether the lines run along the slope, or across it. Letters of typewriters and tills crowd as
 // much in columns as in lines, but stand closer in lines. What is closer still is a piece of the
-// same letter. The dots of a printed picture have their nearest neighbours either way. The strips
-// to tear off below a notice may have more letters than that, but their lines take little of the
-// page.
+// same letter. What is farther away than in a word tells nothing, as rows of a table may be closer
+// than its columns; where most letters stand alone, only reading shows how they lie. The dots of a
+// printed picture have their nearest neighbours either way. The strips to tear off below a notice
+// may have more letters than that, but their lines take little of the page.
 std::optional<bool> AreAlong(const Letters& letters, double slope, double times_more = 1.5) {
   constexpr float kLittle = 0.3f;
   constexpr size_t kFewest = 30;
-  constexpr float kApart = 1.5f;  // bins, three quarters of a usual letter
-  constexpr float kFar = 10;      // bins; what stands alone tells nothing
+  constexpr float kApart = 1.5f, kNear = 3;  // bins, half a usual letter each
+  constexpr size_t kEnough = 5;              // one letter in so many isn't alone
   const auto sine = static_cast<float>(std::sin(slope));
   const auto cosine = static_cast<float>(std::cos(slope));
   Places beside, above, across_page, down_page;
   for (const Middle& letter : letters.some) {
-    float nearest = kFar * kFar;
+    float nearest = kNear * kNear;
     bool is_beside = false;
     const auto is_near = [&](const Middle& other) {
       const float x = other.x - letter.x, y = other.y - letter.y;
@@ -135,13 +136,14 @@ std::optional<bool> AreAlong(const Letters& letters, double slope, double times_
     std::find_if_not(std::reverse_iterator(place), letters.all.rend(), is_near);
     across_page.push_back(cosine * letter.x - sine * letter.y);
     down_page.push_back(sine * letter.x + cosine * letter.y);
-    if (nearest == kFar * kFar) continue;
+    if (nearest == kNear * kNear) continue;
     if (is_beside) {
       beside.push_back(across_page.back());
     } else {
       above.push_back(down_page.back());
     }
   }
+  if (kEnough * (beside.size() + above.size()) < letters.some.size()) return std::nullopt;
   const bool are_rows_short = Reach(beside) < kLittle * Reach(across_page);
   const bool are_columns_short = Reach(above) < kLittle * Reach(down_page);
   if (are_rows_short != are_columns_short) {

@@ -127,6 +127,27 @@ TEST(SteepPage, PiecesOfLettersTurnNoSlip) {
   EXPECT_TRUE(turned && !turned->are_upright);
 }
 
+// Rows that stand closer than columns aren't lines that run down the page.
+TEST(SteepPage, ShortEntriesLayNoTableOnItsSide) {
+  constexpr int32_t kRows = 24, kColumns = 6, kRowPitch = 34, kColumnPitch = 90, kPitch = 17;
+  for (const int32_t names : {0, 6}) {  // letters of those in the first column
+    std::vector<ShapeBox> upright, on_side;
+    for (int32_t row = 0; row < kRows; ++row) {
+      for (int32_t i = 0; i < names + kColumns; ++i) {
+        const int32_t x = i < names ? kPitch * i : kColumnPitch * (i - names + 2);
+        upright.push_back({x, kRowPitch * row, 12, 18});
+        on_side.push_back({kRowPitch * row, x, 18, 12});
+      }
+    }
+    for (const bool are_upright : {true, false}) {
+      SCOPED_TRACE(testing::Message() << names << (are_upright ? ", upright" : ", on its side"));
+      const std::optional<LineDirection> lines = DirectionOfLines(are_upright ? upright : on_side);
+      EXPECT_EQ(lines.has_value(), names > 0);
+      EXPECT_TRUE(!lines || lines->are_upright == are_upright);
+    }
+  }
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;
