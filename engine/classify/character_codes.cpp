@@ -46,6 +46,10 @@ bool CharIsRefused(int code) {
   return set != nullptr && set->has_filter && code >= 0 && code < kCharCodes && set->refused[code];
 }
 
+bool CharIsUnread(int code) {
+  return code == kUnrecognisedCode || CharIsRefused(code);
+}
+
 bool TextIsKnown(std::string_view text) {
   const CharacterSet* set = CurrentCharacterSet();
   if (text.size() != 1 && (set == nullptr || !set->has_filter)) return true;

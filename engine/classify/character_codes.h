@@ -14,6 +14,7 @@ namespace dorvane {
 
 bool CharIsKnown(int code);    // the set recognises it, and the zone's filter allows it
 bool CharIsRefused(int code);  // it's known, but the filter has no room for it in the text
+bool CharIsUnread(int code);   // so it, or what nobody could read, is shown as no character
 
 // Whether a letter may read so: one known character, or several that the filter allows.
 bool TextIsKnown(std::string_view text);

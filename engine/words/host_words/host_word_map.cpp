@@ -4,7 +4,6 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
-#include "engine/words/verify/word_confidence.h"
 
 namespace dorvane {
 
@@ -26,7 +25,7 @@ bool HostWordMap::Build(const WordChunk& word) {
         guess->next != nullptr && guess->next->confidence >= kGoodEnough) {
       guess = guess->next;
     }
-    if (guess == nullptr || guess->Text().empty() || IsUnread(guess->FirstCode())) {
+    if (guess == nullptr || guess->Text().empty() || CharIsUnread(guess->FirstCode())) {
       entries_.push_back({is_doubtful, number, kUnrecognisedCode});
       continue;
     }

@@ -211,10 +211,6 @@ void LineConfidenceRescore(TextLineRec& line) {
   }
 }
 
-bool IsUnread(int code) {
-  return code == kUnrecognisedCode || CharIsRefused(code);
-}
-
 bool WordConfidenceCheck(WordChunk& word) {
   const int suspect_limit = SettingGet(Setting::kSuspectConfidence);
   if (suspect_limit == 0) return false;
@@ -236,7 +232,7 @@ bool WordConfidenceCheck(WordChunk& word) {
       }
       const int confidence = net.Confidence(*letter, *guess);
       if (guess == letter->guesses) {
-        const bool is_doubtful = confidence <= suspect_limit || IsUnread(guess->FirstCode());
+        const bool is_doubtful = confidence <= suspect_limit || CharIsUnread(guess->FirstCode());
         letter->flags = is_doubtful ? letter->flags | kSuspect : letter->flags & ~kSuspect;
         is_suspect |= is_doubtful;
       }

@@ -14,10 +14,6 @@ void DoubtFigures(const WordChunk& word);
 
 void LineConfidenceRescore(TextLineRec& line);
 
-// Whether the page shows no character for such a reading: nobody could read the letter, or its zone
-// has no room for what it is.
-bool IsUnread(int code);
-
 // Marks suspect letters and answers whether there are any. Only a suspect word gets the new
 // confidences.
 bool WordConfidenceCheck(WordChunk& word);
