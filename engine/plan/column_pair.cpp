@@ -19,34 +19,49 @@ constexpr double kNarrowestGutter = 0.2;  // in letter sizes
 
 class ColumnFinder {
  public:
-  explicit ColumnFinder(const PageOfColumns& page)
-      : size_(page.letter_size), slope_(page.slope), pictures_(page.pictures), holes_(page.holes) {}
+  ColumnFinder(const BoxedRows& rows, const PageOfColumns& page)
+      : rows_(rows.rows),
+        boxes_(rows.boxes),
+        text_(rows.box),
+        size_(page.letter_size),
+        slope_(page.slope),
+        pictures_(page.pictures),
+        holes_(page.holes) {}
 
-  ColumnPair FindAt(const TextRows& rows, size_t row, Gutter gutter, LinesAtGutter lines) const {
-    ColumnPair found;
-    found.first_row = found.last_row = row;
-    gutter = Upright(gutter, rows[row]);
+  std::optional<GutterCourse> Follow(size_t row, const Gutter& gap, LinesAtGutter lines) const {
+    GutterCourse found = {row, row, Upright(gap, rows_[row]), {}, {}, {}};
+    Gutter& gutter = found.gutter;
     if (gutter.right - gutter.left < kNarrowestGutter * size_ ||
-        !Pass(gutter, rows[row], lines, found.starts)) {
-      return found;
+        !Pass(gutter, rows_[row], lines, found.starts)) {
+      return std::nullopt;
     }
     const auto end_at = [&](size_t upper, size_t next) -> std::string_view {
-      const std::string_view end = EndBetween(rows, upper, Leaning(gutter, rows[upper]));
-      return !end.empty() || Pass(gutter, rows[next], lines, found.starts) ? end : "a line across";
+      const std::string_view end = EndBetween(upper, Leaning(gutter, rows_[upper]));
+      return !end.empty() || Pass(gutter, rows_[next], lines, found.starts) ? end : "a line across";
     };
+    while (found.first_row > 0 && found.above.empty()) {
+      found.above = end_at(found.first_row - 1, found.first_row - 1);
+      found.first_row -= found.above.empty();
+    }
+    while (found.last_row + 1 < rows_.size() && found.below.empty()) {
+      found.below = end_at(found.last_row, found.last_row + 1);
+      found.last_row += found.below.empty();
+    }
+    return found;
+  }
+
+  ColumnPair ColumnsAlong(GutterCourse course) const {
+    ColumnPair found;
+    found.first_row = course.first_row;
+    found.last_row = course.last_row;
+    found.starts = std::move(course.starts);
     std::string_view &above = found.gutter.above, &below = found.gutter.below;
-    while (found.first_row > 0 && above.empty()) {
-      above = end_at(found.first_row - 1, found.first_row - 1);
-      found.first_row -= above.empty();
-    }
-    while (found.last_row + 1 < rows.size() && below.empty()) {
-      below = end_at(found.last_row, found.last_row + 1);
-      found.last_row += below.empty();
-    }
-    LeaveOthersOut(rows, gutter, found);
+    above = course.above;
+    below = course.below;
+    LeaveOthersOut(course.gutter, found);
     if (above.empty()) above = "no text";
     if (below.empty()) below = "no text";
-    Share(rows, gutter, found);
+    Share(course.gutter, found);
     return found;
   }
 
@@ -218,16 +233,16 @@ class ColumnFinder {
 
   // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
   // or no further down than its parts stand apart.
-  bool GoesOnBelow(const TextRows& rows, size_t next, const Gutter& gutter) const {
+  bool GoesOnBelow(size_t next, const Gutter& gutter) const {
     const auto is_left = [&gutter](const TextCell& cell) {
       return 2 * cell.box.right <= gutter.left + gutter.right;
     };
-    const TextCells rest = CellsOf(std::span(rows).subspan(next));
+    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
     if (!std::ranges::all_of(rest, is_left)) return false;
     if (TextColumn(rest).is_running) return true;
     int32_t top = BoundsOf(rest).top, gap = 0;
     for (size_t i = next; i > 0; --i) {
-      const TextCell& first = rows[i - 1][0];
+      const TextCell& first = rows_[i - 1][0];
       if (first.box.left >= gutter.right) continue;
       if (!is_left(first)) return false;
       const int32_t own = top - first.box.bottom;
@@ -240,11 +255,11 @@ class ColumnFinder {
 
   // Whether each column goes on with a heading of its own, as articles do that stand one below the
   // other. One heading may have more lines, or begin a little higher.
-  bool HaveOwnHeadings(const TextRows& rows, size_t next, const Gutter& gutter) const {
+  bool HaveOwnHeadings(size_t next, const Gutter& gutter) const {
     bool is_left = false, is_right = false;
-    for (; next < rows.size(); ++next) {
+    for (; next < rows_.size(); ++next) {
       bool is_heading = false;
-      for (const TextCell& cell : rows[next]) {
+      for (const TextCell& cell : rows_[next]) {
         if (!IsLarge(cell, size_)) continue;
         const bool is_over_both = cell.box.left < gutter.left && cell.box.right > gutter.right;
         if (is_over_both && !MayBeHeadings(cell, WidestSpace(cell, gutter))) return false;
@@ -264,11 +279,11 @@ class ColumnFinder {
   }
 
   // A few lines in smaller print, below all columns.
-  bool IsFoot(const TextRows& rows, size_t first, int32_t gap) const {
+  bool IsFoot(size_t first, int32_t gap) const {
     constexpr size_t kMostRows = 3;
-    if (rows.size() - first > kMostRows) return false;
-    const int32_t size = SizeOf(CellsOf(std::span(rows).subspan(first)));
-    return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows[first - 1]));
+    if (rows_.size() - first > kMostRows) return false;
+    const int32_t size = SizeOf(CellsOf(std::span(rows_).subspan(first)));
+    return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows_[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.
@@ -303,49 +318,47 @@ class ColumnFinder {
   }
 
   // Whether text begins with one. Of headings side by side, the larger may stand a little lower.
-  bool HasHeading(const TextRows& rows, size_t first) const {
+  bool HasHeading(size_t first) const {
     constexpr size_t kRows = 2;
-    const std::span<const TextCells> text = std::span(rows).subspan(first);
+    const std::span<const TextCells> text = std::span(rows_).subspan(first);
     const TextCells head = CellsOf(text.first(std::min(kRows, text.size())));
     return std::ranges::any_of(head, [this](const TextCell& cell) { return IsLarge(cell, size_); });
   }
 
   // What ends the columns between two rows; empty if they go on.
-  std::string_view EndBetween(const TextRows& rows, size_t upper, const Gutter& gutter) const {
-    if (IsRuleAcross(rows, upper) && HasHeading(rows, upper + 1)) return "a rule";
-    const int32_t end = BoundsOf(rows[upper]).bottom, next = BoundsOf(rows[upper + 1]).top;
+  std::string_view EndBetween(size_t upper, const Gutter& gutter) const {
+    if (IsRuleAcross(rows_, upper) && HasHeading(upper + 1)) return "a rule";
+    const int32_t end = boxes_[upper].bottom, next = boxes_[upper + 1].top;
     if (HasHoleBetween(end, next)) return {};
     // A page number may stand so close below that columns would take it in. Lines of two narrow
     // columns may have become one.
-    const Rect& first = rows[upper + 1][0].box;
-    if (rows[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
-        first.MiddleX() < gutter.right && 4 * first.Width() < 3 * BoundsOf(rows[upper]).Width()) {
+    const Rect& first = rows_[upper + 1][0].box;
+    if (rows_[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
+        first.MiddleX() < gutter.right && 4 * first.Width() < 3 * boxes_[upper].Width()) {
       return "a line in the gutter";
     }
-    if (HaveOwnHeadings(rows, upper + 1, gutter) && !HasPictureAcross(end, next, gutter)) return {};
+    if (HaveOwnHeadings(upper + 1, gutter) && !HasPictureAcross(end, next, gutter)) return {};
     // Headings within columns have more space above them. A line by itself needs less to be apart,
     // but below text the right column may go on a little above the left one.
     const auto is_right = [&gutter](const TextCells& row) {
       return row[0].box.left >= gutter.right;
     };
-    const bool goes_on_first = upper + 2 < rows.size() && !IsLarge(rows[upper][0], size_) &&
-                               is_right(rows[upper + 1]) && !is_right(rows[upper + 2]);
-    const bool is_alone = rows[upper + 1].size() == 1 && !goes_on_first;
+    const bool goes_on_first = upper + 2 < rows_.size() && !IsLarge(rows_[upper][0], size_) &&
+                               is_right(rows_[upper + 1]) && !is_right(rows_[upper + 2]);
+    const bool is_alone = rows_[upper + 1].size() == 1 && !goes_on_first;
     const bool is_heading =
-        upper + 2 < rows.size() &&
-        BoundsOf(rows[upper + 2]).top - BoundsOf(rows[upper + 1]).bottom > size_;
+        upper + 2 < rows_.size() && boxes_[upper + 2].top - boxes_[upper + 1].bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
-    const Rect columns = BoundsOf(CellsOf(rows));
-    if (gap - PictureIn(columns, end, next, gutter) > blank_band * size_) {
-      return GoesOnBelow(rows, upper + 1, gutter) ? std::string_view() : "a blank band";
+    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_) {
+      return GoesOnBelow(upper + 1, gutter) ? std::string_view() : "a blank band";
     }
-    if (IsFoot(rows, upper + 1, gap)) return "the foot of the page";
+    if (IsFoot(upper + 1, gap)) return "the foot of the page";
     // A heading that's too short to cross the gutter has nothing beside it, either.
-    const TextCell& heading = rows[upper + 1][0];
-    if (rows[upper + 1].size() > 1 || !IsHeading(heading, size_) || gap < size_) return {};
-    if (upper + 2 == rows.size()) return {};
-    const Rect below = BoundsOf(rows[upper + 2]);
+    const TextCell& heading = rows_[upper + 1][0];
+    if (rows_[upper + 1].size() > 1 || !IsHeading(heading, size_) || gap < size_) return {};
+    if (upper + 2 == rows_.size()) return {};
+    const Rect below = boxes_[upper + 2];
     const bool is_closer_below = below.top - heading.box.bottom < gap;
     const bool has_columns = below.left < gutter.left && below.right > gutter.right;
     return is_closer_below && has_columns ? "a heading" : std::string_view();
@@ -354,18 +367,17 @@ class ColumnFinder {
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
   // may be within one of three columns, and further from these than lines of a column do. A
   // headline that's wider than a column needn't.
-  size_t CountTitles(const TextRows& rows, size_t first, size_t last) const {
-    const auto gap_below = [&rows](size_t row) {
-      return BoundsOf(rows[row + 1]).top - BoundsOf(rows[row]).bottom;
-    };
+  size_t CountTitles(size_t first, size_t last) const {
+    const auto gap_below = [this](size_t row) { return boxes_[row + 1].top - boxes_[row].bottom; };
     const auto is_headline = [&](size_t row) {
-      const Rect box = BoundsOf(rows[row]);
-      return std::ranges::all_of(rows[row],
+      const Rect box = boxes_[row];
+      return std::ranges::all_of(rows_[row],
                                  [this](const auto& cell) { return IsLarge(cell, size_); }) &&
-             std::ranges::any_of(FindGutters(CellsOf(std::span(rows).subspan(row + 1, last - row))),
-                                 [&box](const Gutter& gap) {
-                                   return box.left < gap.left && box.right > gap.right;
-                                 });
+             std::ranges::any_of(
+                 FindGutters(CellsOf(std::span(rows_).subspan(row + 1, last - row))),
+                 [&box](const Gutter& gap) {
+                   return box.left < gap.left && box.right > gap.right;
+                 });
     };
     size_t next = first + 1;
     while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_ &&
@@ -374,26 +386,25 @@ class ColumnFinder {
     }
     if (next >= last) return 0;
     Rect title, columns;
-    for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, BoundsOf(rows[i]));
+    for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, boxes_[i]);
     const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
     return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
   }
 
   // How many rows hold the next lines of a headline across the gutter, which may be too short to
   // reach over it.
-  size_t CountLinesOfHeadline(const TextRows& rows, const Gutter& gutter, size_t first,
-                              size_t last) const {
+  size_t CountLinesOfHeadline(const Gutter& gutter, size_t first, size_t last) const {
     if (first == 0) return 0;
-    const Gutter above = Leaning(gutter, rows[first - 1]);
+    const Gutter above = Leaning(gutter, rows_[first - 1]);
     const auto is_across = [&above](const TextCell& cell) {
       return cell.box.left < above.left && cell.box.right > above.right;
     };
-    const auto headline = std::ranges::find_if(rows[first - 1], is_across);
-    if (headline == rows[first - 1].end() || !IsLarge(*headline, size_)) return 0;
+    const auto headline = std::ranges::find_if(rows_[first - 1], is_across);
+    if (headline == rows_[first - 1].end() || !IsLarge(*headline, size_)) return 0;
     const TextCell* line = &*headline;
     size_t next = first;
-    for (; next < last && rows[next].size() == 1; ++next) {
-      const TextCell& cell = rows[next][0];
+    for (; next < last && rows_[next].size() == 1; ++next) {
+      const TextCell& cell = rows_[next][0];
       if (!IsLarge(cell, size_) || !AreOfOneSize(*line, cell) ||
           cell.box.top - line->box.bottom > line->size || cell.box.left > headline->box.right ||
           cell.box.right < headline->box.left) {
@@ -405,49 +416,49 @@ class ColumnFinder {
   }
 
   // Rows at the ends that aren't the columns' own.
-  void LeaveOthersOut(const TextRows& rows, const Gutter& gutter, ColumnPair& found) const {
+  void LeaveOthersOut(const Gutter& gutter, ColumnPair& found) const {
     size_t &first = found.first_row, &last = found.last_row;
-    first += CountLinesOfHeadline(rows, gutter, first, last);
+    first += CountLinesOfHeadline(gutter, first, last);
     // The name of the newspaper may stand above its date, and a rule between them.
     constexpr size_t kMostRowsOfName = 4;
     const auto is_large = [this](const TextCell& cell) { return IsLarge(cell, size_); };
     const size_t top = first;
     bool is_name = true;  // so far
     for (size_t row = top; row < last && (is_name || row <= top + kMostRowsOfName); ++row) {
-      const auto below_name = std::span(rows).subspan(row, last - row + 1);
-      const bool is_below_name = is_name || IsRuleAcross(rows, row - 1);
-      if (is_below_name && IsHead(below_name, Leaning(gutter, rows[row]))) {
+      const auto below_name = std::span(rows_).subspan(row, last - row + 1);
+      const bool is_below_name = is_name || IsRuleAcross(rows_, row - 1);
+      if (is_below_name && IsHead(below_name, Leaning(gutter, rows_[row]))) {
         first = row + 1;
         found.gutter.above = "a row of its own";
         if (!is_name) break;
       } else {
-        is_name = is_name && std::ranges::all_of(rows[row], is_large);
+        is_name = is_name && std::ranges::all_of(rows_[row], is_large);
       }
     }
     while (first < last &&
-           IsAcross(Leaning(gutter, rows[first]), rows[first], rows[first + 1], 2)) {
+           IsAcross(Leaning(gutter, rows_[first]), rows_[first], rows_[first + 1], 2)) {
       ++first;
       found.gutter.above = "a row of its own";
     }
-    while (first < last && IsAcross(Leaning(gutter, rows[last]), rows[last], rows[last - 1],
-                                    last + 1 == rows.size() ? 1 : 2)) {
+    while (first < last && IsAcross(Leaning(gutter, rows_[last]), rows_[last], rows_[last - 1],
+                                    last + 1 == rows_.size() ? 1 : 2)) {
       --last;
       found.gutter.below = "a row of its own";
     }
-    while (const size_t titles = CountTitles(rows, first, last)) {
+    while (const size_t titles = CountTitles(first, last)) {
       first += titles;
       found.gutter.above = "a title";
     }
   }
 
   // Each cell goes to its column.
-  void Share(const TextRows& rows, const Gutter& upright, ColumnPair& found) const {
+  void Share(const Gutter& upright, ColumnPair& found) const {
     size_t left_rows = 0, right_rows = 0;
     for (size_t i = found.first_row; i <= found.last_row; ++i) {
       const size_t left_before = found.left.size(), right_before = found.right.size();
       bool is_both = false;
-      const Gutter gutter = Leaning(upright, rows[i]);
-      for (const TextCell& cell : rows[i]) {
+      const Gutter gutter = Leaning(upright, rows_[i]);
+      for (const TextCell& cell : rows_[i]) {
         const bool is_left = cell.box.left + cell.box.right < gutter.left + gutter.right;
         (is_left ? found.left : found.right).push_back(cell);
         is_both |= cell.box.left < gutter.left && cell.box.right > gutter.right;
@@ -458,10 +469,13 @@ class ColumnFinder {
     found.height = std::min(left_rows, right_rows);
     Rect text = BoundsOf(found.left);
     BoxUnion(text, BoundsOf(found.right));
-    const Gutter gutter = Leaning(upright, rows[(found.first_row + found.last_row) / 2]);
+    const Gutter gutter = Leaning(upright, rows_[(found.first_row + found.last_row) / 2]);
     found.gutter.box = {gutter.left, text.top, gutter.right, text.bottom};
   }
 
+  const TextRows& rows_;
+  const std::span<const Rect> boxes_;  // of the rows
+  const Rect text_;
   const int32_t size_;
   const double slope_;
   const std::span<const Rect> pictures_;
@@ -470,9 +484,18 @@ class ColumnFinder {
 
 }  // namespace
 
-ColumnPair FindColumnsAt(const EngineVector<TextCells>& rows, size_t row, const Gutter& gap,
-                         LinesAtGutter lines, const PageOfColumns& page) {
-  return ColumnFinder(page).FindAt(rows, row, gap, lines);
+BoxedRows::BoxedRows(const EngineVector<TextCells>& text) : rows(text) {
+  boxes.reserve(rows.size());
+  for (const TextCells& row : rows) BoxUnion(box, boxes.emplace_back(BoundsOf(row)));
+}
+
+std::optional<GutterCourse> FollowGutter(const BoxedRows& rows, size_t row, const Gutter& gap,
+                                         LinesAtGutter lines, const PageOfColumns& page) {
+  return ColumnFinder(rows, page).Follow(row, gap, lines);
+}
+
+ColumnPair ColumnsAlong(const BoxedRows& rows, GutterCourse course, const PageOfColumns& page) {
+  return ColumnFinder(rows, page).ColumnsAlong(std::move(course));
 }
 
 }  // namespace dorvane

@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -44,9 +45,30 @@ inline constexpr double kNarrowestGap = 0.7;
 // Whether a gutter may lie in the spaces between words.
 enum class LinesAtGutter { kWhole, kParted };
 
-// Goes up and down from a gap in a row. Without columns there, their height is 0.
-ColumnPair FindColumnsAt(const EngineVector<TextCells>& rows, size_t row, const Gutter& gap,
-                         LinesAtGutter lines, const PageOfColumns& page);
+// Rows with their boxes, which each gutter asks for.
+struct BoxedRows {
+  explicit BoxedRows(const EngineVector<TextCells>& text);
+
+  const EngineVector<TextCells>& rows;
+  EngineVector<Rect> boxes;
+  Rect box;  // of all
+};
+
+// How far text keeps out of a gutter. The gaps of many rows lead to the same one.
+struct GutterCourse {
+  size_t first_row = 0, last_row = 0;
+  Gutter gutter = {0, 0};         // as it would be at the top of the page
+  std::string_view above, below;  // as PlanGutter has them
+  EngineVector<const Fragment*> starts;
+
+  friend bool operator==(const GutterCourse&, const GutterCourse&) = default;
+};
+
+// Goes up and down from a gap in a row. Nothing, if text lies in it there.
+std::optional<GutterCourse> FollowGutter(const BoxedRows& rows, size_t row, const Gutter& gap,
+                                         LinesAtGutter lines, const PageOfColumns& page);
+// The columns at both sides. Their height is 0, if there are none.
+ColumnPair ColumnsAlong(const BoxedRows& rows, GutterCourse course, const PageOfColumns& page);
 
 }  // namespace dorvane
 

@@ -204,10 +204,7 @@ class Planner {
     return taken;
   }
 
-  ColumnPair ColumnsAt(const TextRows& rows, size_t row, const Gutter& gap,
-                       LinesAtGutter lines) const {
-    return FindColumnsAt(rows, row, gap, lines, {size_, slope_, pictures_, holes_});
-  }
+  PageOfColumns PlaceOfColumns() const { return {size_, slope_, pictures_, holes_}; }
 
   // Where both columns have begun, perhaps with a picture, or with the white of a box.
   int32_t TopOf(const ColumnPair& pair) const {
@@ -253,24 +250,49 @@ class Planner {
            (pair.gutter.below == "a line across" && is_torn_at(pair.last_row + 1));
   }
 
+  // Columns that were found, with what they are asked for beside each other pair.
+  struct Candidate {
+    GutterCourse course;
+    ColumnPair columns;
+    int32_t top = 0;
+    bool are_columns = false;  // once that is known
+    std::optional<bool> tears_text = {}, has_articles = {}, is_between_articles = {};
+  };
+
+  Candidate CandidateOf(GutterCourse course, ColumnPair columns) const {
+    const int32_t top = TopOf(columns);
+    return {std::move(course), std::move(columns), top};
+  }
+
+  static bool Known(std::optional<bool>& answer, const auto& question) {
+    if (!answer) answer = question();
+    return *answer;
+  }
+
   // Whether a gutter parts the text before another one does: the taller one, or that which goes on
   // where the other ends at a line across. So stories of a newspaper stand side by side, of which
   // one has several columns.
-  bool IsBefore(const TextRows& rows, const ColumnPair& pair, const ColumnPair& other) const {
-    const bool is_tearing = TearsText(rows, pair);
-    if (is_tearing != TearsText(rows, other)) return !is_tearing;
-    const int32_t above = TopOf(other) - TopOf(pair);
-    const int32_t below = pair.gutter.box.bottom - other.gutter.box.bottom;
+  bool IsBefore(const TextRows& rows, Candidate& one, Candidate& other) const {
+    const auto tears_text = [&](Candidate& some) {
+      return Known(some.tears_text, [&] { return TearsText(rows, some.columns); });
+    };
+    const auto has_articles = [&](Candidate& some) {
+      return Known(some.has_articles, [&] { return HasArticles(some.columns); });
+    };
+    const auto is_between = [&](Candidate& some) {
+      return Known(some.is_between_articles, [&] { return IsBetweenArticles(some.columns); });
+    };
+    if (tears_text(one) != tears_text(other)) return !tears_text(one);
+    const int32_t above = other.top - one.top;
+    const int32_t below = one.columns.gutter.box.bottom - other.columns.gutter.box.bottom;
     const auto [least, most] = std::minmax(above, below);
     if (least >= -size_ && most > size_) return true;
     if (most <= size_ && least < -size_) return false;
     if (least >= -size_ && most <= size_) {
-      const bool has_articles = HasArticles(pair);
-      if (has_articles != HasArticles(other)) return has_articles;
-      const bool is_between = IsBetweenArticles(pair);
-      if (is_between != IsBetweenArticles(other)) return is_between;
+      if (has_articles(one) != has_articles(other)) return has_articles(one);
+      if (is_between(one) != is_between(other)) return is_between(one);
     }
-    return pair.height >= other.height;
+    return one.columns.height >= other.columns.height;
   }
 
   // White beside a heading may be that of an inset, around which the columns go on.
@@ -302,50 +324,71 @@ class Planner {
   // The first of those side by side. Gutters that part none are refused.
   std::optional<ColumnPair> FindColumns(const TextRows& rows, const Place& place,
                                         EngineVector<PlanGutter>& refused) const {
-    std::optional<ColumnPair> best;
+    const BoxedRows boxed(rows);
+    EngineVector<Candidate> candidates;
+    std::optional<size_t> best;
     EngineVector<PlanGutter> blanks;  // between words, which part nothing
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const Gutter& seed : GapsAt(rows, i)) {
         if (seed.right - seed.left < kNarrowestGap * size_) continue;  // between words
-        ColumnPair found = ColumnsAt(rows, i, seed, LinesAtGutter::kWhole);
-        const bool may_be_short = place.is_of_articles || HasEdges(found.gutter.box);
-        if (found.height < (may_be_short ? kFewestLines : kFewestRows)) continue;
+        std::optional<GutterCourse> course =
+            FollowGutter(boxed, i, seed, LinesAtGutter::kWhole, PlaceOfColumns());
+        if (!course) continue;
         // The gaps of other rows may lead to the same gutter.
-        const auto is_same = [&found](const PlanGutter& other) {
-          return other.box == found.gutter.box;
-        };
+        auto known = std::ranges::find(candidates, *course, &Candidate::course);
+        if (known == candidates.end()) {
+          ColumnPair columns = ColumnsAlong(boxed, *course, PlaceOfColumns());
+          candidates.push_back(CandidateOf(std::move(*course), std::move(columns)));
+          known = std::prev(candidates.end());
+        }
+        auto next = static_cast<size_t>(known - candidates.begin());
+        const PlanGutter& gutter = known->columns.gutter;
+        const bool may_be_short = place.is_of_articles || HasEdges(gutter.box);
+        if (known->columns.height < (may_be_short ? kFewestLines : kFewestRows)) continue;
+        const auto is_same = [&gutter](const PlanGutter& other) { return other.box == gutter.box; };
         if (std::ranges::any_of(refused, is_same) || std::ranges::any_of(blanks, is_same)) continue;
-        if (best && (found.gutter.box == best->gutter.box || !IsBefore(rows, found, *best)))
+        if (best && (is_same(candidates[*best].columns.gutter) ||
+                     !IsBefore(rows, *known, candidates[*best]))) {
           continue;
-        ColumnVerdict verdict = JudgeShared(found, place);
-        if (!verdict.are_columns && RunsAroundInset(found.gutter.box)) {
+        }
+        if (known->are_columns) {
+          best = next;
+          continue;
+        }
+        ColumnVerdict verdict = JudgeShared(known->columns, place);
+        if (!verdict.are_columns && RunsAroundInset(gutter.box)) {
           verdict = {true, "text around an inset", {}};
         }
         if (!verdict.are_columns) {
-          if (std::optional<ColumnPair> columns = FindColumnsWithin(rows, found)) {
-            refused.push_back(std::exchange(found, std::move(*columns)).gutter);
-            if (best && !IsBefore(rows, found, *best)) continue;
-            verdict = {true, found.gutter.reason, {}};
+          if (std::optional<ColumnPair> within = FindColumnsWithin(rows, known->columns)) {
+            refused.push_back(gutter);
+            verdict = {true, within->gutter.reason, {}};
+            next = candidates.size();
+            candidates.push_back(CandidateOf({}, std::move(*within)));
+            if (best && !IsBefore(rows, candidates[next], candidates[*best])) continue;
           }
         }
-        if (verdict.are_columns && place.is_inset && !AreOfProse(found)) {
+        Candidate& found = candidates[next];
+        if (verdict.are_columns && place.is_inset && !AreOfProse(found.columns)) {
           verdict = {false, "rows of an inset", {}};
         }
-        if (verdict.are_columns && IsBetweenWords(found)) {
-          blanks.push_back(found.gutter);
+        if (verdict.are_columns && IsBetweenWords(found.columns)) {
+          blanks.push_back(found.columns.gutter);
           continue;
         }
-        found.noted_lines = std::move(verdict.noted_lines);
-        found.gutter.parts_columns = verdict.are_columns;
-        found.gutter.reason = verdict.reason;
+        found.are_columns = verdict.are_columns;
+        found.columns.noted_lines = std::move(verdict.noted_lines);
+        found.columns.gutter.parts_columns = verdict.are_columns;
+        found.columns.gutter.reason = verdict.reason;
         if (verdict.are_columns) {
-          best = std::move(found);
+          best = next;
         } else {
-          refused.push_back(found.gutter);
+          refused.push_back(found.columns.gutter);
         }
       }
     }
-    return best;
+    if (!best) return std::nullopt;
+    return std::move(candidates[*best].columns);
   }
 
   // What stands across a gutter leaves short lines at its sides, which look like the rows of a
@@ -413,7 +456,11 @@ class Planner {
       const TextRows part(rows.begin() + static_cast<ptrdiff_t>(above),
                           rows.begin() + static_cast<ptrdiff_t>(next));
       const Gutter gap = {BoundsOf(left).right, BoundsOf(right).left};
-      ColumnPair columns = ColumnsAt(part, first - above, gap, LinesAtGutter::kWhole);
+      const BoxedRows boxed(part);
+      std::optional<GutterCourse> course =
+          FollowGutter(boxed, first - above, gap, LinesAtGutter::kWhole, PlaceOfColumns());
+      if (!course) continue;
+      ColumnPair columns = ColumnsAlong(boxed, std::move(*course), PlaceOfColumns());
       if (columns.height < kFewestRows) continue;
       columns.first_row += above;
       columns.last_row += above;
@@ -551,15 +598,23 @@ class Planner {
   // other word spaces, theirs stand below one another.
   std::optional<ColumnPair> FindNarrowGutter(const TextRows& rows) const {
     constexpr ptrdiff_t kFewestLinesOfGutter = 10;
+    const BoxedRows boxed(rows);
+    EngineVector<GutterCourse> refused;  // the spaces of other rows lead to the same
     for (size_t i = 0; i < rows.size(); ++i) {
       for (const TextCell& cell : rows[i]) {
         for (const WordSpace& space : SpacesIn(cell)) {
           if (space.gap.right - space.gap.left < kNarrowestGap * size_) continue;
-          ColumnPair found = ColumnsAt(rows, i, space.gap, LinesAtGutter::kParted);
-          if (found.starts.empty()) continue;
+          std::optional<GutterCourse> course =
+              FollowGutter(boxed, i, space.gap, LinesAtGutter::kParted, PlaceOfColumns());
+          if (!course || course->starts.empty() ||
+              std::ranges::find(refused, *course) != refused.end()) {
+            continue;
+          }
+          ColumnPair found = ColumnsAlong(boxed, *course, PlaceOfColumns());
           if (LinesAt(found) >= kFewestLinesOfGutter || IsBetweenEdges(rows, found)) {
             return found;
           }
+          refused.push_back(std::move(*course));
         }
       }
     }

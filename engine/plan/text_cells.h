@@ -70,6 +70,8 @@ bool AreOfOneSize(const TextCell& a, const TextCell& b);
 // than `narrowest`.
 struct Gutter {
   int32_t left, right;
+
+  friend bool operator==(const Gutter&, const Gutter&) = default;
 };
 EngineVector<Gutter> FindGutters(const TextCells& cells);
 EngineVector<Gutter> FindGutters(const TextCells& cells, int32_t narrowest);
