@@ -10,11 +10,7 @@
 #include "engine/runtime/median.h"
 
 namespace dorvane {
-namespace {
 
-constexpr size_t kInkBits = 64;
-
-// Has a bit for each pixel that is ink, the lowest one for the first.
 uint64_t InkBits(std::span<const uint8_t> pixels) {
   uint64_t bits = 0;
   const auto add_eight = [&](size_t first) {
@@ -34,6 +30,10 @@ uint64_t InkBits(std::span<const uint8_t> pixels) {
   }
   return bits;
 }
+
+namespace {
+
+constexpr size_t kInkBits = 64;
 
 template <typename Visit>
 void ForEachRunOfGlyph(const Letter& letter, Visit visit) {

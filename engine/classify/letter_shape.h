@@ -6,6 +6,7 @@
 #define DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
 
 #include <cstdint>
+#include <span>
 
 #include "engine/classify/letter.h"
 #include "engine/lines/ink_extents.h"
@@ -14,6 +15,9 @@
 namespace dorvane {
 
 struct WordChunk;
+
+// Of at most 64 pixels: a bit for each that is ink, the lowest one for the first.
+uint64_t InkBits(std::span<const uint8_t> pixels);
 
 // One entry for each row of the box, the letter's or a part of it, inside which the ink is clipped.
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);

@@ -1,8 +1,11 @@
 #include "engine/classify/signature.h"
 
 #include <algorithm>
+#include <bit>
+#include <span>
 
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 
 namespace dorvane {
@@ -83,65 +86,80 @@ const ByteMap& GlyphOf(Letter& letter, ByteMap& drawn) {
   return drawn;
 }
 
+// A bit for each pixel of a row, the lowest one for the first.
+using InkRow = unsigned __int128;
+using InkRows = EngineVector<InkRow>;
+
+int InkIn(InkRow row) {
+  return std::popcount(static_cast<uint64_t>(row)) +
+         std::popcount(static_cast<uint64_t>(row >> 64));
+}
+
+int InkIn(std::span<const InkRow> rows) {
+  int ink = 0;
+  for (const InkRow row : rows) ink += InkIn(row);
+  return ink;
+}
+
+InkRows InkRowsOf(const ByteMap& map) {
+  constexpr size_t kHalf = 64;
+  InkRows rows;
+  rows.reserve(static_cast<size_t>(map.height));
+  for (int y = 0; y < map.height; ++y) {
+    const std::span<const uint8_t> pixels(map.Row(y), static_cast<size_t>(map.width));
+    rows.push_back(InkBits(pixels.first(std::min(pixels.size(), kHalf))));
+    if (pixels.size() > kHalf) rows.back() |= InkRow{InkBits(pixels.subspan(kHalf))} << kHalf;
+  }
+  return rows;
+}
+
 // How dense the ink is between the seventh at the top and the seventh at the bottom.
-float Density(const ByteMap& map) {
-  const int margin = map.height / 7;
-  const int rows = map.height - 2 * margin;
-  const auto begin = map.pixels.begin() + ptrdiff_t{margin} * map.width;
-  const auto end = begin + ptrdiff_t{rows} * map.width;
-  const auto ink = (end - begin) - std::count(begin, end, 0);
-  return static_cast<float>(ink) / static_cast<float>(rows * map.width);
+float Density(const InkRows& ink, int width) {
+  const size_t margin = ink.size() / 7;
+  const std::span<const InkRow> rows = std::span(ink).subspan(margin, ink.size() - 2 * margin);
+  return static_cast<float>(InkIn(rows)) /
+         static_cast<float>(static_cast<int>(rows.size()) * width);
 }
 
 // Keeps the pixels around which a disc of ink fits.
-ByteMap Erode(const ByteMap& map, int kernel_width, int kernel_height) {
+InkRows Erode(const InkRows& ink, int kernel_width, int kernel_height) {
   const int radius = std::max(kernel_width / 2, kernel_height / 2);
-  // With a white margin no disc reaches into the next row, and all pixels are moved at once.
-  ByteMap ink(map.width + 2 * radius, map.height + 2 * radius);
-  for (int y = 0; y < map.height; ++y) {
-    std::transform(map.Row(y), map.Row(y) + map.width, ink.Row(y + radius) + radius,
-                   [](uint8_t pixel) { return uint8_t{pixel != 0}; });
-  }
-  ByteMap fits = ink;
-  const ptrdiff_t farthest = ptrdiff_t{radius} * ink.width + radius;
-  const ptrdiff_t count = static_cast<ptrdiff_t>(ink.pixels.size()) - 2 * farthest;
+  const int height = static_cast<int>(ink.size());
+  InkRows fits = ink;
   for (int dy = -(kernel_height / 2); dy < kernel_height - kernel_height / 2; ++dy) {
     for (int dx = -(kernel_width / 2); dx < kernel_width - kernel_width / 2; ++dx) {
       if (dx * dx + dy * dy > radius * radius) continue;
-      uint8_t* const pixels = fits.pixels.data() + farthest;
-      const uint8_t* const moved = ink.pixels.data() + farthest + ptrdiff_t{dy} * ink.width + dx;
-      for (ptrdiff_t i = 0; i < count; ++i) pixels[i] &= moved[i];
+      for (int y = 0; y < height; ++y) {
+        const InkRow row = y + dy >= 0 && y + dy < height ? ink[static_cast<size_t>(y + dy)] : 0;
+        fits[static_cast<size_t>(y)] &= dx < 0 ? row << -dx : row >> dx;
+      }
     }
   }
-  ByteMap core(map.width, map.height);
-  ByteMapPaste(fits, core, -radius, -radius);
-  return core;
+  return fits;
 }
 
-// Cuts away the outer rows and columns that hold hardly any ink.
-bool CropThinEdges(ByteMap& map) {
+// Without the outer rows and columns that hold hardly any ink. False when nothing is left.
+bool CropThinEdges(const InkRows& ink, int width, ByteMap& map) {
   constexpr int kHardlyAny = 2;
-  EngineVector<int> row_ink(static_cast<size_t>(map.height));
-  EngineVector<int> column_ink(static_cast<size_t>(map.width));
-  for (int y = 0; y < map.height; ++y) {
-    for (int x = 0; x < map.width; ++x) {
-      row_ink[static_cast<size_t>(y)] += map.Row(y)[x];
-      column_ink[static_cast<size_t>(x)] += map.Row(y)[x];
-    }
+  InkRow one = 0, two = 0, more = 0;  // the columns with so many pixels
+  for (const InkRow row : ink) {
+    more |= two & row;
+    two |= one & row;
+    one |= row;
   }
-  const auto enough = [](int ink) { return ink > kHardlyAny; };
-  const auto range = [&](const EngineVector<int>& ink) {
-    const auto first = std::find_if(ink.begin(), ink.end(), enough);
-    const auto last = std::find_if(ink.rbegin(), ink.rend(), enough);
-    return std::pair(static_cast<int>(first - ink.begin()),
-                     static_cast<int>(ink.rend() - last) - 1);
-  };
-  const auto [top, bottom] = range(row_ink);
-  const auto [left, right] = range(column_ink);
-  if (bottom < top || right < left) return false;
-  ByteMap cropped(right - left + 1, bottom - top + 1);
-  ByteMapPaste(map, cropped, -left, -top);
-  map = std::move(cropped);
+  const auto enough = [](InkRow row) { return InkIn(row) > kHardlyAny; };
+  const auto top = std::ranges::find_if(ink, enough);
+  if (top == ink.end() || more == 0) return false;
+  auto end = ink.end();
+  while (!enough(end[-1])) --end;
+  int left = 0, right = width - 1;
+  while ((more >> left & 1) == 0) ++left;
+  while ((more >> right & 1) == 0) --right;
+  map.Reset(right - left + 1, static_cast<int>(end - top));
+  for (int y = 0; y < map.height; ++y) {
+    const InkRow row = top[y] >> left;
+    for (int x = 0; x < map.width; ++x) map.Row(y)[x] = static_cast<uint8_t>(row >> x & 1);
+  }
   return true;
 }
 
@@ -152,15 +170,15 @@ bool GlyphCoreExtract(const ByteMap& map, ByteMap& core) {
                         map.height >= kLeastSide && map.height <= kMostSide &&
                         map.height <= 4 * map.width && map.width <= 4 * map.height;
   if (!has_size) return false;
-  const float density = Density(map);
+  const InkRows ink = InkRowsOf(map);
+  const float density = Density(ink, map.width);
   if (density <= 0.6f) return false;
-  const auto ink_of = [](const ByteMap& m) { return static_cast<float>(ByteMapInkCount(m)); };
   const auto kernel = [density](int side) {
     return side / 12 + 1 + (density > 0.7f) + (density > 0.8f);
   };
-  core = Erode(map, kernel(map.width), kernel(map.height));
-  if (ink_of(core) / ink_of(map) < 0.333f) return false;
-  return CropThinEdges(core);
+  const InkRows fits = Erode(ink, kernel(map.width), kernel(map.height));
+  if (static_cast<float>(InkIn(fits)) / static_cast<float>(InkIn(ink)) < 0.333f) return false;
+  return CropThinEdges(fits, map.width, core);
 }
 
 }  // namespace

@@ -28,6 +28,16 @@ ComparedGlyph Compared(const GlyphSignature& signature, int margin, bool wide) {
   return glyph;
 }
 
+// Of a hash table.
+size_t PlaceOf(const std::array<uint64_t, 3>& question, size_t places) {
+  uint64_t hash = 0;
+  for (const uint64_t word : question) {
+    hash = (hash ^ word) * 0x9E37'79B9'7F4A'7C15;
+    hash ^= hash >> 32;
+  }
+  return hash % places;
+}
+
 const auto g_signatures_near = [] {
 #ifdef __x86_64__
   if (__builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512vbmi")) {
@@ -70,6 +80,7 @@ const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class,
       if (offered[kinds_[i].code]) memory_.aspects[i / kBlockSize] |= kinds_[i].aspects;
     }
     for (EngineVector<uint16_t>& blocks : memory_.worth_it) blocks.clear();
+    Forget();
   }
   EngineVector<uint16_t>& blocks = memory_.worth_it[static_cast<size_t>(aspect_class)];
   if (!blocks.empty()) return blocks;
@@ -79,15 +90,29 @@ const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class,
   return blocks;
 }
 
+void SignatureScan::Forget() const {
+  constexpr size_t kAnswers = 1 << 12;
+  memory_.answers.assign(kAnswers, {});
+  memory_.neighbours.clear();
+}
+
 std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGlyph& glyph,
                                                               int margin, bool wide,
                                                               std::span<const bool> offered) const {
   const EngineVector<uint16_t>& blocks = BlocksWorthIt(glyph.AspectClass(), offered);
+  constexpr size_t kMostNeighbours = 1 << 20;
+  if (memory_.neighbours.size() > kMostNeighbours) Forget();
+  Question question = glyph.signature.words;  // whose last bits are free
+  question.back() |=
+      static_cast<uint64_t>(margin << 8 | glyph.AspectClass() << 2 | int{wide} << 1 | 1);
+  Answer& answer = memory_.answers[PlaceOf(question, memory_.answers.size())];
+  if (answer.question == question) return Neighbours(answer);
+
   memory_.near.resize(blocks_.size());
   const size_t found =
       g_signatures_near(blocks_.data(), blocks.data(), blocks.size(),
                         Compared(glyph.signature, margin, wide), memory_.near.data());
-  memory_.neighbours.clear();
+  answer = {question, static_cast<uint32_t>(memory_.neighbours.size())};
   for (const NearSignatures& near : std::span(memory_.near).first(found)) {
     const size_t first = blocks[near.block] * kBlockSize;
     for (uint64_t left = near.lanes; left != 0; left &= left - 1) {
@@ -96,7 +121,8 @@ std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGly
       memory_.neighbours.push_back({static_cast<uint16_t>(first + lane), near.distances[lane]});
     }
   }
-  return memory_.neighbours;
+  answer.count = static_cast<uint32_t>(memory_.neighbours.size()) - answer.first;
+  return Neighbours(answer);
 }
 
 }  // namespace dorvane

@@ -1,7 +1,8 @@
 // Finds the templates near a glyph. It holds their signatures a second time, 64 side by side, and
 // compares a glyph with all of these in one go.
 //
-// Pages keep asking for the same characters, so it remembers which signatures these rule out.
+// Pages keep asking for the same characters, so it remembers which signatures these rule out. And
+// words whose letters touch are cut again and again, so it remembers what it has found, too.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 
@@ -47,17 +48,29 @@ class SignatureScan {
     uint16_t aspects;
   };
 
+  using Question = std::array<uint64_t, 3>;
+  struct Answer {
+    Question question{};
+    uint32_t first = 0, count = 0;  // of the neighbours
+  };
+
   // What calls leave for the next one.
   struct Memory {
     EngineVector<uint8_t> offered;                    // the codes that the lists are for
     EngineVector<uint16_t> aspects;                   // of those among each block's signatures
     std::array<EngineVector<uint16_t>, 16> worth_it;  // by aspect class; empty until asked for
     WideVector<NearSignatures> near;
-    EngineVector<Neighbour> neighbours;
+    EngineVector<Answer> answers;        // each in the place of its question
+    EngineVector<Neighbour> neighbours;  // of all answers
   };
 
   const EngineVector<uint16_t>& BlocksWorthIt(int aspect_class,
                                               std::span<const bool> offered) const;
+
+  void Forget() const;
+  std::span<const Neighbour> Neighbours(const Answer& answer) const {
+    return std::span(memory_.neighbours).subspan(answer.first, answer.count);
+  }
 
   WideVector<SignatureBlock> blocks_;
   EngineVector<Kind> kinds_;  // of each signature

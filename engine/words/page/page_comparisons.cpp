@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/runtime/engine_state.h"
+#include "engine/runtime/trace.h"
 #include "engine/words/page/halved_letters.h"
 #include "engine/words/page/look_alike_judge.h"
 #include "engine/words/page/money_signs.h"
@@ -14,12 +16,12 @@ namespace dorvane {
 const PageWords& ComparePageCharacters() {
   PageWords& page = NotedWords();
   std::ranges::stable_sort(page.words, {}, &PageWord::Order);
-  SettleMoneySigns(page);
-  SettlePageDigits(page);
-  SettlePageLetters(page);
-  JudgeLookAlikes(page);
-  MendReturningWords(page);
-  JoinHalvedLetters(page);
+  for (const auto judge : {SettleMoneySigns, SettlePageDigits, SettlePageLetters, JudgeLookAlikes,
+                           MendReturningWords, JoinHalvedLetters}) {
+    TraceStep(TraceStepCode::kWorkUnit);
+    if (StateHasAny(EngineState::kCancelRequested)) break;
+    judge(page);
+  }
   return page;
 }
 

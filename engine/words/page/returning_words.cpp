@@ -1,8 +1,10 @@
 #include "engine/words/page/returning_words.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdint>
 #include <cstdlib>
+#include <iterator>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -33,10 +35,20 @@ struct Word {
   size_t first;  // of its characters
   std::string_view text;
   Rect box;
-  bool is_known;  // to a lexicon, as numbers are
+  bool is_known;         // to a lexicon, as numbers are
+  uint64_t letters = 0;  // a bit for each that it has; some share one
+  size_t times = 0;      // that the page has it
 };
 
 using Words = EngineVector<Word>;
+
+void CountWords(Words& words) {
+  EngineVector<std::string_view> texts;
+  texts.reserve(words.size());
+  for (const Word& word : words) texts.push_back(word.text);
+  std::ranges::sort(texts);
+  for (Word& word : words) word.times = std::ranges::equal_range(texts, word.text).size();
+}
 
 // One letter beside marks is no word: "I*" would come back for each "/*".
 Words WordsOf(const PageWords& page) {
@@ -54,7 +66,9 @@ Words WordsOf(const PageWords& page) {
     for (const PageCharacter& character : words.back().Characters()) {
       BoxUnion(words.back().box, character.box);
     }
+    for (const char letter : text) words.back().letters |= uint64_t{1} << (letter & 63);
   }
+  CountWords(words);
   return words;
 }
 
@@ -75,6 +89,14 @@ int Distance(std::string_view a, std::string_view b) {
   return row.back();
 }
 
+// Most words differ in more letters than may change, which shows without comparing place by place.
+bool AreNear(const Word& word, const Word& other) {
+  const int most = (static_cast<int>(other.text.size()) + 1) / 2;
+  return std::popcount(word.letters & ~other.letters) <= most &&
+         std::popcount(other.letters & ~word.letters) <= most &&
+         Distance(word.text, other.text) <= most;
+}
+
 // Or in nothing. Whether a letter is a capital, its line tells better than another place, and so do
 // the neighbours of what may be a figure: "od" may be a word, but 2s. 0d. is a price.
 bool DifferInFormOnly(std::string_view a, std::string_view b) {
@@ -85,14 +107,38 @@ bool DifferInFormOnly(std::string_view a, std::string_view b) {
   });
 }
 
-bool MayBeSame(const Word& word, const Word& other) {
-  constexpr int kSlackInWidth = 3, kSlackInHeight = 5;
-  const int32_t width = word.box.Width();
-  return std::abs(other.box.Width() - width) <= kSlackInWidth + width / 40 &&
-         std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
-         !DifferInFormOnly(word.text, other.text) &&
-         2 * Distance(word.text, other.text) <= static_cast<int>(other.text.size()) + 1;
-}
+// Nearly all words of a page have another width.
+class WordsByWidth {
+ public:
+  explicit WordsByWidth(const Words& words) {
+    for (const Word& word : words) words_.push_back(&word);
+    std::ranges::stable_sort(words_, {}, WidthOf);
+  }
+
+  // Those that may be the same word, in the order of the page.
+  EngineVector<const Word*> Like(const Word& word) const {
+    constexpr int kSlackInWidth = 3;
+    const int32_t width = word.box.Width(), slack = kSlackInWidth + width / 40;
+    EngineVector<const Word*> alike;
+    std::copy_if(std::ranges::lower_bound(words_, width - slack, {}, WidthOf),
+                 std::ranges::upper_bound(words_, width + slack, {}, WidthOf),
+                 std::back_inserter(alike),
+                 [&word](const Word* other) { return MayBeSame(word, *other); });
+    std::ranges::sort(alike);
+    return alike;
+  }
+
+ private:
+  static int32_t WidthOf(const Word* word) { return word->box.Width(); }
+
+  static bool MayBeSame(const Word& word, const Word& other) {
+    constexpr int kSlackInHeight = 5;
+    return std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
+           AreNear(word, other) && !DifferInFormOnly(word.text, other.text);
+  }
+
+  EngineVector<const Word*> words_;
+};
 
 // Where two words differ. Each has a letter there: what one has lost, a neighbour has taken.
 struct DifferentPart {
@@ -163,14 +209,14 @@ bool MayBeShortName(std::string_view text) {
   return text.size() <= kLongest && IsCapital(text[0]);
 }
 
-// A word of the lexicon, too, may be another one, but only where its letters aren't quite sure: the
-// "cl" of "closed" is a fairly good d. So may a short name: "Kehl" is no "Kohl". And short words
-// are as soon changed into a wrong word as into the right one.
-bool IsDoubtful(const Word& word, const DifferentPart& part) {
+// A word of the lexicon, too, may be another one, but only where these of its letters aren't quite
+// sure: the "cl" of "closed" is a fairly good d. So may a short name: "Kehl" is no "Kohl". And
+// short words are as soon changed into a wrong word as into the right one.
+bool IsDoubtful(const Word& word, std::span<const PageCharacter> letters) {
   constexpr size_t kShort = 2;
   constexpr int32_t kSure = 800;
   if (!word.is_known && !MayBeShortName(word.text)) return true;
-  return (!word.is_known || word.text.size() > kShort) && LeastConfidence(part.Of(word)) < kSure;
+  return (!word.is_known || word.text.size() > kShort) && LeastConfidence(letters) < kSure;
 }
 
 // Of the oddest letter there.
@@ -197,10 +243,12 @@ float MostUnlikeness(const Word& word, const DifferentPart& part) {
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
                   const PageWords& page, const EngineVector<PageLetter>& proven) {
   constexpr float kMostOdd = 2 * kOddLetter;
-  const float unlikeness = UnlikenessOf(word, other, part);
-  if (unlikeness >= MostUnlikeness(word, part)) return false;
   const float oddness = OddnessIn(part, word, page, proven);
-  if (oddness <= kOddLetter || (word.is_known && oddness <= unlikeness)) return false;
+  if (oddness <= kOddLetter) return false;  // as on most words, and soon told
+  const float unlikeness = UnlikenessOf(word, other, part);
+  if (unlikeness >= MostUnlikeness(word, part) || (word.is_known && oddness <= unlikeness)) {
+    return false;
+  }
   return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
 }
 
@@ -211,28 +259,25 @@ bool HasFigure(const Word& word) {
 
 // Of two words that a lexicon knows the one that returns more often is the right one. If none does,
 // it's the one whose letters are much surer.
-bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& part,
-                    const Words& words) {
+bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& part) {
   constexpr int32_t kMuchSurer = 100;
   if (!word.is_known) return true;
-  const auto times = std::ranges::count(words, word.text, &Word::text);
-  const auto times_other = std::ranges::count(words, other.text, &Word::text);
-  if (times != times_other) return times_other > times;
+  if (other.times != word.times) return other.times > word.times;
   return LeastConfidence(part.Of(other)) >= LeastConfidence(part.Of(word)) + kMuchSurer;
 }
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, const Words& words, const PageWords& page,
+const Word* TwinOf(const Word& word, const WordsByWidth& words, const PageWords& page,
                    const EngineVector<PageLetter>& proven) {
-  for (const Word& other : words) {
-    if (!MayBeSame(word, other) || HasFigure(other)) continue;
-    const DifferentPart part(word, other);
-    if (!IsDoubtful(word, part) || LosesWord(word.text, other.text) ||
-        !IsBetterProven(other, word, part, words)) {
+  if (!IsDoubtful(word, word.Characters())) return nullptr;
+  for (const Word* other : words.Like(word)) {
+    const DifferentPart part(word, *other);
+    if (HasFigure(*other) || !IsDoubtful(word, part.Of(word)) ||
+        !IsBetterProven(*other, word, part) || LosesWord(word.text, other->text)) {
       continue;
     }
-    if (HasLettersOf(other, word, part, page, proven)) return &other;
+    if (HasLettersOf(*other, word, part, page, proven)) return other;
   }
   return nullptr;
 }
@@ -254,10 +299,11 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 
 void MendReturningWords(PageWords& page) {
   const Words words = WordsOf(page);
+  const WordsByWidth by_width(words);
   const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   for (const Word& word : words) {
     SelectZoneLanguage(word.of->zone, word.box);
-    const Word* twin = TwinOf(word, words, page, proven);
+    const Word* twin = TwinOf(word, by_width, page, proven);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
   }
 }
