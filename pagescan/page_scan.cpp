@@ -41,7 +41,6 @@
 #include "pagescan/picture_boxes.h"
 #include "pagescan/print_size.h"
 #include "pagescan/restored_print.h"
-#include "pagescan/row_bars.h"
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
@@ -243,7 +242,6 @@ class ScanMaker {
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
-      if (is_grey_) RemoveRowBars(shapes_, print.text, ink_.get(), even);
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
