@@ -17,7 +17,6 @@
 #include "pagescan/coloured_ink.h"
 #include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
-#include "pagescan/dot_grid.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
 #include "pagescan/emblems.h"
@@ -385,11 +384,9 @@ class ScanMaker {
     PrintSizes print = MeasurePrint(shapes_, ink);
     const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
     if (is_mended) shapes_ = ShapeBoxes(ink);
-    const bool had_dots = RemoveDotGrids(shapes_, ink, stated_.y);
     const bool had_dust = RemoveDust(shapes_, ink);
-    if (is_mended || had_dots || had_dust) print = MeasurePrint(shapes_, ink);
-    const FaintPrint faint =
-        had_dots ? FaintPrint::kNone : FindFaintPrint(shapes_, print.text, ink);
+    if (is_mended || had_dust) print = MeasurePrint(shapes_, ink);
+    const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;
     Thicken(ink);
