@@ -43,7 +43,6 @@
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
-#include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
 #include "pagescan/tints.h"
@@ -225,7 +224,7 @@ class ScanMaker {
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
-    for (const auto remove : {RemoveBarCodes, RemoveSquareCodes, RemoveEmblems}) {
+    for (const auto remove : {RemoveBarCodes, RemoveEmblems}) {
       const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
       if (!places.empty()) FindInkAndShapes();
       scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
