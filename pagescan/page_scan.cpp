@@ -10,7 +10,6 @@
 #include <string>
 #include <utility>
 
-#include "pagescan/bar_codes.h"
 #include "pagescan/book_spine.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
@@ -224,11 +223,9 @@ class ScanMaker {
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
-    for (const auto remove : {RemoveBarCodes, RemoveEmblems}) {
-      const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
-      if (!places.empty()) FindInkAndShapes();
-      scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
-    }
+    const std::vector<ShapeBox> emblems = RemoveEmblems(shapes_, ink_.get(), picture_.get());
+    if (!emblems.empty()) FindInkAndShapes();
+    scan_.photographs.insert(scan_.photographs.end(), emblems.begin(), emblems.end());
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
