@@ -366,12 +366,7 @@ class ScanMaker {
       FindInkAndShapes();
       print = MeasurePrint(shapes_, ink_.get());
     }
-    PixPointer joined = WithJoinedDots(picture_.get(), shapes_, print);
-    if (!joined) return print;
-    picture_ = std::move(joined);
-    ink_limits_ = {};
-    FindInkAndShapes();
-    return MeasurePrint(shapes_, ink_.get());
+    return print;
   }
 
   // For scans in black and white, whose ink is all there is.
