@@ -134,10 +134,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WellExposed(std::move(picture));
   PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
-  if (IsLightOnDark(picture.get())) {
-    picture = Checked(pixInvert(nullptr, picture.get()));
-    TurnBackBoxes(picture.get());
-  }
+  if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   scan->text_boxes = FindTints(picture.get());
   const auto remove_rules = [&] {
     const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
