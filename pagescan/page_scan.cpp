@@ -28,7 +28,6 @@
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
-#include "pagescan/line_art.h"
 #include "pagescan/page_bend.h"
 #include "pagescan/page_overview.h"
 #include "pagescan/page_photographs.h"
@@ -230,13 +229,12 @@ class ScanMaker {
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
-    // On a page that lies on its side, leaders stand upright, and ones look like branches.
+    // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
-    if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
