@@ -16,9 +16,9 @@
 #include "pagescan/coloured_ink.h"
 #include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
+#include "pagescan/discs.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
-#include "pagescan/emblems.h"
 #include "pagescan/even_ground.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
@@ -188,7 +188,6 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
 //  - Bars and creases join what they cross, so they go before anything is told by its shapes.
-//  - Numbers on discs become print before other discs are taken for emblems.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
@@ -219,9 +218,6 @@ class ScanMaker {
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
-    const std::vector<ShapeBox> emblems = RemoveEmblems(shapes_, ink_.get(), picture_.get());
-    if (!emblems.empty()) FindInkAndShapes();
-    scan_.photographs.insert(scan_.photographs.end(), emblems.begin(), emblems.end());
     if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
