@@ -43,7 +43,6 @@
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
-#include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
@@ -134,7 +133,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
-  scan->text_boxes = FindTints(picture.get());
+  scan->text_boxes.clear();
   const auto remove_rules = [&] {
     const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
     scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
