@@ -14,7 +14,6 @@
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
-#include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
 #include "pagescan/discs.h"
 #include "pagescan/dot_screen.h"
@@ -23,6 +22,7 @@
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
+#include "pagescan/folds.h"
 #include "pagescan/grain.h"
 #include "pagescan/highlights.h"
 #include "pagescan/ink.h"
@@ -186,7 +186,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //  - The overview shows the page as it came. What else lies around a photographed sheet is neither
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
-//  - Bars and creases join what they cross, so they go before anything is told by its shapes.
+//  - Bars of charts join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
@@ -217,7 +217,6 @@ class ScanMaker {
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
-    if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
