@@ -281,18 +281,13 @@ PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
   return smoothed;
 }
 
-// Dots that don't repeat exactly, as on scans that lie askew.
-enum class UnevenDots { kSmooth, kLeave };
-
-void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, UnevenDots uneven,
-                Pix* grey) {
+void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
   for (const PixPart& shape : ConnectedShapes(ground.cells.get(), 8)) {
     const int32_t left = shape.left * cell, top = shape.top * cell;
     const PixPart area = {Checked(pixExpandReplicate(shape.mask.get(), cell)), left, top};
     if (TurnLightPrintOnDots(area, grey)) continue;
     const PixPointer dots = Within(shape, ground.dots.get());
     if (RemoveDotPattern(dots.get(), cell, left, top, grey)) continue;
-    if (uneven == UnevenDots::kLeave) continue;
     const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
     Pix* const mask = area.mask.get();
     const PixPointer part = Clipped(grey, left, top, pixGetWidth(mask), pixGetHeight(mask));
@@ -301,9 +296,11 @@ void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, UnevenD
   }
 }
 
+}  // namespace
+
 // Fine dots are found as they are, coarse ones on a picture half as large: letters lose least when
 // their ground is smoothed no more than it needs.
-PixPointer WithoutDots(PixPointer grey, UnevenDots uneven) {
+PixPointer WithoutDots(PixPointer grey) {
   constexpr int32_t kFine = 1, kCoarse = 2;
   constexpr int32_t kFewestCells = 3;  // one with its neighbours
   for (const int32_t reach : {kFine, kCoarse}) {
@@ -316,22 +313,10 @@ PixPointer WithoutDots(PixPointer grey, UnevenDots uneven) {
     const DottedGround ground = DotFinder(looked_at.get()).Find();
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));
-    RemoveDots(ground, kCell * reach, reach, uneven, grey.get());
+    RemoveDots(ground, kCell * reach, reach, grey.get());
     break;
   }
   return grey;
-}
-
-}  // namespace
-
-PixPointer WithoutDots(PixPointer grey) {
-  return WithoutDots(std::move(grey), UnevenDots::kSmooth);
-}
-
-void RemoveExactDots(Pix* ink) {
-  constexpr l_int32 kMiddle = 128;
-  const PixPointer grey = WithoutDots(Checked(pixConvertTo8(ink, 0)), UnevenDots::kLeave);
-  pixCopy(ink, DarkerThan(grey.get(), kMiddle).get());
 }
 
 }  // namespace dorvane

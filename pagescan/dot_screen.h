@@ -13,10 +13,6 @@ namespace dorvane {
 // else stays as it is.
 PixPointer WithoutDots(PixPointer grey);
 
-// The same for a scan in black and white, whose dots must repeat exactly. Those that touch letters
-// go, and of large ones apart from letters a smaller dot is left.
-void RemoveExactDots(Pix* ink);
-
 }  // namespace dorvane
 
 #pragma GCC visibility pop

@@ -66,30 +66,6 @@ int64_t CountSideBySide(std::vector<ShapeBox> letters) {
   return count;
 }
 
-// What a box stands on: the lightest beside its corners, as some may lie at the edge of the page.
-l_int32 GreyAround(Pix* grey, const ShapeBox& box) {
-  constexpr l_int32 kBeside = 5;
-  l_int32 lightest = 0;
-  for (const l_int32 y : {box.top - kBeside, box.Bottom() + kBeside}) {
-    const l_uint32* row = PixRow(grey, std::clamp(y, 0, pixGetHeight(grey) - 1));
-    for (const l_int32 x : {box.left - kBeside, box.Right() + kBeside}) {
-      const l_int32 beside = GET_DATA_BYTE(row, std::clamp(x, 0, pixGetWidth(grey) - 1));
-      lightest = std::max(lightest, beside);
-    }
-  }
-  return lightest;
-}
-
-// Letters hardly ever have all four corners.
-bool IsBox(Pix* shape) {
-  const l_int32 width = pixGetWidth(shape), height = pixGetHeight(shape);
-  for (const l_int32 y : {1, height - 2}) {
-    const l_uint32* row = PixRow(shape, y);
-    if (!GET_DATA_BIT(row, 1) || !GET_DATA_BIT(row, width - 2)) return false;
-  }
-  return 2 * CountPixels(shape) >= int64_t{width} * height;
-}
-
 }  // namespace
 
 // Letters stand in lines with dark rows between them, and most are nearly half as high as their
@@ -153,21 +129,6 @@ bool IsLightOnDark(Pix* grey) {
     }
   }
   return lighter > 0;
-}
-
-void TurnBackBoxes(Pix* grey) {
-  constexpr l_int32 kDark = 60, kLeast = 20;  // a grey, and pixels
-  const l_int32 least_width = std::max(pixGetWidth(grey) / 8, kLeast);
-  const l_int32 least_height = std::max(pixGetHeight(grey) / 8, kLeast);
-  const PixPointer dark = DarkerThan(grey, kDark);
-  for (const auto& [shape, left, top] : ConnectedShapes(dark.get(), 4, least_width, least_height)) {
-    const l_int32 width = pixGetWidth(shape.get()), height = pixGetHeight(shape.get());
-    if (!IsBox(shape.get())) continue;
-    const PixPointer box = Clipped(grey, left, top, width, height);
-    pixInvert(box.get(), box.get());
-    pixMultConstantGray(box.get(), GreyAround(grey, {left, top, width, height}) / 255.0f);
-    pixRasterop(grey, left, top, width, height, PIX_SRC, box.get(), 0, 0);
-  }
 }
 
 void TurnLightPrint(Pix* ink, double letter_height) {

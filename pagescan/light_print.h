@@ -15,10 +15,6 @@ namespace dorvane {
 // Whether the whole page, in 8 bits a pixel, is light print on a dark ground, as slides are.
 bool IsLightOnDark(Pix* grey);
 
-// Such a page, once it's inverted, has dark boxes where charts and pictures stood on white. They
-// become as light as what is around them.
-void TurnBackBoxes(Pix* grey);
-
 // `light` is what a dark shape of this many pixels leaves out. The height of the highest line when
 // that is print, or else 0.
 int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter);

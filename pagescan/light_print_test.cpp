@@ -46,33 +46,6 @@ TEST(LightPrint, WordsOfSmallDarkBoxesBecomeInk) {
   EXPECT_EQ(WrongPixels(page, words.image), 0);
 }
 
-// A slide that has been inverted, with a chart that stood on white and a large letter.
-TEST(LightPrint, ChartsOnDarkSlidesAreTurnedBack) {
-  constexpr l_uint32 kGround = 160, kBar = 105, kLabel = 204;
-  const PixPointer slide = Checked(pixCreate(800, 400, 8));
-  pixSetAllArbitrary(slide.get(), kGround);
-  const auto fill = [&slide](const Rect& box, l_uint32 grey) {
-    for (int y = box.top; y <= box.bottom; ++y) {
-      for (int x = box.left; x <= box.right; ++x) pixSetPixel(slide.get(), x, y, grey);
-    }
-  };
-  const auto grey_at = [&slide](int x, int y) {
-    l_uint32 grey = 0;
-    pixGetPixel(slide.get(), x, y, &grey);
-    return grey;
-  };
-  fill({400, 100, 699, 299}, 0);
-  fill({450, 150, 549, 299}, kBar);
-  fill({470, 170, 529, 189}, kLabel);
-  fill({100, 100, 299, 299}, 0);
-  fill({160, 100, 299, 239}, kGround);  // an L
-  TurnBackBoxes(slide.get());
-  EXPECT_EQ(grey_at(420, 120), kGround);
-  EXPECT_LT(grey_at(460, 160), kGround);
-  EXPECT_LT(grey_at(500, 180), grey_at(460, 160));
-  EXPECT_EQ(grey_at(120, 120), 0);
-}
-
 TEST(LightPrint, AllElseStays) {
   const auto print = [](const std::string& text, double points, double weight = 0) {
     testkit::TextRun run = {text, {.points = points, .weight = weight}};

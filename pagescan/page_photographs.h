@@ -1,5 +1,4 @@
-// Whoever looks for ink takes the edges and the grain of photographs for letters, and misses the
-// titles that are printed over them.
+// Whoever looks for ink takes the edges and the grain of photographs for letters.
 #ifndef DORVANE_PAGESCAN_PAGE_PHOTOGRAPHS_H_
 #define DORVANE_PAGESCAN_PAGE_PHOTOGRAPHS_H_
 
@@ -20,8 +19,8 @@ class PagePhotographs {
   // Grounds with print, which may look like photographs, are none.
   void LeaveOut(const std::vector<ShapeBox>& grounds);
 
-  // `even` is what EvenlyLit() made of the page. Photographs become paper there, and what is
-  // printed over them becomes dark. Answers those that are blank now.
+  // `even` is what EvenlyLit() made of the page. Photographs become paper there, but for those
+  // whose ink is text. Answers those that are blank now.
   std::vector<ShapeBox> LeavePrintAlone(Pix* even) const;
 
  private:

@@ -58,18 +58,8 @@ int64_t Differences(Pix* a, Pix* b) {
   return CountPixels(Checked(pixXor(nullptr, a, b)).get());
 }
 
-TEST(PagePhotographs, OnlyWhatIsPrintedOverThemIsInk) {
-  const PixPointer page = Photograph();
-  EXPECT_EQ(CountPixels(InkLeft(page.get()).get()), 0);
-
-  const PixPointer title = Words("Spring in the hills\nTwelve quiet walks", 38);
-  for (const l_uint32 grey : {0, 255}) {
-    SCOPED_TRACE(grey);
-    const PixPointer with_title = Checked(pixCopy(nullptr, page.get()));
-    pixSetMaskedGeneral(with_title.get(), title.get(), grey, 0, 0);
-    EXPECT_LT(Differences(InkLeft(with_title.get()).get(), title.get()),
-              CountPixels(title.get()) / 10);
-  }
+TEST(PagePhotographs, AreNoInk) {
+  EXPECT_EQ(CountPixels(InkLeft(Photograph().get()).get()), 0);
 }
 
 TEST(PagePhotographs, GroundsOfPrintAreNone) {
@@ -88,62 +78,6 @@ TEST(PagePhotographs, MayStandOnAGroundOfPrint) {
   PagePhotographs photographs(page.get());
   photographs.LeaveOut({{0, 0, kWidth, 3 * kHeight}});
   EXPECT_EQ(photographs.LeavePrintAlone(even.get()).size(), 1U);
-}
-
-TEST(PagePhotographs, MayHaveLinesThatSlope) {
-  constexpr l_float32 kSlope = 0.05f;
-  const PixPointer page = Photograph();
-  const PixPointer title = Checked(
-      pixVShear(nullptr, Words("springlectures.example/walksinthehillsandvalleys", 18).get(), 0,
-                kSlope, L_BRING_IN_WHITE));
-  pixSetMaskedGeneral(page.get(), title.get(), 255, 0, 0);
-  EXPECT_LT(Differences(InkLeft(page.get()).get(), title.get()), CountPixels(title.get()) / 10);
-}
-
-// A slip whose table is as light as its paper passes for one photograph.
-TEST(PagePhotographs, PricesFarBehindTheirGoodsStay) {
-  const testkit::TextPage slip = testkit::DrawPage(
-      {.width = kWidth, .height = kHeight, .margin = 60, .dpi = 72},
-      {{.runs = {{"Soap bar           £ 1.65\nMilk and bread    £ 17.77",
-                  {.font = testkit::InstalledFont("Liberation Mono"), .points = 24}}}}});
-  const PixPointer page = Photograph();
-  const PixPointer words = InkOf(slip);
-  pixSetMaskedGeneral(page.get(), words.get(), 0, 0, 0);
-  EXPECT_LT(Differences(InkLeft(page.get()).get(), words.get()), CountPixels(words.get()) / 10);
-}
-
-// Where a table is as light as the sheet, both look like one photograph. All print stays, though it
-// has marks that no title has.
-TEST(PagePhotographs, TextOfASheetOnALightTableStays) {
-  constexpr int32_t kSpot = 8, kBetween = 9;  // pixels
-  constexpr ShapeBox kTable = {30, 30, kWidth - 60, kHeight - 60};
-  const auto on_table = [&](Pix* page) {
-    return Clipped(page, kTable.left, kTable.top, kTable.width, kTable.height);
-  };
-  std::string lines;
-  for (int i = 0; i < 7; ++i) lines += "Tea   -   2.40   :   Milk   -   1.15\n";
-  const PixPointer table = on_table(Photograph().get());
-  const PixPointer words = on_table(Words(lines, 20).get());
-  pixSetMaskedGeneral(table.get(), words.get(), 0, 0, 0);
-  for (int32_t y = kSpot; y < kTable.height - 2 * kSpot; y += kBetween) {
-    for (const int32_t x : {2, 14, kTable.width - 22, kTable.width - 10}) {
-      pixRasterop(table.get(), x, y, kSpot, kSpot, PIX_CLR, nullptr, 0, 0);
-    }
-  }
-  const PixPointer lost = Checked(pixSubtract(nullptr, words.get(), InkLeft(table.get()).get()));
-  EXPECT_LT(CountPixels(lost.get()), CountPixels(words.get()) / 50);
-}
-
-// The light of a photograph may hide a part of its title.
-TEST(PagePhotographs, HaveTheirWholeTitle) {
-  const PixPointer page = Photograph(), even = Checked(pixCreateTemplate(page.get()));
-  pixSetAllArbitrary(even.get(), kPaper);
-  pixSetMaskedGeneral(even.get(), Words("Spring in the hills", 38).get(), 0, 0, 0);
-  const PixPointer title = Words("Spring in the hills\nTwelve quiet walks", 38);
-  pixSetMaskedGeneral(page.get(), title.get(), 255, 0, 0);
-  PagePhotographs(page.get()).LeavePrintAlone(even.get());
-  EXPECT_LT(Differences(DarkerThan(even.get(), kPaper * 2 / 3).get(), title.get()),
-            CountPixels(title.get()) / 10);
 }
 
 // As much of it is alike as of a panel.
@@ -202,7 +136,6 @@ TEST(PagePhotographs, CaptionsCloseToAskewOnesStayWhole) {
   }
 }
 
-// A title would have no marks.
 TEST(PagePhotographs, AListingOnADarkScreenIsNone) {
   const PixPointer text =
       InkOf(testkit::DrawText("def main(args):\n    total = 0\n    for name in args:\n"

@@ -10,27 +10,24 @@
 #include <string>
 #include <utility>
 
-#include "pagescan/bar_codes.h"
 #include "pagescan/book_spine.h"
 #include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
-#include "pagescan/creases.h"
 #include "pagescan/dashed_frames.h"
-#include "pagescan/dot_grid.h"
+#include "pagescan/discs.h"
 #include "pagescan/dot_screen.h"
 #include "pagescan/dotted_panels.h"
-#include "pagescan/emblems.h"
 #include "pagescan/even_ground.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/focus.h"
+#include "pagescan/folds.h"
 #include "pagescan/grain.h"
 #include "pagescan/highlights.h"
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
-#include "pagescan/line_art.h"
 #include "pagescan/page_bend.h"
 #include "pagescan/page_overview.h"
 #include "pagescan/page_photographs.h"
@@ -41,14 +38,11 @@
 #include "pagescan/picture_boxes.h"
 #include "pagescan/print_size.h"
 #include "pagescan/restored_print.h"
-#include "pagescan/row_bars.h"
 #include "pagescan/scaling.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
-#include "pagescan/square_codes.h"
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
-#include "pagescan/tints.h"
 #include "pagescan/upright_lines.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
@@ -138,11 +132,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WellExposed(std::move(picture));
   PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
-  if (IsLightOnDark(picture.get())) {
-    picture = Checked(pixInvert(nullptr, picture.get()));
-    TurnBackBoxes(picture.get());
-  }
-  scan->text_boxes = FindTints(picture.get());
+  if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
+  scan->text_boxes.clear();
   const auto remove_rules = [&] {
     const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
     scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
@@ -195,8 +186,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //  - The overview shows the page as it came. What else lies around a photographed sheet is neither
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
-//  - Bars and creases join what they cross, so they go before anything is told by its shapes.
-//  - Numbers on discs become print before other discs are taken for emblems.
+//  - Bars of charts join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
 //  - Dust and dashed frames are told by their size beside that of the print.
@@ -227,26 +217,18 @@ class ScanMaker {
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
-    for (const auto remove : {RemoveBarCodes, RemoveSquareCodes, RemoveEmblems}) {
-      const std::vector<ShapeBox> places = remove(shapes_, ink_.get(), picture_.get());
-      if (!places.empty()) FindInkAndShapes();
-      scan_.photographs.insert(scan_.photographs.end(), places.begin(), places.end());
-    }
-    if (is_grey_ && RemoveCreases(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
-    // On a page that lies on its side, leaders stand upright, and ones look like branches.
+    // On a page that lies on its side, leaders stand upright.
     Pix* const even = is_grey_ ? picture_.get() : nullptr;
     if (scan_.has_rows.value_or(false)) {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
-      if (is_grey_) RemoveRowBars(shapes_, print.text, ink_.get(), even);
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
-    if (scan_.has_rows.value_or(true)) RemoveTreeLines(shapes_, print.text, ink_.get(), even);
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
@@ -373,12 +355,7 @@ class ScanMaker {
       FindInkAndShapes();
       print = MeasurePrint(shapes_, ink_.get());
     }
-    PixPointer joined = WithJoinedDots(picture_.get(), shapes_, print);
-    if (!joined) return print;
-    picture_ = std::move(joined);
-    ink_limits_ = {};
-    FindInkAndShapes();
-    return MeasurePrint(shapes_, ink_.get());
+    return print;
   }
 
   // For scans in black and white, whose ink is all there is.
@@ -387,11 +364,9 @@ class ScanMaker {
     PrintSizes print = MeasurePrint(shapes_, ink);
     const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
     if (is_mended) shapes_ = ShapeBoxes(ink);
-    const bool had_dots = RemoveDotGrids(shapes_, ink, stated_.y);
     const bool had_dust = RemoveDust(shapes_, ink);
-    if (is_mended || had_dots || had_dust) print = MeasurePrint(shapes_, ink);
-    const FaintPrint faint =
-        had_dots ? FaintPrint::kNone : FindFaintPrint(shapes_, print.text, ink);
+    if (is_mended || had_dust) print = MeasurePrint(shapes_, ink);
+    const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;
     Thicken(ink);

@@ -42,31 +42,6 @@ bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& pri
   return letters.whole < kMostWhole * letters.pieces;
 }
 
-PixPointer WithJoinedDots(Pix* even, const std::vector<ShapeBox>& shapes, const PrintSizes& print) {
-  constexpr int32_t kWidestGap = 9;      // pixels
-  constexpr int32_t kThinnest = 10;      // letters have strokes and openings wider than that part
-  constexpr int32_t kClearlyMore = 102;  // percent; or else letters would lose their openings
-  const LetterCount broken = CountLetters(shapes, print.text);
-  if (!HasBrokenLetters(shapes, print) || broken.whole >= 2 * broken.pieces) return {};
-  PixPointer best;
-  int32_t most = 0;
-  for (int32_t gap = 3; gap <= kWidestGap; gap += 2) {
-    PixPointer joined = Checked(pixOpenGray(even, gap, gap));
-    const PixPointer ink = Ink(joined.get());
-    const std::vector<ShapeBox> letters = ShapeBoxes(ink.get());
-    const PrintSizes sizes = MeasurePrint(letters, ink.get());
-    const bool are_whole =
-        3 * sizes.smallest >= 2 * sizes.text && !HasBrokenLetters(letters, sizes);
-    if (!are_whole || sizes.text < kThinnest * gap) continue;
-    const int32_t before = CountLetters(shapes, sizes.text).MoreWhole();
-    const int32_t more = CountLetters(letters, sizes.text).MoreWhole();
-    if (100 * more <= kClearlyMore * most || 2 * more <= 3 * before) continue;
-    best = std::move(joined);
-    most = more;
-  }
-  return best;
-}
-
 InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr std::array kLimits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60},
                                   InkLimits{187, 65}};

@@ -18,10 +18,6 @@ namespace dorvane {
 // measure.
 bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& print);
 
-// Large pictures show paper between the dots of a printer with pins. Fills it in an evenly lit
-// picture; null where that makes few more letters whole. `shapes` and `print` are those of its ink.
-PixPointer WithJoinedDots(Pix* even, const std::vector<ShapeBox>& shapes, const PrintSizes& print);
-
 // The limits with which Ink() leaves most letters of an evenly lit picture whole and apart.
 InkLimits LimitsOfWholeLetters(Pix* even);
 

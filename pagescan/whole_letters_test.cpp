@@ -71,37 +71,5 @@ TEST(WholeLetters, WornPrintGetsThickStrokes) {
   EXPECT_EQ(way_to_ground(false, 1), kThin);
 }
 
-// Each an H again, in a picture so large that it shows paper between many of the pins' dots.
-PixPointer PrintOfPins(bool has_gaps) {
-  constexpr int32_t kPins = 9, kPitch = 8, kGap = 2, kInRow = 10, kStep = 7 * kPitch;
-  PixPointer page = Checked(pixCreate(600, 760, 8));
-  pixSetAllArbitrary(page.get(), kPaper);
-  for (int32_t i = 0; i < kLetters; ++i) {
-    const int32_t left = 20 + i % kInRow * kStep, top = 20 + i / kInRow * 90;
-    for (int32_t pin = 0; pin < kPins; ++pin) {
-      const bool ends = has_gaps && (5 * i + pin) % 4 == 0;
-      for (int32_t column = 0; column < 5; ++column) {
-        if (column % 4 != 0 && pin != kPins / 2) continue;
-        FillBox(page.get(),
-                {left + column * kPitch, top + pin * kPitch, kPitch, kPitch - (ends ? kGap : 0)},
-                60);
-      }
-    }
-  }
-  return page;
-}
-
-TEST(WholeLetters, DotsApartAreJoined) {
-  const auto joined = [](Pix* page) {
-    const PixPointer ink = Ink(page);
-    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    return WithJoinedDots(page, shapes, MeasurePrint(shapes, ink.get()));
-  };
-  EXPECT_FALSE(joined(PrintOfPins(false).get()));
-  const PixPointer whole = joined(PrintOfPins(true).get());
-  ASSERT_TRUE(whole);
-  EXPECT_EQ(ShapeBoxes(Ink(whole.get()).get()).size(), kLetters);
-}
-
 }  // namespace
 }  // namespace dorvane

@@ -8,7 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "pagescan/dot_grid.h"
 #include "pagescan/even_light.h"
 #include "pagescan/faint_print.h"
 #include "pagescan/page_scan.h"
@@ -187,7 +186,6 @@ TEST(WornScan, CleanPagesStay) {
     const PixPointer ink = ToPix(page.image);
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     const size_t count = shapes.size();
-    EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
     RemoveDust(shapes, ink.get());
     EXPECT_EQ(shapes.size(), count) << dpi;
   }
@@ -202,45 +200,8 @@ TEST(WornScan, RowsOfDotsStay) {
   const PixPointer ink = ToPix(page);
   std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
   const size_t count = shapes.size();
-  EXPECT_FALSE(RemoveDotGrids(shapes, ink.get()));
   RemoveDust(shapes, ink.get());
   EXPECT_EQ(shapes.size(), count);
-}
-
-// Dots of scanned paper are never quite even, and some stay that touch letters and join them.
-TEST(WornScan, DotsOfAGreyGroundGo) {
-  constexpr int kTop = 650, kBelowText = 850;
-  const PageImage clean = DrawLetter({.points = 11}).image;
-  const double letters = static_cast<double>(ShapeBoxes(ToPix(clean).get()).size());
-  struct Case {
-    double step;
-    int shift = 0;  // of every other row
-    double fewest = 0.97;
-  };
-  for (const auto& [step, shift, fewest] :
-       {Case{.step = 8}, {.step = 8.3, .fewest = 0.8}, {.step = 20}, {.step = 12, .shift = 6}}) {
-    SCOPED_TRACE(step);
-    PageImage page = clean;
-    for (int row = 0; row < 240 / step; ++row) {
-      for (int column = 0; column < 960 / step; ++column) {
-        const int x = 100 + static_cast<int>(column * step) + row % 2 * shift,
-                  y = kTop + static_cast<int>(row * step);
-        page.Fill({x, y, x + 4, y + 4});
-      }
-    }
-    PixPointer ink = ToPix(page);
-    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    EXPECT_TRUE(RemoveDotGrids(shapes, ink.get(), 300));
-    const double left = static_cast<double>(shapes.size()) / letters;
-    EXPECT_GE(left, fewest);
-    EXPECT_LE(left, 1);
-
-    ink = ToPix(page);
-    pixSetResolution(ink.get(), 300, 300);
-    const PageScan scan = MakePageScan(std::move(ink));
-    const auto below_text = scan.bits.begin() + kBelowText * scan.row_bytes;
-    EXPECT_TRUE(std::all_of(below_text, scan.bits.end(), [](uint8_t bits) { return bits == 0; }));
-  }
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {

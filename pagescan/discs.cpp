@@ -1,4 +1,4 @@
-#include "pagescan/emblems.h"
+#include "pagescan/discs.h"
 
 #include <leptonica/allheaders.h>
 
@@ -24,8 +24,6 @@ class Disc {
         y_(box.top + (box.height - 1) / 2.0),
         radius_((box.width + box.height) / 4.0) {}
 
-  const ShapeBox& Box() const { return box_; }
-
   // Whether ink ends at the rim nearly all the way round, and letters around it are none of it.
   bool IsRound() const {
     constexpr double kInside = 0.93, kOutside = 1.06;
@@ -45,13 +43,6 @@ class Disc {
       SET_DATA_BIT(PixRow(light_.get(), y - box_.top), x - box_.left);
     });
     parts_ = ShapeBoxes(light_.get());
-  }
-
-  // Most of it is dark, and it's no O.
-  bool HasDrawing() const {
-    const double area = std::numbers::pi * radius_ * radius_;
-    return !parts_.empty() && 5 * CountPixels(light_.get()) <= 3 * area &&
-           (parts_.size() > 1 || !IsCounter(parts_.front()));
   }
 
   // Whether its drawing is a figure or a letter, or two: higher than wide, in strokes.
@@ -120,24 +111,6 @@ class Disc {
     }
   }
 
-  // That of an O is in the middle, and as wide above as below.
-  bool IsCounter(const ShapeBox& part) const {
-    const auto width_at = [&](int32_t y) {
-      int32_t width = 0;
-      for (int32_t x = part.left; x < part.Right(); ++x) {
-        width += GET_DATA_BIT(PixRow(light_.get(), y), x);
-      }
-      return width;
-    };
-    const int32_t quarter = part.height / 4, play = 2 + box_.width / 20;
-    const PixPointer shape = Clipped(light_.get(), part.left, part.top, part.width, part.height);
-    return 4 * part.width >= box_.width &&
-           10 * CountPixels(shape.get()) >= 7LL * part.width * part.height &&
-           std::abs(part.left + part.Right() - box_.width) <= 2 * play &&
-           std::abs(part.top + part.Bottom() - box_.height) <= 2 * play &&
-           std::abs(width_at(part.top + quarter) - width_at(part.Bottom() - 1 - quarter)) <= play;
-  }
-
   ShapeBox box_;
   Pix* ink_;
   double x_, y_, radius_;
@@ -154,9 +127,8 @@ bool IsLetterOfLine(const ShapeBox& shape, const std::vector<ShapeBox>& shapes) 
   });
 }
 
-// Those at least as large as so many halves of a usual letter.
-std::vector<Disc> FindDiscs(const std::vector<ShapeBox>& shapes, int32_t halves, Pix* ink) {
-  const int32_t smallest = halves * UsualHeight(LetterBoxes(shapes)) / 2;
+std::vector<Disc> FindDiscsWithLetters(const std::vector<ShapeBox>& shapes, Pix* ink) {
+  const int32_t smallest = 2 * UsualHeight(LetterBoxes(shapes));
   std::vector<Disc> discs;
   for (const ShapeBox& shape : shapes) {
     if (shape.height < smallest || 12 * std::abs(shape.width - shape.height) > shape.height) {
@@ -165,7 +137,7 @@ std::vector<Disc> FindDiscs(const std::vector<ShapeBox>& shapes, int32_t halves,
     Disc disc(shape, ink);
     if (!disc.IsRound() || IsLetterOfLine(shape, shapes)) continue;
     disc.FindDrawing();
-    if (disc.HasDrawing()) discs.push_back(std::move(disc));
+    if (disc.HasLetters()) discs.push_back(std::move(disc));
   }
   return discs;
 }
@@ -173,20 +145,9 @@ std::vector<Disc> FindDiscs(const std::vector<ShapeBox>& shapes, int32_t halves,
 }  // namespace
 
 bool TurnLettersOnDiscs(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
-  constexpr int32_t kSmallest = 4;
-  std::vector<Disc> discs = FindDiscs(shapes, kSmallest, ink);
-  std::erase_if(discs, [](const Disc& disc) { return !disc.HasLetters(); });
+  const std::vector<Disc> discs = FindDiscsWithLetters(shapes, ink);
   for (const Disc& disc : discs) disc.Turn(picture);
   return !discs.empty();
-}
-
-std::vector<ShapeBox> RemoveEmblems(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* picture) {
-  constexpr int32_t kSmallest = 5;
-  std::vector<ShapeBox> places;
-  for (const Disc& disc : FindDiscs(shapes, kSmallest, ink)) {
-    places.push_back(MakePaperOf(disc.Box(), ink, picture));
-  }
-  return places;
 }
 
 }  // namespace dorvane

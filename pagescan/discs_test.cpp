@@ -1,4 +1,4 @@
-#include "pagescan/emblems.h"
+#include "pagescan/discs.h"
 
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
@@ -35,21 +35,21 @@ struct Page {
 };
 
 // What stands on the disc; its place is from the disc's middle.
-TEST(Emblems, GoAndLettersStay) {
+TEST(Discs, LettersOnThemBecomePrint) {
   const struct {
     const char* what;
     std::vector<ShapeBox> drawing;
     int32_t hole_width, hole_height;
     bool has_neighbour;
-    bool is_letter, is_emblem;
+    bool is_letter;
   } cases[] = {
-      {"bars", {{-18, -10, 36, 6}, {-18, 4, 36, 6}}, 0, 0, false, false, true},
-      {"a seven", {{-8, -12, 16, 5}, {3, -12, 5, 24}}, 0, 0, false, true, true},
-      {"a bold O", {}, 12, 20, false, false, false},
-      {"a bold letter of a headline", {{-18, -4, 36, 8}}, 0, 0, true, false, false},
-      {"a large bullet", {}, 0, 0, false, false, false},
+      {"bars", {{-18, -10, 36, 6}, {-18, 4, 36, 6}}, 0, 0, false, false},
+      {"a seven", {{-8, -12, 16, 5}, {3, -12, 5, 24}}, 0, 0, false, true},
+      {"a bold O", {}, 12, 20, false, false},
+      {"a bold letter of a headline", {{-18, -4, 36, 8}}, 0, 0, true, false},
+      {"a large bullet", {}, 0, 0, false, false},
   };
-  for (const auto& [what, drawing, hole_width, hole_height, has_neighbour, is_letter, is_emblem] :
+  for (const auto& [what, drawing, hole_width, hole_height, has_neighbour, is_letter] :
        cases) {
     const Page page;
     page.Ellipse(kRadius, kRadius, PIX_SET);
@@ -68,9 +68,6 @@ TEST(Emblems, GoAndLettersStay) {
     EXPECT_EQ(TurnLettersOnDiscs(shapes, page.ink.get(), even.get()), is_letter) << what;
     const int64_t dark = CountPixels(DarkerThan(even.get(), kPaper / 2).get());
     EXPECT_EQ(dark, is_letter ? text + light : all) << what;
-
-    EXPECT_EQ(RemoveEmblems(shapes, page.ink.get(), page.ink.get()).size(), is_emblem) << what;
-    EXPECT_EQ(CountPixels(page.ink.get()), is_emblem ? text : all) << what;
   }
 }
 
