@@ -1,4 +1,4 @@
-// page_score: how well whole pages are read, mistake by mistake.
+// page_score: how well whole pages are read, mistake by mistake. They are read on all cores.
 //
 //   page_score                        the drawn pages
 //   page_score NAME...                those with such a name, as "Lato Italic 12"
@@ -9,31 +9,40 @@
 //                                     SCAN.zones.txt with a line [left,top,right,bottom] before the
 //                                     text of each zone. Then it is also read zone by zone, which
 //                                     tells about its letters alone.
+//   page_score FOLDER...              sums up all scans in a folder that have a true text
+//   page_score --unordered FOLDER...  the same, where true texts aren't in reading order
 //   page_score --pictures FOLDER ...  also draws the mistakes over each page
 //   page_score --save FOLDER ...      also writes each page as ./recognise can read it
+//   page_score --since FILE ...       also lists the pages that read otherwise than at the first
+//                                     call with this file, the worst change first
 //   page_score --rules ...            also tells what each pass and late rule did to words, and
 //                                     every word that it took farther from its true text
 #include <leptonica/allheaders.h>
 
-#include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <iostream>
 #include <iterator>
 #include <map>
+#include <optional>
+#include <set>
 #include <span>
+#include <sstream>
 
+#include "bench/in_processes.h"
+#include "bench/mistake_picture.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
+#include "program/file_pictures.h"
 #include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
-#include "testkit/overlay.h"
 #include "testkit/read_page.h"
 #include "testkit/reading_pages.h"
 #include "testkit/reading_score.h"
 #include "testkit/rule_effects.h"
 #include "testkit/source_path.h"
-#include "testkit/utf8.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -75,83 +84,53 @@ TruePage TruePageOf(const std::filesystem::path& scan) {
   return page.text.empty() ? TruePageBeside(scan) : page;
 }
 
-std::string ToUtf8(std::u32string_view text) {
-  std::string result;
-  for (const char32_t code : text) AppendUtf8(result, code);
-  return result;
-}
-
-// The page as the engine got it, with its mistakes drawn over it: their letters in boxes, and above
-// them the true text and what was read.
-class MistakePicture {
- public:
-  explicit MistakePicture(const PageScan& scan)
-      : x_scale_(scan.x_scale), y_scale_(scan.y_scale), overlay_(ImageOf(scan)) {}
-
-  void Draw(const ReadingScore& score, const PageReading& reading) {
-    if (reading.letters.empty()) return;
-    const std::u32string read = ComparedText(reading.text);
-    const auto letter_at = [&](size_t place) {
-      const auto spaces =
-          std::count_if(read.begin(), read.begin() + static_cast<ptrdiff_t>(place),
-                        [](char32_t code) { return code == U' ' || code == U'\n'; });
-      return std::min(place - static_cast<size_t>(spaces), reading.letters.size() - 1);
-    };
-    for (const ReadingMistake& mistake : score.mistakes) {
-      const size_t first = letter_at(mistake.read_place);
-      const size_t last = std::min(mistake.read_place + mistake.read.size(), read.size());
-      const size_t end = std::max(letter_at(last), first + 1);
-      for (size_t i = first; i < std::min(end, reading.letters.size()); ++i) {
-        overlay_.Box(OnScan(reading.letters[i].box), kRed);
-      }
-      const Rect box = OnScan(reading.letters[first].box);
-      overlay_.Label(box.left, box.top, ToUtf8(mistake.truth) + "/" + ToUtf8(mistake.read), kBlue);
-    }
-  }
-
-  void WritePng(const std::string& path) const { overlay_.WritePng(path); }
-
- private:
-  static PageImage ImageOf(const PageScan& scan) {
-    PageImage image(scan.width, scan.height);
-    for (int y = 0; y < image.height; ++y) {
-      std::copy_n(scan.bits.data() + y * scan.row_bytes, image.stride, image.Row(y));
-    }
-    return image;
-  }
-
-  Rect OnScan(const HostRect& box) const {
-    const auto scaled = [](int32_t at, double scale) { return static_cast<int32_t>(at * scale); };
-    return {scaled(box.left, x_scale_), scaled(box.top, y_scale_), scaled(box.right, x_scale_),
-            scaled(box.bottom, y_scale_)};
-  }
-
-  double x_scale_, y_scale_;
-  Overlay overlay_;
-};
-
 // A page that can't be read is one without text.
 template <class Read>
 PageReading ReadingOf(const Read& read) {
   try {
     return read();
   } catch (const std::runtime_error& error) {
-    std::cout << error.what() << "  ";
+    std::cerr << error.what() << '\n';
     return {};
   }
 }
 
+// As ./recognise does.
+PageReading ReadPageOf(const ImageFile& file, PageScan scan, PixPointer overview) {
+  HostPage page(std::move(scan), file.path());
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area());
+  FilePictures pictures(file, page, std::move(overview));
+  CLetterCont letters;
+  PageJob job = PictureJob(page, &letters);
+  job.pictures = &pictures;
+  const uint32_t result = RecognisePage(job);
+  return TakeReading(result, letters, page);
+}
+
 struct Options {
   std::string mistakes, pages;  // the folders where pictures go; empty: nowhere
+  std::string since;            // the file with the counts of an earlier call
   bool tells_rules = false;
 };
 
-class Report {
+std::string PngOf(const std::string& folder, const std::string& name) {
+  return folder + "/" + name + ".png";
+}
+
+struct PageResult {
+  ReadingCounts counts;
+  std::string told;  // mistake by mistake
+};
+
+class PageReader {
  public:
-  explicit Report(Options options) : options_(std::move(options)) {
-    if (options_.tells_rules) SetReadingListener(&effects_);
+  explicit PageReader(const Options& options) : options_(options) {
+    if (options.tells_rules) SetReadingListener(&effects_);
   }
-  ~Report() { SetReadingListener(nullptr); }
+  ~PageReader() { SetReadingListener(nullptr); }
+  PageReader(const PageReader&) = delete;
+  PageReader& operator=(const PageReader&) = delete;
 
   void Save(const std::string& name, const TextPage& page) const {
     if (!options_.pages.empty()) page.image.WritePng(PngOf(options_.pages, name), page.dpi);
@@ -164,177 +143,312 @@ class Report {
     }
   }
 
-  // As ./recognise does.
-  void ReadWhole(const std::vector<std::string>& groups, const std::string& name,
-                 const PageScan& scan, const std::string& truth) {
-    MistakePicture picture(scan);
-    const auto start = std::chrono::steady_clock::now();
-    const PageReading reading = ReadingOf([&] { return ReadPicture(scan); });
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-    const ReadingScore score = ScoreInAnyOrder(truth, reading.text);
-    if (!options_.mistakes.empty()) picture.Draw(score, reading);
-    if (options_.tells_rules) {
-      effects_.AddPage(reading, truth, score, scan.x_scale, scan.y_scale);
-    }
-    Add(groups, name, time, score, picture);
+  PageResult Judge(const std::string& name, const PageScan& scan, const std::string& truth,
+                   const PageReading& reading) {
+    return Judge(name, scan, {{truth, reading, ScoreInAnyOrder(truth, reading.text)}});
   }
 
-  void ReadZones(const std::vector<std::string>& groups, const std::string& name,
-                 const PageScan& scan, const std::vector<TrueZone>& zones,
-                 const std::vector<HostLanguage>& languages = {HostLanguage::kEnglish}) {
-    ReadingScore score;
-    MistakePicture picture(scan);
-    std::chrono::duration<double> time = {};
-    for (const TrueZone& zone : zones) {
-      const auto start = std::chrono::steady_clock::now();
-      const PageReading reading = ReadingOf([&] { return ReadPage(scan, zone.area, languages); });
-      time += std::chrono::steady_clock::now() - start;
-      const ReadingScore of_zone = ScoreReading(zone.text, reading.text);
-      if (!options_.mistakes.empty()) picture.Draw(of_zone, reading);
-      if (options_.tells_rules) {
-        effects_.AddPage(reading, zone.text, of_zone, scan.x_scale, scan.y_scale);
-      }
-      score.Add(of_zone);
+  PageResult ReadZones(const std::string& name, const PageScan& scan,
+                       const std::vector<TrueZone>& zones,
+                       HostLanguage language = HostLanguage::kEnglish) {
+    std::vector<ReadZone> read;
+    for (const auto& [area, truth] : zones) {
+      PageReading reading = ReadingOf([&] { return ReadPage(scan, area, {language}); });
+      ReadingScore score = ScoreReading(truth, reading.text);
+      read.push_back({truth, std::move(reading), std::move(score)});
     }
-    Add(groups, name, time, score, picture);
+    return Judge(name, scan, read);
   }
 
-  // False when no page was read.
-  bool PrintGroups() const {
-    std::cout << '\n';
-    for (const auto& [group, score] : groups_) PrintScore(group, score, std::cout, 0);
+  void PrintRules() const {
     if (options_.tells_rules) effects_.Print(std::cout);
-    return !groups_.empty();
   }
 
  private:
-  static std::string PngOf(const std::string& folder, const std::string& name) {
-    return folder + "/" + name + ".png";
-  }
+  struct ReadZone {
+    std::string truth;
+    PageReading reading;
+    ReadingScore score;
+  };
 
-  void Add(const std::vector<std::string>& groups, const std::string& name,
-           std::chrono::duration<double> time, const ReadingScore& score,
-           const MistakePicture& picture) {
-    std::cout << static_cast<int>(1000 * time.count()) << " ms  ";
-    PrintScore(name, score, std::cout);
+  PageResult Judge(const std::string& name, const PageScan& scan,
+                   const std::vector<ReadZone>& zones) {
+    ReadingScore sum;
+    MistakePicture picture(scan);
+    for (const auto& [truth, reading, score] : zones) {
+      if (!options_.mistakes.empty()) picture.Draw(score, reading);
+      if (options_.tells_rules) {
+        effects_.AddPage(reading, truth, score, scan.x_scale, scan.y_scale);
+      }
+      sum.Add(score);
+      std::ranges::copy(score.mistakes, std::back_inserter(sum.mistakes));
+    }
     if (!options_.mistakes.empty()) picture.WritePng(PngOf(options_.mistakes, name));
-    for (const std::string& group : groups) groups_[group].Add(score);
+    std::ostringstream told;
+    PrintScore(name, sum, told);
+    return {sum, told.str()};
   }
 
-  const Options options_;
+  const Options& options_;
   RuleEffects effects_;
-  std::map<std::string, ReadingScore> groups_;
+};
+
+// A page to be read, and the groups that it counts for.
+struct ScoredPage {
+  std::vector<std::string> groups;
+  std::string name;
+  std::function<PageResult(PageReader&)> read;
+  bool is_ordered = true;  // its true text is in reading order
+  bool is_told = true;     // or else only summed up
 };
 
 bool IsWanted(std::string_view name, const std::vector<std::string>& wanted) {
   return wanted.empty() || std::find(wanted.begin(), wanted.end(), name) != wanted.end();
 }
 
-void ReadLanguages(const std::vector<std::string>& names, Report& report) {
+std::vector<ScoredPage> LanguagePagesOf(const std::vector<std::string>& names) {
+  std::vector<ScoredPage> pages;
   for (const LanguagePages& language : AllLanguagePages()) {
     if (!IsWanted(language.name, names)) continue;
     for (const PageContent content : {PageContent::kSentences, PageContent::kFigures}) {
       for (const PageState state : {PageState::kClean, PageState::kWorn}) {
-        const TextPage page = DrawLanguagePage(language, state, content);
         const std::string of_figures = content == PageContent::kFigures ? ", figures" : "";
         const std::string group = std::string(language.name) + of_figures;
         const std::string name = group + (state == PageState::kWorn ? ", worn" : "");
-        report.Save(name, page);
-        report.ReadZones({group, "all" + of_figures}, name, ScanOf(page.image, page.dpi),
-                         {{{}, page.Text()}}, {language.language});
+        pages.push_back({{group, "all" + of_figures}, name, [=](PageReader& reader) {
+                           const TextPage page = DrawLanguagePage(language, state, content);
+                           reader.Save(name, page);
+                           return reader.ReadZones(name, ScanOf(page.image, page.dpi),
+                                                   {{{}, page.Text()}}, language.language);
+                         }});
       }
     }
   }
+  return pages;
 }
 
-void ReadDocuments(const std::vector<std::string>& names, Report& report) {
-  const auto read = [&](const std::string& group, const std::vector<DocumentKind>& kinds,
-                        std::span<const DocumentFile> files) {
+std::vector<ScoredPage> Documents(const std::vector<std::string>& names) {
+  std::vector<ScoredPage> pages;
+  const auto add = [&](const std::string& group, const std::vector<DocumentKind>& kinds,
+                       std::span<const DocumentFile> files) {
     for (const DocumentKind& kind : kinds) {
       if (!IsWanted(kind.name, names)) continue;
       for (const DocumentFile& file : files) {
-        DrawnDocument drawn = DrawDocumentPage(kind, file);
         const std::string name = kind.name + ", " + file.name;
-        report.Save(name, drawn.picture);
-        report.ReadWhole({kind.name, group, group + ", " + file.name}, name,
-                         MakePageScan(std::move(drawn.picture)), drawn.text);
+        pages.push_back({{kind.name, group, group + ", " + file.name},
+                         name,
+                         [=, &kind, &file](PageReader& reader) {
+                           DrawnDocument drawn = DrawDocumentPage(kind, file);
+                           reader.Save(name, drawn.picture);
+                           const PageScan scan = MakePageScan(std::move(drawn.picture));
+                           return reader.Judge(name, scan, drawn.text,
+                                               ReadingOf([&] { return ReadPicture(scan); }));
+                         }});
       }
     }
   };
-  read("documents", AllDocumentKinds(), kDocumentFiles);
-  read("pages in order", DocumentsInOrder(), kOrderFiles);
+  add("documents", AllDocumentKinds(), kDocumentFiles);
+  add("pages in order", DocumentsInOrder(), kOrderFiles);
+  return pages;
 }
 
-void ReadScan(const std::string& file, Report& report) {
-  const TruePage page = TruePageOf(file);
-  if (page.text.empty()) {
-    std::cerr << "page_score: no true text for " << file << '\n';
-    return;
-  }
+// None without a true text.
+std::vector<ScoredPage> PagesOfScan(const std::string& file, const std::string& group) {
+  const TruePage truth = TruePageOf(file);
+  if (truth.text.empty()) return {};
   const std::string name = std::filesystem::path(file).stem();
-  const ImageFile image(file);
-  report.Save(name, image.ReadPicture(0).pixels);
-  const PageScan scan = image.ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
-  report.ReadWhole({"scans"}, name, scan, page.text);
-  if (page.zones.empty()) return;
-  report.ReadZones({"scans, zone by zone"}, name + ", zone by zone", scan, page.zones);
+  std::vector<ScoredPage> pages = {
+      {{group}, name, [=](PageReader& reader) {
+         const ImageFile image(file);
+         reader.Save(name, image.ReadPicture(0).pixels);
+         PixPointer overview;
+         const PageScan scan = image.ReadPage(0, &overview, PageOnItsSide::kIsTurned);
+         return reader.Judge(name, scan, truth.text, ReadingOf([&] {
+                               return ReadPageOf(image, scan, std::move(overview));
+                             }));
+       }}};
+  if (truth.zones.empty()) return pages;
+  const std::string of_zones = name + ", zone by zone";
+  pages.push_back({{group + ", zone by zone"}, of_zones, [=](PageReader& reader) {
+                     const PageScan scan =
+                         ImageFile(file).ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
+                     return reader.ReadZones(of_zones, scan, truth.zones);
+                   }});
+  return pages;
 }
 
-void ReadDrawnPages(const std::vector<std::string>& names, Report& report) {
-  std::vector<ReadingPage> pages = DrawReadingPages(true);
-  std::ranges::move(DrawHardPages(), std::back_inserter(pages));
-  for (const ReadingPage& page : pages) {
+std::vector<ScoredPage> PagesOfFolder(const std::filesystem::path& folder, bool is_ordered) {
+  std::set<std::string> files;
+  for (const auto& file : std::filesystem::directory_iterator(folder)) {
+    if (file.is_regular_file() && file.path().extension() != ".txt") files.insert(file.path());
+  }
+  std::vector<ScoredPage> pages;
+  for (const std::string& file : files) {
+    for (ScoredPage& page : PagesOfScan(file, std::filesystem::canonical(folder).filename())) {
+      page.is_ordered = is_ordered;
+      page.is_told = false;
+      pages.push_back(std::move(page));
+    }
+  }
+  return pages;
+}
+
+std::vector<ScoredPage> DrawnPages(const std::vector<std::string>& names) {
+  std::vector<ReadingPage> drawn = DrawReadingPages(true);
+  std::ranges::move(DrawHardPages(), std::back_inserter(drawn));
+  std::vector<ScoredPage> pages;
+  for (const ReadingPage& page : drawn) {
     const auto is_in_name = [&](const std::string& name) {
       return page.name.find(name) != std::string::npos;
     };
     if (!names.empty() && std::ranges::none_of(names, is_in_name)) continue;
-    report.Save(page.name, page.page);
-    report.ReadZones({kGroupNames[static_cast<int>(page.group)]}, page.name,
-                     ScanOf(page.page.image, page.page.dpi), {{{}, page.page.Text()}});
+    pages.push_back(
+        {{kGroupNames[static_cast<int>(page.group)]}, page.name, [=](PageReader& reader) {
+           reader.Save(page.name, page.page);
+           return reader.ReadZones(page.name, ScanOf(page.page.image, page.page.dpi),
+                                   {{{}, page.page.Text()}});
+         }});
   }
+  return pages;
 }
 
-void Read(const std::vector<std::string>& arguments, Report& report) {
+std::vector<ScoredPage> PagesOf(const std::vector<std::string>& arguments) {
   if (!arguments.empty() && arguments[0] == "--languages") {
-    return ReadLanguages({arguments.begin() + 1, arguments.end()}, report);
+    return LanguagePagesOf({arguments.begin() + 1, arguments.end()});
   }
   if (!arguments.empty() && arguments[0] == "--documents") {
-    return ReadDocuments({arguments.begin() + 1, arguments.end()}, report);
+    return Documents({arguments.begin() + 1, arguments.end()});
   }
+  std::vector<ScoredPage> pages;
   std::vector<std::string> names;
+  bool is_ordered = true;
   for (const std::string& argument : arguments) {
-    if (std::filesystem::exists(argument)) {
-      ReadScan(argument, report);
+    if (argument == "--unordered") {
+      is_ordered = false;
+    } else if (std::filesystem::is_directory(argument)) {
+      std::ranges::move(PagesOfFolder(argument, is_ordered), std::back_inserter(pages));
+    } else if (std::filesystem::exists(argument)) {
+      std::vector<ScoredPage> scan = PagesOfScan(argument, "scans");
+      if (scan.empty()) std::cerr << "page_score: no true text for " << argument << '\n';
+      std::ranges::move(scan, std::back_inserter(pages));
     } else {
       names.push_back(argument);
     }
   }
-  if (arguments.size() == names.size()) ReadDrawnPages(names, report);
+  return arguments.size() == names.size() ? DrawnPages(names) : pages;
+}
+
+// The counts of each page as they were when the page first came with this file.
+class EarlierCounts {
+ public:
+  explicit EarlierCounts(std::string path) : path_(std::move(path)) {
+    std::ifstream file(path_);
+    for (std::string page; std::getline(file, page, '\t');) {
+      Words& words = words_[page];
+      file >> words.right >> words.read >> std::ws;
+    }
+  }
+
+  void Compare(const std::string& page, const ReadingCounts& counts) {
+    const Words now = {counts.words_right, counts.words_read};
+    const auto [earlier, is_new] = words_.try_emplace(page, now);
+    if (is_new) {
+      std::ofstream(path_, std::ios::app) << page << '\t' << now.right << ' ' << now.read << '\n';
+    }
+    const int won = now.right - earlier->second.right;
+    const int more_false = now.False() - earlier->second.False();
+    if (won != 0 || more_false != 0) changes_.insert({won - more_false, {page, won, more_false}});
+  }
+
+  void PrintChanges() const {
+    for (const auto& [gain, change] : changes_) {
+      std::cout << std::showpos << change.won << " true words, " << change.more_false
+                << " false ones: " << std::noshowpos << change.page << '\n';
+    }
+  }
+
+ private:
+  struct Words {
+    int False() const { return read - right; }
+    int right = 0, read = 0;
+  };
+  struct Change {
+    std::string page;
+    int won, more_false;
+  };
+
+  const std::string path_;
+  std::map<std::string, Words> words_;
+  std::multimap<int, Change> changes_;  // by what they gain
+};
+
+// False when a page can't be read.
+bool Score(const std::vector<ScoredPage>& pages, const Options& options) {
+  PageReader reader(options);
+  EarlierCounts earlier(options.since);
+  std::map<std::string, ReadingCounts> groups;
+  bool all_read = true;
+  const auto add = [&](const ScoredPage& page, PageResult result) {
+    if (!page.is_ordered) result.counts.words_ordered = result.counts.words_moved = 0;
+    if (page.is_told) std::cout << result.told;
+    if (!options.since.empty()) earlier.Compare(page.groups[0] + "/" + page.name, result.counts);
+    for (const std::string& group : page.groups) groups[group].Add(result.counts);
+  };
+  if (options.tells_rules) {  // which the reader sums up
+    for (const ScoredPage& page : pages) add(page, page.read(reader));
+  } else {
+    const auto read = [&](size_t i) {
+      const PageResult result = pages[i].read(reader);
+      return std::string(reinterpret_cast<const char*>(&result.counts), sizeof(result.counts)) +
+             result.told;
+    };
+    DoInProcesses(pages.size(), read, [&](size_t i, const std::optional<std::string>& answer) {
+      if (!answer) {
+        std::cerr << "page_score: can't read " << pages[i].name << '\n';
+        all_read = false;
+        return;
+      }
+      PageResult result = {{}, answer->substr(sizeof(ReadingCounts))};
+      std::memcpy(&result.counts, answer->data(), sizeof(result.counts));
+      add(pages[i], std::move(result));
+    });
+  }
+  std::cout << '\n';
+  PrintTable(groups, std::cout);
+  earlier.PrintChanges();
+  reader.PrintRules();
+  return all_read;
 }
 
 int Main(std::vector<std::string> arguments) {
   Options options;
+  const std::map<std::string, std::string*> with_value = {
+      {"--save", &options.pages}, {"--pictures", &options.mistakes}, {"--since", &options.since}};
   for (auto argument = arguments.begin(); argument != arguments.end();) {
-    const bool is_save = *argument == "--save";
+    const auto option = with_value.find(*argument);
     if (*argument == "--rules") {
       options.tells_rules = true;
       argument = arguments.erase(argument);
-    } else if ((is_save || *argument == "--pictures") && arguments.end() - argument > 1) {
-      (is_save ? options.pages : options.mistakes) = argument[1];
-      std::filesystem::create_directories(argument[1]);
+    } else if (option != with_value.end() && arguments.end() - argument > 1) {
+      *option->second = argument[1];
       argument = arguments.erase(argument, argument + 2);
     } else {
       ++argument;
     }
   }
+  for (const std::string& folder : {options.pages, options.mistakes}) {
+    if (!folder.empty()) std::filesystem::create_directories(folder);
+  }
   const char* data = std::getenv("DORVANE_DATA");  // other data, to compare
   SetHostDataFolder(data != nullptr ? data : testkit::SourcePath("data"));
-  Report report(options);
-  Read(arguments, report);
-  const bool has_pages = report.PrintGroups();
+  const std::vector<ScoredPage> pages = PagesOf(arguments);
+  if (pages.empty()) {
+    std::cerr << "page_score: there's no such file, and no page of this name\n";
+    return 1;
+  }
+  const bool all_read = Score(pages, options);
   DorvaneQuit();
-  if (!has_pages) std::cerr << "page_score: there's no such file, and no page of this name\n";
-  return has_pages ? 0 : 1;
+  return all_read ? 0 : 1;
 }
 
 }  // namespace

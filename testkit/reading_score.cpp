@@ -11,9 +11,12 @@
 namespace dorvane::testkit {
 namespace {
 
-char32_t Folded(char32_t code) {
-  const bool is_capital = (code >= U'A' && code <= U'Z') || (code >= 0xC0 && code <= 0xDE);
-  return is_capital ? code + 0x20 : code;
+std::u32string InCapitals(std::u32string text) {
+  for (char32_t& code : text) {
+    const bool is_small = (code >= U'a' && code <= U'z') || (code >= 0xE0 && code <= 0xFE);
+    if (is_small) code -= 0x20;
+  }
+  return text;
 }
 
 std::string Shown(std::u32string_view text) {
@@ -63,16 +66,51 @@ double Percent(int part, int whole) {
 }
 
 bool IsWhite(char32_t code) {
-  return code == U' ' || code == U'\n' || code == U'\t' || code == U'\r';
+  return std::u32string_view(U" \n\t\r\f\u00A0").find(code) != std::u32string_view::npos;
 }
 
-std::vector<std::u32string_view> WordsOf(std::u32string_view text) {
-  std::vector<std::u32string_view> words;
-  for (size_t i = 0; i < text.size();) {
-    const size_t end = std::min(text.find_first_of(U" \n", i), text.size());
-    if (end > i) words.push_back(text.substr(i, end - i));
-    i = end + 1;
+bool IsLetter(char32_t code) {
+  return (code >= U'A' && code <= U'Z') || (code >= U'a' && code <= U'z') || code >= 0xC0;
+}
+
+// Whether the character is the hyphen at the end of a line that divides a word, or the white space
+// behind it.
+bool DividesWord(std::u32string_view text, size_t place) {
+  const size_t hyphen = place > 0 && IsWhite(text[place]) ? place - 1 : place;
+  return hyphen > 0 && hyphen + 2 < text.size() && text[hyphen] == U'-' &&
+         IsWhite(text[hyphen + 1]) && IsLetter(text[hyphen - 1]) && IsLetter(text[hyphen + 2]);
+}
+
+// Between white space. `Separates(code)` tells what else stands between words.
+template <class Separates>
+std::vector<std::u32string> SplitWords(std::u32string_view text, const Separates& separates) {
+  std::vector<std::u32string> words(1);
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (DividesWord(text, i)) continue;
+    if (IsWhite(text[i]) || separates(text[i])) {
+      words.emplace_back();
+    } else {
+      words.back() += text[i];
+    }
   }
+  std::erase(words, U"");
+  return words;
+}
+
+std::vector<std::u32string> WordsWithMarks(std::u32string_view text) {
+  return SplitWords(text, [](char32_t) { return false; });
+}
+
+// Without the marks at their ends. What a hyphen or a colon joins is several words.
+std::vector<std::u32string> WordsOf(std::u32string_view text) {
+  constexpr std::u32string_view kMarks = U".,;!?\"'()[]*_|";
+  std::vector<std::u32string> words =
+      SplitWords(text, [](char32_t code) { return code == U'-' || code == U':'; });
+  for (std::u32string& word : words) {
+    word.erase(word.find_last_not_of(kMarks) + 1);
+    word.erase(0, word.find_first_not_of(kMarks));
+  }
+  std::erase(words, U"");
   return words;
 }
 
@@ -90,35 +128,60 @@ int Distance(std::u32string_view a, std::u32string_view b) {
   return cost.back();
 }
 
+struct WordsInCommon {
+  int right = 0;    // that both texts have, in whatever order
+  int letters = 0;  // of these, and of those that are like one in the true text
+  int added = 0;    // that are like none
+};
+
+WordsInCommon Compare(const std::vector<std::u32string>& truth, std::vector<std::u32string> read) {
+  WordsInCommon result;
+  std::map<std::u32string_view, int> left;
+  for (const std::u32string& word : truth) ++left[word];
+  std::erase_if(read, [&](const std::u32string& word) {
+    const auto found = left.find(word);
+    if (found == left.end() || found->second == 0) return false;
+    --found->second;
+    ++result.right;
+    result.letters += static_cast<int>(word.size());
+    return true;
+  });
+  std::erase_if(left, [](const auto& word) { return word.second == 0; });
+  for (const std::u32string& word : read) {
+    const int size = static_cast<int>(word.size());
+    int least = size / 2 + 1;  // others aren't like it
+    auto nearest = left.end();
+    for (auto other = left.begin(); other != left.end(); ++other) {
+      if (std::abs(std::ssize(other->first) - size) >= least) continue;
+      const int distance = Distance(other->first, word);
+      if (distance >= least) continue;
+      least = distance;
+      nearest = other;
+    }
+    if (nearest == left.end()) {
+      ++result.added;
+      continue;
+    }
+    result.letters += std::max(size, static_cast<int>(nearest->first.size())) - least;
+    if (--nearest->second == 0) left.erase(nearest);
+  }
+  return result;
+}
+
 void CountWords(std::u32string_view truth, std::u32string_view read, ReadingScore& score) {
-  std::vector<std::u32string_view> true_words = WordsOf(truth), read_words = WordsOf(read);
+  const std::vector<std::u32string> true_words = WordsOf(truth), read_words = WordsOf(read);
+  const WordsInCommon words = Compare(true_words, read_words);
   score.words = static_cast<int>(true_words.size());
   score.words_read = static_cast<int>(read_words.size());
-  std::map<std::u32string_view, int> left;
-  for (const std::u32string_view word : true_words) ++left[word];
-  std::erase_if(read_words, [&left](std::u32string_view word) {
-    const auto found = left.find(word);
-    return found != left.end() && found->second-- > 0;
-  });
-  score.words_right = score.words_read - static_cast<int>(read_words.size());
-  // The others are misread, unless nothing like them is left.
-  for (const std::u32string_view word : read_words) {
-    const auto found = std::ranges::find_if(left, [word](const auto& other) {
-      return other.second > 0 && 2 * Distance(other.first, word) <= std::ssize(word);
-    });
-    if (found != left.end()) {
-      --found->second;
-    } else {
-      ++score.words_added;
-    }
-  }
+  score.words_right = words.right;
+  score.words_added = words.added;
 }
 
 // The most words that both texts have in one order.
 int WordsInOrder(std::u32string_view truth, std::u32string_view read) {
-  const std::vector<std::u32string_view> true_words = WordsOf(truth);
+  const std::vector<std::u32string> true_words = WordsOf(truth);
   std::vector<int> most(true_words.size() + 1), before;
-  for (const std::u32string_view word : WordsOf(read)) {
+  for (const std::u32string& word : WordsOf(read)) {
     before = most;
     for (size_t i = 0; i < true_words.size(); ++i) {
       most[i + 1] = true_words[i] == word ? before[i] + 1 : std::max(before[i + 1], most[i]);
@@ -127,7 +190,7 @@ int WordsInOrder(std::u32string_view truth, std::u32string_view read) {
   return most.back();
 }
 
-enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded, kJump };
+enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded, kDivision, kJump };
 
 struct Piece {
   size_t truth_place;
@@ -150,14 +213,15 @@ std::vector<Piece> PiecesInReadOrder(std::u32string_view truth, std::u32string_v
   for (size_t k = read.size(); k-- > 0;) {
     std::swap(cost, below);
     Step* const row = &steps[k * columns];
-    cost[truth.size()] = below[truth.size()] + 1;
+    const int price_of_more = DividesWord(read, k) ? 0 : 1;
+    cost[truth.size()] = below[truth.size()] + price_of_more;
     row[truth.size()] = Step::kAdded;
     for (size_t i = truth.size(); i-- > 0;) {
       const bool same = truth[i] == read[k];
       cost[i] = below[i + 1] + (same ? 0 : 1);
       row[i] = same ? Step::kSame : Step::kChanged;
-      if (below[i] + 1 < cost[i]) {
-        cost[i] = below[i] + 1;
+      if (below[i] + price_of_more < cost[i]) {
+        cost[i] = below[i] + price_of_more;
         row[i] = Step::kAdded;
       }
       if (cost[i + 1] + 1 < cost[i]) {
@@ -201,20 +265,23 @@ std::u32string OnOneLine(std::string_view text) {
 
 }  // namespace
 
-double ReadingScore::WrongPercent() const {
+double ReadingCounts::WrongPercent() const {
   return Percent(wrong, characters);
 }
 
-void ReadingScore::Add(const ReadingScore& other) {
+void ReadingCounts::Add(const ReadingCounts& other) {
   characters += other.characters;
   wrong += other.wrong;
+  letters += other.letters;
+  letters_read += other.letters_read;
+  letters_right += other.letters_right;
   words += other.words;
   words_read += other.words_read;
   words_right += other.words_right;
+  words_ordered += other.words_ordered;
   words_moved += other.words_moved;
   words_added += other.words_added;
   jumps += other.jumps;
-  mistakes.insert(mistakes.end(), other.mistakes.begin(), other.mistakes.end());
 }
 
 std::u32string ComparedText(std::string_view text) {
@@ -233,16 +300,13 @@ std::u32string ComparedText(std::string_view text) {
   return compared;
 }
 
-ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
-                          LetterCase letter_case) {
-  const auto is_same = [&](size_t i, size_t k) {
-    return truth[i] == read[k] ||
-           (letter_case == LetterCase::kIgnored && Folded(truth[i]) == Folded(read[k]));
-  };
+ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read) {
   // cost[k]: of turning the rest of `truth` from i on into the rest of `read` from k on.
   const size_t columns = read.size() + 1;
   std::vector<Step> steps((truth.size() + 1) * columns, Step::kSame);
   std::vector<int> cost(columns), below(columns);
+  std::vector<bool> divides(columns);
+  for (size_t k = 0; k < read.size(); ++k) divides[k] = DividesWord(read, k);
   for (size_t i = truth.size() + 1; i-- > 0;) {
     std::swap(cost, below);
     for (size_t k = columns; k-- > 0;) {
@@ -258,11 +322,12 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
         step = with;
       };
       if (i < truth.size() && k < read.size()) {
-        const bool same = is_same(i, k);
+        const bool same = truth[i] == read[k];
         consider(below[k + 1] + (same ? 0 : 1), same ? Step::kSame : Step::kChanged);
       }
       if (i < truth.size()) consider(below[k] + 1, Step::kMissing);
-      if (k < read.size()) consider(cost[k + 1] + 1, Step::kAdded);
+      if (k < read.size() && !divides[k]) consider(cost[k + 1] + 1, Step::kAdded);
+      if (k < read.size() && divides[k]) consider(cost[k + 1], Step::kDivision);
     }
   }
 
@@ -270,29 +335,39 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
   score.characters = static_cast<int>(truth.size());
   score.wrong = cost[0];
   CountWords(truth, read, score);
+  const auto is_letter = [](char32_t code) { return !IsWhite(code); };
+  score.letters = static_cast<int>(std::ranges::count_if(truth, is_letter));
   bool in_mistake = false;
   for (size_t i = 0, k = 0; i < truth.size() || k < read.size();) {
     const Step step = steps[i * columns + k];
-    if (step != Step::kSame && !in_mistake) {
-      score.mistakes.push_back({{}, {}, i, k});
-    }
-    in_mistake = step != Step::kSame;
+    const bool is_right = step == Step::kSame || step == Step::kDivision;
+    if (!is_right && !in_mistake) score.mistakes.push_back({{}, {}, i, k});
+    in_mistake = !is_right;
+    score.letters_read += step != Step::kMissing && step != Step::kDivision && !IsWhite(read[k]);
+    score.letters_right += step == Step::kSame && !IsWhite(read[k]);
     if (in_mistake && step != Step::kAdded) score.mistakes.back().truth += truth[i];
     if (in_mistake && step != Step::kMissing) score.mistakes.back().read += read[k];
     if (step != Step::kMissing) score.places.push_back(i);
-    if (step != Step::kAdded) ++i;
+    if (step != Step::kAdded && step != Step::kDivision) ++i;
     if (step != Step::kMissing) ++k;
   }
+  // Laid beside each other, texts in different orders have less in common than their words.
+  const WordsInCommon words = Compare(WordsWithMarks(truth), WordsWithMarks(read));
+  score.letters_right = std::max(score.letters_right, words.letters);
   return score;
 }
 
-ReadingScore ScoreReading(std::string_view truth, std::string_view read, LetterCase letter_case) {
-  return ScoreReading(ComparedText(truth), ComparedText(read), letter_case);
+ReadingScore ScoreReading(std::string_view truth, std::string_view read) {
+  return ScoreReading(ComparedText(truth), ComparedText(read));
 }
 
 ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_text) {
-  const std::u32string truth = OnOneLine(true_text), read = OnOneLine(read_text);
+  const std::u32string truth = OnOneLine(true_text);
+  const bool is_in_capitals = truth == InCapitals(truth);
+  const std::u32string read =
+      is_in_capitals ? InCapitals(OnOneLine(read_text)) : OnOneLine(read_text);
   ReadingScore as_read = ScoreReading(truth, read);
+  as_read.words_ordered = as_read.words_right;
   as_read.words_moved = as_read.words_right - WordsInOrder(truth, read);
   std::vector<Piece> pieces = PiecesInReadOrder(truth, read);
   std::ranges::stable_sort(pieces, {}, &Piece::truth_place);
@@ -317,6 +392,7 @@ ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_t
   ReadingScore score = ScoreReading(truth, ordered);
   if (score.wrong >= as_read.wrong) return as_read;
   score.jumps = jumps;
+  score.words_ordered = as_read.words_ordered;
   score.words_moved = as_read.words_moved;
   for (ReadingMistake& mistake : score.mistakes) mistake.read_place = places[mistake.read_place];
   std::vector<size_t> in_truth(read.size(), truth.size());
@@ -346,6 +422,37 @@ void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& 
   std::ranges::stable_sort(kinds, std::greater{}, &std::pair<int, std::string>::first);
   for (size_t i = 0; i < std::min(most_kinds, kinds.size()); ++i) {
     out << "  " << std::setw(4) << kinds[i].first << "  " << kinds[i].second << '\n';
+  }
+}
+
+void PrintTable(const std::map<std::string, ReadingCounts>& groups, std::ostream& out) {
+  size_t width = 0;
+  for (const auto& [name, counts] : groups) width = std::max(width, name.size());
+  const auto name_column = [&](std::string_view name) {
+    out << std::left << std::setw(static_cast<int>(width)) << name << std::right;
+  };
+  const auto percent = [&](int part, int whole) {
+    out << std::setw(9);
+    if (whole != 0) {
+      out << Percent(part, whole);
+    } else {
+      out << "-";
+    }
+  };
+  name_column("");
+  out << "   letters              words           words\n";
+  name_column("");
+  out << "     found     true     found     true in order\n" << std::fixed << std::setprecision(2);
+  for (const auto& [name, counts] : groups) {
+    name_column(name);
+    out << ' ';
+    percent(counts.letters_right, counts.letters);
+    percent(counts.letters_right, counts.letters_read);
+    out << ' ';
+    percent(counts.words_right, counts.words);
+    percent(counts.words_right, counts.words_read);
+    percent(counts.words_ordered - counts.words_moved, counts.words_ordered);
+    out << '\n';
   }
 }
 

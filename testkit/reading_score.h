@@ -4,6 +4,7 @@
 #define DORVANE_TESTKIT_READING_SCORE_H_
 
 #include <cstddef>
+#include <map>
 #include <ostream>
 #include <string>
 #include <string_view>
@@ -17,18 +18,26 @@ struct ReadingMistake {
   size_t read_place = 0;
 };
 
-struct ReadingScore {
+// What can be summed up over pages.
+struct ReadingCounts {
   double WrongPercent() const;
-  void Add(const ReadingScore& other);
+  void Add(const ReadingCounts& other);
 
   int characters = 0;  // of the true text
   int wrong = 0;       // the fewest characters to change, add or take away
-  int words = 0;       // of the true text, with the marks at their ends
+  int letters = 0;     // characters that aren't white
+  int letters_read = 0;
+  int letters_right = 0;
+  int words = 0;  // of the true text, without the marks at their ends
   int words_read = 0;
-  int words_right = 0;  // read as they stand there, wherever they came out
-  int words_moved = 0;  // those of them that stand out of the true order
-  int words_added = 0;  // words read that nothing on the page is like
-  int jumps = 0;        // places where the text goes on elsewhere than the true text does
+  int words_right = 0;    // read as they stand there, wherever they came out
+  int words_ordered = 0;  // those of them whose true order is known
+  int words_moved = 0;    // those of these that stand out of it
+  int words_added = 0;    // words read that nothing on the page is like
+  int jumps = 0;          // places where the text goes on elsewhere than the true text does
+};
+
+struct ReadingScore : ReadingCounts {
   std::vector<ReadingMistake> mistakes;
   std::vector<size_t> places;  // in the true text, of each character that was read
 };
@@ -37,14 +46,13 @@ struct ReadingScore {
 // straight, and soft hyphens hard.
 std::u32string ComparedText(std::string_view text);
 
-enum class LetterCase { kCounts, kIgnored };
-ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read,
-                          LetterCase letter_case = LetterCase::kCounts);
-ReadingScore ScoreReading(std::string_view truth, std::string_view read,
-                          LetterCase letter_case = LetterCase::kCounts);
+// Words may be whole in the true text that a line's end divides on the page.
+ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read);
+ReadingScore ScoreReading(std::string_view truth, std::string_view read);
 
 // For pages whose zones are found by the engine: text that comes in another order than the true one
-// is right but for its jumps. All white space is alike.
+// is right but for its jumps. All white space is alike, and capitals are like small letters where
+// the true text has none of these, as that of many receipts.
 ReadingScore ScoreInAnyOrder(std::string_view truth, std::string_view read);
 
 // The score in a line (of the words, how many of the true ones were found, how many of the read
@@ -53,6 +61,11 @@ ReadingScore ScoreInAnyOrder(std::string_view truth, std::string_view read);
 // frequent first.
 void PrintScore(std::string_view name, const ReadingScore& score, std::ostream& out,
                 size_t most_kinds = 40);
+
+// A row for each group of pages, under a heading: of the letters and words, how many percent of the
+// true ones were found, and how many of those read are true; how many of the words found stand in
+// their order, where that's known.
+void PrintTable(const std::map<std::string, ReadingCounts>& groups, std::ostream& out);
 
 }  // namespace dorvane::testkit
 

@@ -29,7 +29,28 @@ TEST(ReadingScore, TellsEachMistakeAndTheFewestChanges) {
     EXPECT_EQ(out.str().find(c.kinds) != std::string::npos, true) << out.str();
     EXPECT_EQ(score.mistakes.size(), c.wrong == 0 ? 0u : 1u) << c.truth;
   }
-  EXPECT_EQ(ScoreReading("Case", "cAse", LetterCase::kIgnored).wrong, 0);
+}
+
+TEST(ReadingScore, WordsMayBeDividedAndCapitalsMayStandForAll) {
+  const struct {
+    const char* truth;
+    const char* read;
+    int wrong, letters, letters_right, words, words_right;
+  } cases[] = {
+      {"as it continued, he", "as it con-\ntinued. he", 1, 16, 15, 4, 4},
+      {"TOTAL 4.20", "Total 4.20", 0, 9, 9, 2, 2},
+      {"Total 4.20", "TOTAL 4.20", 4, 9, 5, 2, 1},
+  };
+  for (const auto& c : cases) {
+    const ReadingScore score = ScoreInAnyOrder(c.truth, c.read);
+    EXPECT_EQ(score.wrong, c.wrong) << c.truth;
+    EXPECT_EQ(score.letters, c.letters) << c.truth;
+    EXPECT_EQ(score.letters_read, c.letters) << c.truth;
+    EXPECT_EQ(score.letters_right, c.letters_right) << c.truth;
+    EXPECT_EQ(score.words, c.words) << c.truth;
+    EXPECT_EQ(score.words_right, c.words_right) << c.truth;
+  }
+  EXPECT_EQ(ScoreInAnyOrder("1 2 3 4 5 6", "6 5 4 3 2 1").letters_right, 6);
 }
 
 TEST(ReadingScore, TextInAnotherOrderIsRightButForItsJumps) {
