@@ -238,9 +238,12 @@ std::vector<ScoredPage> Documents(const std::vector<std::string>& names) {
         pages.push_back({{kind.name, group, group + ", " + file.name},
                          name,
                          [=, &kind, &file](PageReader& reader) {
-                           DrawnDocument drawn = DrawDocumentPage(kind, file);
+                           const DrawnDocument drawn = DrawDocumentPage(kind, file);
                            reader.Save(name, drawn.picture);
-                           const PageScan scan = MakePageScan(std::move(drawn.picture));
+                           const auto copy = [&] {
+                             return PixPointer(pixCopy(nullptr, drawn.picture.get()));
+                           };
+                           const PageScan scan = MakePageScan(copy(), nullptr, copy);
                            return reader.Judge(name, scan, drawn.text,
                                                ReadingOf([&] { return ReadPicture(scan); }));
                          }});
@@ -249,6 +252,7 @@ std::vector<ScoredPage> Documents(const std::vector<std::string>& names) {
   };
   add("documents", AllDocumentKinds(), kDocumentFiles);
   add("pages in order", DocumentsInOrder(), kOrderFiles);
+  add("hard documents", HardDocuments(), kHardFiles);
   return pages;
 }
 

@@ -124,6 +124,23 @@ class Canvas {
     });
   }
 
+  void Disc(const Rect& area, Colour colour) {
+    const double radius = std::min(area.Width(), area.Height()) / 2.0;
+    Paint(area, [&](int x, int y, Colour ground) {
+      const double away = std::hypot(x - area.MiddleX(), y - area.MiddleY());
+      return Mixed(ground, colour, std::clamp(radius - away, 0.0, 1.0));
+    });
+  }
+
+  void Dashes(const Rect& area, Colour colour) {
+    constexpr double kPitch = 4;  // points
+    const bool is_row = area.Width() > area.Height();
+    Paint(area, [&](int x, int y, Colour ground) {
+      const int along = is_row ? x - area.left : y - area.top;
+      return static_cast<int>(along * 144 / kPitch / dpi_) % 2 == 0 ? colour : ground;
+    });
+  }
+
   void Ink(const PlacedPart& place, Colour colour) {
     Paint(place.Area(), [&](int x, int y, Colour ground) {
       const uint8_t covered = place.page.ink.Row(y - place.top)[x - place.left];
@@ -171,6 +188,10 @@ void PaintGround(const PlacedPart& place, Colour paper, int line, Canvas& canvas
     canvas.Bars(area);
   } else if (part.filling == Filling::kPhotograph) {
     canvas.Photograph(area);
+  } else if (part.filling == Filling::kDisc) {
+    canvas.Disc(area, part.ground.value_or(kBlack));
+  } else if (part.filling == Filling::kDashes) {
+    canvas.Dashes(area, part.ground.value_or(kBlack));
   } else if (part.ground || part.frame) {
     canvas.Fill(area, part.ground.value_or(paper));
   }

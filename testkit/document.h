@@ -26,6 +26,8 @@ enum class Filling {
   kDots,  // black ones that look like the colour from afar, as in newspapers
   kBars,  // as a barcode's
   kPhotograph,
+  kDisc,
+  kDashes,  // along its longer side
 };
 
 struct DocumentPart {

@@ -3,6 +3,7 @@
 #include <leptonica/allheaders.h>
 
 #include <stdexcept>
+#include <utility>
 
 namespace dorvane::testkit {
 namespace {
@@ -487,6 +488,7 @@ const std::vector<DocumentKind>& AllDocumentKinds() {
 
 DrawnDocument DrawDocumentPage(const DocumentKind& kind, const DocumentFile& file) {
   DrawnDocument drawn = Draw(kind.document, file.dpi);
+  if (kind.mar != nullptr) drawn.picture = kind.mar(std::move(drawn.picture), file.dpi);
   if (file.scanned) drawn.picture = Scanned(drawn.picture.get());
   if (file.upside_down) pixRotate180(drawn.picture.get(), drawn.picture.get());
   if (file.jpeg_quality != 0) {

@@ -13,12 +13,18 @@ namespace dorvane::testkit {
 struct DocumentKind {
   std::string name;  // "receipt"
   Document document;
+  // What happened to the page before it was scanned, or while it was; null: nothing.
+  PixPointer (*mar)(PixPointer picture, int dpi) = nullptr;
 };
 const std::vector<DocumentKind>& AllDocumentKinds();
 
 // Pages on which a reader may lose his way: columns, tables, pictures and notes. Their parts stand
 // in reading order.
 const std::vector<DocumentKind>& DocumentsInOrder();
+
+// Pages with what lies over, under or beside the print: stamps, folds, dust, bars, dashes, the
+// spine of a book. Each needs a step of the reader that others don't.
+const std::vector<DocumentKind>& HardDocuments();
 
 // How a picture came to its file.
 struct DocumentFile {
@@ -45,6 +51,12 @@ inline constexpr DocumentFile kOrderFiles[] = {
     {"150 dpi, JPEG", 150, 150, 75},
     {"200 dpi, scanned", 200, 200, 75, true},
     {.name = "200 dpi, upside down", .dpi = 200, .stated_dpi = 200, .upside_down = true},
+};
+
+// Those in which HardDocuments are drawn.
+inline constexpr DocumentFile kHardFiles[] = {
+    {"150 dpi", 150, 150},
+    {"200 dpi", 200, 200},
 };
 
 // `text` is what a person reads there, row by row.
