@@ -326,8 +326,8 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read) {
         consider(below[k + 1] + (same ? 0 : 1), same ? Step::kSame : Step::kChanged);
       }
       if (i < truth.size()) consider(below[k] + 1, Step::kMissing);
-      if (k < read.size() && !divides[k]) consider(cost[k + 1] + 1, Step::kAdded);
-      if (k < read.size() && divides[k]) consider(cost[k + 1], Step::kDivision);
+      if (k == read.size()) continue;
+      consider(cost[k + 1] + (divides[k] ? 0 : 1), divides[k] ? Step::kDivision : Step::kAdded);
     }
   }
 
