@@ -73,18 +73,24 @@ class Paper {
   double x_scale_, y_scale_;
 };
 
-// Readers take a word apart whose letters stand one above the other, be it by half a point. So a
-// word of a page that isn't level lies level itself, at the middle of its print.
+// Readers take a word apart whose letters stand one above the other, be it by half a point, and mix
+// the words of lines that aren't level. So a word of such a line lies level itself, and as high as
+// the line's middle if that's near: then it still lies over its print.
 WordInFile LevelOnPaper(WordInFile word, const Paper& paper) {
+  constexpr double kNear = 0.35;  // of the font's height
   PicturePoint &start = word.start, &end = word.end, &top = word.top;
-  for (PicturePoint* point : {&start, &end, &top}) *point = paper.At(*point);
+  for (PicturePoint* point : {&start, &end, &top, &word.middle}) *point = paper.At(*point);
   const double x = end.x - start.x, y = end.y - start.y;
   const double height = std::hypot(top.x - start.x, top.y - start.y);
+  const auto level = [height](double from, double to, double middle) {
+    const double own = (from + to) / 2;
+    return own + std::clamp(middle - own, -kNear * height, kNear * height);
+  };
   if (std::abs(x) >= std::abs(y)) {
-    start.y = end.y = start.y + y / 2;
+    start.y = end.y = level(start.y, end.y, word.middle.y);
     top = {start.x, start.y + std::copysign(height, x)};
   } else {
-    start.x = end.x = start.x + x / 2;
+    start.x = end.x = level(start.x, end.x, word.middle.x);
     top = {start.x - std::copysign(height, y), start.y};
   }
   return word;
@@ -93,12 +99,13 @@ WordInFile LevelOnPaper(WordInFile word, const Paper& paper) {
 std::string TextObject(const std::vector<WordInFile>& words) {
   constexpr int kHidden = 3;
   std::string text = Printed("BT %d Tr /F 1 Tf\n", kHidden);
-  for (const auto& [letters, start, end, top, ends_line] : words) {
-    const double width = kBlankLetterWidth * static_cast<double>(letters.size());
+  for (const WordInFile& word : words) {
+    const PicturePoint &start = word.start, &end = word.end, &top = word.top;
+    const double width = kBlankLetterWidth * static_cast<double>(word.text.size());
     text += Printed("%.4f %.4f %.3f %.3f %.2f %.2f Tm <", (end.x - start.x) / width,
                     (end.y - start.y) / width, top.x - start.x, top.y - start.y, start.x, start.y);
-    for (const char16_t letter : letters) text += Printed("%04X", unsigned{letter});
-    text += ends_line ? "> Tj\n" : "0020> Tj\n";
+    for (const char16_t letter : word.text) text += Printed("%04X", unsigned{letter});
+    text += word.ends_line ? "> Tj\n" : "0020> Tj\n";
   }
   return text + "ET";
 }

@@ -68,8 +68,8 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
                       const LineCourse& course, const HostPage& page) {
   constexpr size_t kAround = 8;      // letters to each side
   constexpr double kCapital = 0.72;  // of a font's height
-  WordInFile word = {
-      .text = {}, .start = {}, .end = {}, .top = {}, .ends_line = end == line.size()};
+  WordInFile word;
+  word.ends_line = end == line.size();
   double left = line[first].start, right = line[first].end;
   for (const PlacedLetter& letter : line.subspan(first, end - first)) {
     left = std::min(left, letter.start);
@@ -83,12 +83,14 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
     heights.push_back(letter.font_height);
   }
   const double foot = Median(feet), top = foot - Median(heights) / kCapital;
-  const PictureCorners corners =
-      page.CornersInFile({{course.OnImage(left, top), course.OnImage(right, top),
-                           course.OnImage(right, foot), course.OnImage(left, foot)}});
-  word.top = corners[0];
-  word.end = corners[2];
-  word.start = corners[3];
+  const double middle = (line.front().start + line.back().end) / 2;
+  const PictureCorners places =
+      page.CornersInFile({{course.OnImage(left, foot), course.OnImage(right, foot),
+                           course.OnImage(left, top), course.OnImage(middle, foot)}});
+  word.start = places[0];
+  word.end = places[1];
+  word.top = places[2];
+  word.middle = places[3];
   return word;
 }
 

@@ -11,11 +11,11 @@
 namespace dorvane {
 
 // Its foot is the part of the baseline from `start` to `end`, and `top` is the height of its font
-// above the start.
+// above the start. `middle` lies on this baseline, where half of the line is over.
 struct WordInFile {
   std::u16string text;
-  PicturePoint start, end, top;
-  bool ends_line;
+  PicturePoint start, end, top, middle;
+  bool ends_line = false;
 };
 
 // In the order in which they're read.
