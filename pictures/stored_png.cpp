@@ -37,8 +37,9 @@ void TakePngHeader(std::span<const uint8_t> header, StoredPicture& picture) {
   const int32_t kind = number(9, 1);
   const bool is_interlaced = number(12, 1) != 0, is_ink = kind == kGrey && picture.bits == 1;
   picture.channels = kind == kColours ? 3 : 1;
-  if ((kind == kGrey || kind == kColours || kind == kPalette) && !is_interlaced && !is_ink) {
-    picture.coding = PictureCoding::kPng;
+  const bool is_opaque = kind == kGrey || kind == kColours || kind == kPalette;
+  if (is_opaque && picture.bits <= 8 && !is_interlaced && !is_ink) {
+    picture.coding = PictureCoding::kPng;  // some readers are wrong about 16 bits
   }
 }
 

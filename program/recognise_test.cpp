@@ -12,6 +12,8 @@
 #include <filesystem>
 
 #include "pictures/pix_pointer.h"
+#include "testkit/pdf_text.h"
+#include "testkit/pix.h"
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -92,7 +94,8 @@ TEST_F(RecogniseTest, Documents) {
     const char* end;
     const char* of_each_page;
   } cases[] = {
-      {"pdf", "%PDF-1.", "%%EOF", "/Type /Page\n"},
+      {"pdf", "%PDF-1.", "%%EOF", "/Type /Page "},
+      {"typeset", "%PDF-1.", "%%EOF", "/Type /Page\n"},
       {"ps", "%!PS", "", "showpage\n"},
       {"html", "<HTML>\n<HEAD>", "</HTML>\n", "<DIV CLASS=p"},
       {"veld", "\r\n[a;\"VELD.12.0\"", "]\r\n", "[p;"},
@@ -111,6 +114,31 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(output_, "");
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
+}
+
+// The page is shown upright, but as slanted as it is.
+TEST_F(RecogniseTest, HiddenWordsLieOverTheirPrint) {
+  std::string text;
+  for (int line = 0; line < 12; ++line) text += "Two words and two words and two words\n";
+  const testkit::TextPage page = testkit::Worn(
+      testkit::DrawPage({.width = 300, .height = 200, .dpi = 300}, {{.runs = {{text}}}}),
+      {.skew = 2}, 1);
+  const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
+  pixSetResolution(turned.get(), page.dpi, page.dpi);
+  ASSERT_EQ(pixWrite(page_.c_str(), turned.get(), IFF_PNG), 0);
+  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+  const std::vector<testkit::PdfWord> words = testkit::WordsOfPdf(home_.Path("out"));
+  const std::vector<Rect> print = page.Boxes(&testkit::TrueChar::word);
+  ASSERT_EQ(words.size(), print.size());
+  for (size_t i = 0; i < words.size(); ++i) {
+    SCOPED_TRACE(i);
+    const double points = 72.0 / page.dpi;
+    EXPECT_NEAR(words[i].left, points * print[i].left, 1);
+    EXPECT_NEAR(words[i].right, points * (print[i].right + 1), 1);
+    const double middle = points * (print[i].top + print[i].bottom) / 2;
+    EXPECT_LT(words[i].top, middle);
+    EXPECT_GT(words[i].bottom, middle);
+  }
 }
 
 // A photograph that gets lighter from left to right, on paper.
@@ -133,7 +161,7 @@ TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
     ASSERT_EQ(pixWrite(page_.c_str(), page, IFF_PNG), 0);
     EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
     EXPECT_NE(output_.find("<IMG SRC=\"data:image/jpeg;base64,/9j/"), std::string::npos);
-    EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+    EXPECT_EQ(Run("--format typeset " + page_), 0) << errors_;
     const size_t start = output_.find("\xFF\xD8\xFF");
     ASSERT_NE(start, std::string::npos);
     PIX* picture = pixReadMem(reinterpret_cast<const l_uint8*>(output_.data()) + start,
@@ -156,7 +184,7 @@ TEST_F(RecogniseTest, DocumentsOfTinyPicturesAreEmpty) {
   for (const auto& [width, height] : {std::pair(1, 1), std::pair(3, 3), std::pair(300, 2)}) {
     const PixPointer tiny(pixCreate(width, height, 8));
     ASSERT_EQ(pixWrite(page_.c_str(), tiny.get(), IFF_PNG), 0);
-    EXPECT_EQ(Run("--format pdf " + page_), 0);
+    EXPECT_EQ(Run("--format typeset " + page_), 0);
     EXPECT_EQ(errors_, "") << width << " x " << height;
     EXPECT_EQ(output_.find("/DCTDecode"), std::string::npos);
   }
@@ -172,7 +200,7 @@ TEST_F(RecogniseTest, SignaturesAreShown) {
     page.image.Fill({x, y, x + 5, y + 5});
   }
   page.image.WritePng(page_, 300);
-  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+  EXPECT_EQ(Run("--format typeset " + page_), 0) << errors_;
   EXPECT_NE(output_.find("/DCTDecode"), std::string::npos);
   EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
   EXPECT_NE(output_.find("<IMG SRC=\"data:"), std::string::npos);
@@ -390,9 +418,11 @@ TEST_F(RecognisePagesTest, TerminalsGetTheSampleButNoPdf) {
   };
   EXPECT_EQ(run("2>/dev/null"), 0);
   EXPECT_EQ(Content(home_.Path("out")), "s1\r\n");
-  EXPECT_EQ(run("--format pdf a.png"), 2);
-  EXPECT_EQ(Content(home_.Path("out")),
-            "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
+  for (const std::string format : {"pdf", "typeset"}) {
+    EXPECT_EQ(run("--format " + format + " a.png"), 2);
+    EXPECT_EQ(Content(home_.Path("out")),
+              "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
+  }
 }
 
 TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {

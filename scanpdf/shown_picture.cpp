@@ -52,6 +52,7 @@ ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_cut
   stored.data = {};
   auto [pixels, times_smaller] = file.ReadPicture(number);
   pixels = OnWhitePaper(std::move(pixels));
+  if (pixGetDepth(pixels.get()) == 16) pixels = Grey(std::move(pixels));
   const bool is_ink = pixGetDepth(pixels.get()) == 1 && pixGetColormap(pixels.get()) == nullptr;
   ShownPicture image = {is_ink ? AsFax(pixels.get()) : Deflated(std::move(pixels)), times_smaller};
   if (image.picture.coding == PictureCoding::kOther) {
