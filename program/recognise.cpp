@@ -508,7 +508,7 @@ void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters,
   const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsCutOff());
   if (shown.times_smaller > 1) {
     Complain(NameOfPage(file, page.GetPage()) +
-             ": the picture is too large for a PDF; it's shown " +
+             ": the picture is too large; the PDF shows it without colours, " +
              std::to_string(shown.times_smaller) + " times smaller");
   }
   scan.AddPage(shown, page, letters);

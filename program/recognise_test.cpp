@@ -12,8 +12,6 @@
 #include <filesystem>
 
 #include "pictures/pix_pointer.h"
-#include "testkit/pdf_text.h"
-#include "testkit/pix.h"
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -114,31 +112,6 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(output_, "");
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
-}
-
-// The page is shown upright, but as slanted as it is.
-TEST_F(RecogniseTest, HiddenWordsLieOverTheirPrint) {
-  std::string text;
-  for (int line = 0; line < 12; ++line) text += "Two words and two words and two words\n";
-  const testkit::TextPage page = testkit::Worn(
-      testkit::DrawPage({.width = 300, .height = 200, .dpi = 300}, {{.runs = {{text}}}}),
-      {.skew = 2}, 1);
-  const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
-  pixSetResolution(turned.get(), page.dpi, page.dpi);
-  ASSERT_EQ(pixWrite(page_.c_str(), turned.get(), IFF_PNG), 0);
-  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
-  const std::vector<testkit::PdfWord> words = testkit::WordsOfPdf(home_.Path("out"));
-  const std::vector<Rect> print = page.Boxes(&testkit::TrueChar::word);
-  ASSERT_EQ(words.size(), print.size());
-  for (size_t i = 0; i < words.size(); ++i) {
-    SCOPED_TRACE(i);
-    const double points = 72.0 / page.dpi;
-    EXPECT_NEAR(words[i].left, points * print[i].left, 1);
-    EXPECT_NEAR(words[i].right, points * (print[i].right + 1), 1);
-    const double middle = points * (print[i].top + print[i].bottom) / 2;
-    EXPECT_LT(words[i].top, middle);
-    EXPECT_GT(words[i].bottom, middle);
-  }
 }
 
 // A photograph that gets lighter from left to right, on paper.

@@ -8,7 +8,10 @@
 
 #include "pictures/pix_parts.h"
 #include "testkit/pdf_text.h"
+#include "testkit/pix.h"
 #include "testkit/temporary_folder.h"
+#include "testkit/text_page.h"
+#include "testkit/wear.h"
 
 namespace dorvane {
 namespace {
@@ -43,15 +46,10 @@ PixPointer Colours(int32_t width, int32_t height) {
 
 class ScanPdfTest : public testing::Test {
  protected:
-  void Write(const std::string& picture, CLetterCont letters = {}) {
-    const ImageFile file(picture);
-    const ShownPicture shown = ReadShownPicture(file, 0, false);
-    const bool is_turned = shown.picture.orientation > 4;
-    const HostPage page = is_turned ? BlankPage(shown.picture.height, shown.picture.width)
-                                    : BlankPage(shown.picture.width, shown.picture.height);
+  void Write(const std::string& picture, const HostPage& page, CLetterCont letters = {}) {
     std::ofstream stream(pdf_, std::ios::binary);
     ScanPdf pdf(stream, "Кошка.png");
-    pdf.AddPage(shown, page, letters);
+    pdf.AddPage(ReadShownPicture(ImageFile(picture), 0, false), page, letters);
     pdf.Finish();
   }
 
@@ -97,7 +95,7 @@ TEST_F(ScanPdfTest, PicturesKeepTheirPixels) {
     SCOPED_TRACE(name);
     const std::string path = folder_.Path(name);
     ASSERT_EQ(pixWrite(path.c_str(), picture, format), 0);
-    Write(path);
+    Write(path, BlankPage(61, 43));
     EXPECT_NE(Content(pdf_).find(coding), std::string::npos);
     const PixPointer expected =
         Checked(pixConvertTo32(OnWhitePaper(ImageFile(path).ReadPicture(0).pixels).get()));
@@ -119,7 +117,7 @@ TEST_F(ScanPdfTest, PhotographsAreTurnedAndKeepTheirSecrets) {
               "\xFF\xE1\0,Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0"
               "\0\0\0\0My Camera\0"s);
   folder_.Write("photo.jpg", jpeg + jpeg);
-  Write(path);
+  Write(path, BlankPage(43, 61));
   EXPECT_EQ(Content(pdf_).find("My Camera"), std::string::npos);
   const PixPointer shown = Shown("pdftoppm -r 72 -singlefile", "shown.ppm");
   const PixPointer expected = ImageFile(path).ReadPicture(0).pixels;
@@ -154,11 +152,69 @@ CLetterCont LettersOn(const std::vector<std::u16string>& lines) {
   return letters;
 }
 
+// All of a page's letters, as if they had been read on its scan. That was made from a file in which
+// the page lies on its side.
+CLetterCont LettersOf(const testkit::TextPage& page, const PageScan& scan) {
+  CLetterCont letters;
+  for (size_t i = 0; i < page.chars.size(); ++i) {
+    const testkit::TrueChar& character = page.chars[i];
+    const auto on_scan = [&](int32_t x, int32_t y) {
+      const PicturePoint point = {1.0 * page.image.height - y, 1.0 * x};
+      const PicturePoint in_picture = scan.place ? scan.place->FromFile(point) : point;
+      return PicturePoint{in_picture.x * scan.x_scale, in_picture.y * scan.y_scale};
+    };
+    const Rect& box = character.box;
+    const PicturePoint a = on_scan(box.left, box.top), b = on_scan(box.right + 1, box.bottom + 1);
+    LETTER letter = {};
+    letter.x = static_cast<uint16_t>(std::min(a.x, b.x));
+    letter.y = static_cast<uint16_t>(std::min(a.y, b.y));
+    letter.width = static_cast<uint16_t>(std::abs(a.x - b.x));
+    letter.height = static_cast<uint16_t>(std::abs(a.y - b.y));
+    letter.font_height = 30;
+    letter.code = static_cast<char16_t>(character.code);
+    const bool is_last = i + 1 == page.chars.size();
+    if (is_last || page.chars[i + 1].word != character.word) letter.flags = kLetterWordEnd;
+    letters.AddLetter(letter);
+    if (is_last || page.chars[i + 1].line != character.line) letters.AddLineEnd();
+  }
+  return letters;
+}
+
+// The page is shown upright, but as slanted as it is. Its words are copied in their order.
+TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
+  std::string text;
+  for (int i = 0; i < 120; ++i) text += "word" + std::to_string(i) + ' ';
+  const testkit::TextPage page = testkit::Worn(
+      testkit::DrawPage({.width = 400, .height = 200}, {{.runs = {{text}}, .columns = 2}}),
+      {.skew = 2.5}, 1);
+  const std::string path = folder_.Path("turned.png");
+  const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
+  pixSetResolution(turned.get(), page.dpi, page.dpi);
+  ASSERT_EQ(pixWrite(path.c_str(), turned.get(), IFF_PNG), 0);
+  PageScan scan = ImageFile(path).ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
+  const CLetterCont letters = LettersOf(page, scan);
+  Write(path, HostPage(std::move(scan)), letters);
+
+  const std::vector<testkit::PdfWord> words = testkit::WordsOfPdf(pdf_);
+  const std::vector<Rect> print = page.Boxes(&testkit::TrueChar::word);
+  ASSERT_EQ(words.size(), print.size());
+  for (size_t i = 0; i < words.size(); ++i) {
+    SCOPED_TRACE(words[i].text);
+    const double points = 72.0 / page.dpi;
+    EXPECT_EQ(words[i].text, "word" + std::to_string(i));
+    EXPECT_NEAR(words[i].left, points * print[i].left, 1);
+    EXPECT_NEAR(words[i].right, points * (print[i].right + 1), 1);
+    const double middle = points * (print[i].top + print[i].bottom) / 2;
+    EXPECT_LT(words[i].top, middle);
+    EXPECT_GT(words[i].bottom, middle);
+  }
+}
+
 TEST_F(ScanPdfTest, EveryAlphabetIsCopied) {
   const std::string path = folder_.Path("white.png");
   const PixPointer white = Checked(pixCreate(600, 400, 1));
   pixWrite(path.c_str(), white.get(), IFF_PNG);
-  Write(path, LettersOn({u"The cat is кошка", u"η γάτα, mèo"}));
+  Write(path, BlankPage(600, 400), LettersOn({u"The cat is кошка", u"η γάτα, mèo"}));
   EXPECT_EQ(testkit::OutputOf("pdftotext " + pdf_ + " -"), "The cat is кошка\nη γάτα, mèo\n\n\f");
   EXPECT_NE(testkit::OutputOf("pdfinfo " + pdf_).find("Кошка.png\n"), std::string::npos);
 }
