@@ -183,10 +183,10 @@ CLetterCont LettersOf(const testkit::TextPage& page, const PageScan& scan) {
 // The page is shown upright, but as slanted as it is. Its words are copied in their order.
 TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
   std::string text;
-  for (int i = 0; i < 120; ++i) text += "word" + std::to_string(i) + ' ';
+  for (int i = 0; i < 180; ++i) text += "word" + std::to_string(i) + ' ';
   const testkit::TextPage page = testkit::Worn(
-      testkit::DrawPage({.width = 400, .height = 200}, {{.runs = {{text}}, .columns = 2}}),
-      {.skew = 2.5}, 1);
+      testkit::DrawPage({.width = 595, .height = 200}, {{.runs = {{text}}, .columns = 2}}),
+      {.skew = 3.5}, 1);
   const std::string path = folder_.Path("turned.png");
   const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
   pixSetResolution(turned.get(), page.dpi, page.dpi);
@@ -198,10 +198,13 @@ TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
   const std::vector<testkit::PdfWord> words = testkit::WordsOfPdf(pdf_);
   const std::vector<Rect> print = page.Boxes(&testkit::TrueChar::word);
   ASSERT_EQ(words.size(), print.size());
+  std::istringstream copied(testkit::OutputOf("pdftotext " + pdf_ + " -"));
   for (size_t i = 0; i < words.size(); ++i) {
     SCOPED_TRACE(words[i].text);
     const double points = 72.0 / page.dpi;
-    EXPECT_EQ(words[i].text, "word" + std::to_string(i));
+    std::string word;
+    copied >> word;
+    EXPECT_EQ(word, "word" + std::to_string(i));
     EXPECT_NEAR(words[i].left, points * print[i].left, 1);
     EXPECT_NEAR(words[i].right, points * (print[i].right + 1), 1);
     const double middle = points * (print[i].top + print[i].bottom) / 2;
