@@ -26,16 +26,17 @@ uint32_t Checksum(const std::string& table) {
   return sum;
 }
 
-// A TrueType font of one glyph that has no outline. It's 1000 units high and 500 wide.
+// A TrueType font of one glyph, 1000 units high and 500 wide. Its outline is a stroke without any
+// breadth from corner to corner: in some readers, text without a size can't be selected.
 std::string BlankGlyph() {
   const std::pair<const char*, std::string> tables[] = {
-      {"glyf", Words({0, 0})},
+      {"glyf", Words({1, 0, -200, 500, 800, 1, 0, 0x0101, 0, 500, -200, 1000})},
       {"head", Words({1, 0, 1, 0, 0, 0,    0x5F0F, 0x3CF5, 0, 1000, 0, 0, 0, 0,
                       0, 0, 0, 0, 0, -200, 500,    800,    0, 8,    2, 0, 0})},
       {"hhea", Words({1, 0, 800, -200, 0, 500, 0, 0, 500, 1, 0, 0, 0, 0, 0, 0, 0, 1})},
       {"hmtx", Words({500, 0})},
-      {"loca", Words({0, 0})},
-      {"maxp", Words({1, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0})}};
+      {"loca", Words({0, 12})},
+      {"maxp", Words({1, 0, 1, 2, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0})}};
   constexpr size_t kHeader = 12, kEntry = 16;
   std::string font = Words({1, 0, std::size(tables), 64, 2, 32}), content;
   for (const auto& [name, table] : tables) {

@@ -105,7 +105,7 @@ std::string TextObject(const std::vector<WordInFile>& words) {
     text += Printed("%.4f %.4f %.3f %.3f %.2f %.2f Tm <", (end.x - start.x) / width,
                     (end.y - start.y) / width, top.x - start.x, top.y - start.y, start.x, start.y);
     for (const char16_t letter : word.text) text += Printed("%04X", unsigned{letter});
-    text += word.ends_line ? "> Tj\n" : "0020> Tj\n";
+    text += "0020> Tj\n";
   }
   return text + "ET";
 }

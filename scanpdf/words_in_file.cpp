@@ -69,7 +69,6 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
   constexpr size_t kAround = 8;      // letters to each side
   constexpr double kCapital = 0.72;  // of a font's height
   WordInFile word;
-  word.ends_line = end == line.size();
   double left = line[first].start, right = line[first].end;
   for (const PlacedLetter& letter : line.subspan(first, end - first)) {
     left = std::min(left, letter.start);

@@ -15,7 +15,6 @@ namespace dorvane {
 struct WordInFile {
   std::u16string text;
   PicturePoint start, end, top, middle;
-  bool ends_line = false;
 };
 
 // In the order in which they're read.
