@@ -417,19 +417,20 @@ class FilePage {
   FilePage(const ImageFile& file, int32_t number, const Options& options,
            const std::vector<HostLanguage>& languages)
       : file_(file),
-        finds_zones_(options.zones.empty()),
+        zones_(options.zones),
+        finds_zones_(zones_.empty()),
         names_languages_(options.names_languages),
         has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
         page_(finds_zones_ ? file.ReadPage(number, &overview_, PageOnItsSide::kIsTurned)
                            : file.ReadPage(number),
               file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
-    AddZones(options.zones, page_);
   }
 
   // Letters or a document take the text. `other_alphabets` are lines of the document's page.
   void Read(CLetterCont* letters, DocumentOutput* document = nullptr,
             CLetterCont* other_alphabets = nullptr) {
+    AddZones(zones_, page_);
     FilePictures pictures(file_, page_, std::move(overview_));
     PageJob job = PictureJob(page_, letters);
     job.document = document;
@@ -458,6 +459,7 @@ class FilePage {
 
  private:
   const ImageFile& file_;
+  const std::vector<HostRect>& zones_;
   const bool finds_zones_, names_languages_, has_one_alphabet_;
   bool is_strange_ = false;
   PixPointer overview_;
@@ -526,7 +528,7 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
       FilePage(file, number, options, alphabets[i]).Read(&other);
       TakeSurerLines(letters, other);
     }
-  } catch (const std::runtime_error&) {
+  } catch (const std::exception&) {
     if (output.scan) ShowPage(file, page.page(), letters, *output.scan);
     throw;
   }

@@ -12,6 +12,7 @@
 #include <filesystem>
 
 #include "pictures/pix_pointer.h"
+#include "testkit/pdf_text.h"
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -396,6 +397,12 @@ TEST_F(RecognisePagesTest, TerminalsGetTheSampleButNoPdf) {
     EXPECT_EQ(Content(home_.Path("out")),
               "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
   }
+}
+
+TEST_F(RecognisePagesTest, APdfShowsPagesThatCantBeRead) {
+  EXPECT_EQ(Run("--format pdf x.tif cut.png a.png"), 1);
+  EXPECT_EQ(testkit::OutputOf("pdftotext " + home_.Path("out") + " -"),
+            "x1\n\n\f\fx3\n\n\fa1\n\n\f");
 }
 
 TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {
