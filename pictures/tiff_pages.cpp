@@ -245,7 +245,9 @@ PixPointer ReadNumbers(TIFF* tiff) {
 // The data of a page that is stored in one piece, as others can take them over.
 std::vector<uint8_t> OnlyStrip(TIFF* tiff) {
   if (TIFFIsTiled(tiff) || TIFFNumberOfStrips(tiff) != 1) return {};
-  std::vector<uint8_t> strip(static_cast<size_t>(TIFFRawStripSize64(tiff, 0)));
+  const uint64_t size = TIFFRawStripSize64(tiff, 0);
+  if (size > TIFFGetSizeProc(tiff)(TIFFClientdata(tiff))) return {};
+  std::vector<uint8_t> strip(static_cast<size_t>(size));
   const tmsize_t read = TIFFReadRawStrip(tiff, 0, strip.data(), std::ssize(strip));
   strip.resize(static_cast<size_t>(std::max<tmsize_t>(read, 0)));
   return strip;

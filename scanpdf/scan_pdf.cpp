@@ -22,7 +22,8 @@ HostPoint PixelsPerInch(const HostPage& page) {
       page.CornersInFile({{{x, y}, {x + kStep, y}, {x, y + kStep}, {x, y}}});
   const auto resolution = [&](PicturePoint place, int32_t on_image) {
     const double length = std::hypot(place.x - places[0].x, place.y - places[0].y);
-    return static_cast<int32_t>(std::lround(length / kStep * on_image / page.SizeOnPaper()));
+    return std::max(
+        static_cast<int32_t>(std::lround(length / kStep * on_image / page.SizeOnPaper())), 1);
   };
   const int32_t x_resolution = resolution(places[1], info.x_resolution);
   const int32_t y_resolution = resolution(places[2], info.y_resolution);
