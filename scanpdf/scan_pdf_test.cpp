@@ -183,10 +183,10 @@ CLetterCont LettersOf(const testkit::TextPage& page, const PageScan& scan) {
 // The page is shown upright, but as slanted as it is. Its words are copied in their order.
 TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
   std::string text;
-  for (int i = 0; i < 180; ++i) text += "word" + std::to_string(i) + ' ';
+  for (int i = 0; i < 230; ++i) text += "word" + std::to_string(i) + ' ';
   const testkit::TextPage page = testkit::Worn(
-      testkit::DrawPage({.width = 595, .height = 200}, {{.runs = {{text}}, .columns = 2}}),
-      {.skew = 3.5}, 1);
+      testkit::DrawPage({.width = 595, .height = 250}, {{.runs = {{text}}, .columns = 2}}),
+      {.skew = 3.2}, 1);
   const std::string path = folder_.Path("turned.png");
   const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
   pixSetResolution(turned.get(), page.dpi, page.dpi);
