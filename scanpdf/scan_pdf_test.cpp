@@ -131,7 +131,7 @@ TEST_F(ScanPdfTest, PhotographsAreTurnedAndKeepTheirSecrets) {
   }
 }
 
-// One letter after the other, on lines of 100 pixels.
+// One letter after the other, on lines of 100 pixels. Words nearly touch.
 CLetterCont LettersOn(const std::vector<std::u16string>& lines) {
   CLetterCont letters;
   uint16_t y = 100;
@@ -139,7 +139,7 @@ CLetterCont LettersOn(const std::vector<std::u16string>& lines) {
     uint16_t x = 50;
     for (const char16_t code : line) {
       LETTER letter = {};
-      letter.x = x += 20;
+      letter.x = x += code == u' ' ? 2 : 20;
       letter.y = y;
       letter.width = 18;
       letter.height = letter.font_height = 30;
@@ -218,7 +218,8 @@ TEST_F(ScanPdfTest, EveryAlphabetIsCopied) {
   const PixPointer white = Checked(pixCreate(600, 400, 1));
   pixWrite(path.c_str(), white.get(), IFF_PNG);
   Write(path, BlankPage(600, 400), LettersOn({u"The cat is кошка", u"η γάτα, mèo"}));
-  EXPECT_EQ(testkit::OutputOf("pdftotext " + pdf_ + " -"), "The cat is кошка\nη γάτα, mèo\n\n\f");
+  EXPECT_EQ(testkit::OutputOf("pdftotext -raw " + pdf_ + " -"),
+            "The cat is кошка\nη γάτα, mèo\n\f");
   EXPECT_NE(testkit::OutputOf("pdfinfo " + pdf_).find("Кошка.png\n"), std::string::npos);
 }
 

@@ -63,11 +63,12 @@ class LineCourse {
   PicturePoint right_ = {1, 0};  // one unit long
 };
 
-// Most letters around a word stand on its baseline, even if its own don't.
+// Most letters around a word stand on its baseline, even if its own don't. Some readers see a blank
+// only where there is white, so a word leaves room for that.
 WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t end,
                       const LineCourse& course, const HostPage& page) {
-  constexpr size_t kAround = 8;      // letters to each side
-  constexpr double kCapital = 0.72;  // of a font's height
+  constexpr size_t kAround = 8;                    // letters to each side
+  constexpr double kCapital = 0.72, kBlank = 0.2;  // of a font's height
   WordInFile word;
   double left = line[first].start, right = line[first].end;
   for (const PlacedLetter& letter : line.subspan(first, end - first)) {
@@ -81,7 +82,10 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
     feet.push_back(letter.foot);
     heights.push_back(letter.font_height);
   }
-  const double foot = Median(feet), top = foot - Median(heights) / kCapital;
+  const double foot = Median(feet), height = Median(heights) / kCapital, top = foot - height;
+  if (end < line.size()) {
+    right = std::max(std::min(right, line[end].start - kBlank * height), (left + right) / 2);
+  }
   const double middle = (line.front().start + line.back().end) / 2;
   const PictureCorners places =
       page.CornersInFile({{course.OnImage(left, foot), course.OnImage(right, foot),
