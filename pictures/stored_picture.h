@@ -26,7 +26,7 @@ enum class PictureCoding {
 struct StoredPicture {
   PictureCoding coding = PictureCoding::kOther;
   int32_t width = 0, height = 0;
-  int32_t bits = 0, channels = 0;  // those of a pixel, and of each
+  int32_t bits = 0, channels = 0;  // of each channel, and how many a pixel has
   std::vector<uint8_t> data = {};
   std::vector<uint8_t> palette = {};  // red, green and blue of each colour, if pixels are numbers
   std::vector<uint8_t> profile = {};  // ICC
