@@ -23,20 +23,6 @@ namespace {
 
 constexpr std::string_view kHtmlEnd = "</BODY>\n</HTML>\n";
 
-class HostStream : public EngineStream {
- public:
-  explicit HostStream(std::ostream& stream) : stream_(stream) {}
-
-  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override {
-    stream_.write(static_cast<const char*>(buffer), std::streamsize{item_size} * item_count);
-    return stream_ ? static_cast<uint32_t>(item_count) : 0;
-  }
-  bool IsFull() override { return !stream_; }
-
- private:
-  std::ostream& stream_;
-};
-
 bool GetText(EngineStream& stream, OutputFormat format, int page = 1) {
   return D_GetPageText(stream, {.format = format, .page = page}) > 0 && PageTextPending() == 0;
 }

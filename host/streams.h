@@ -1,5 +1,5 @@
-// What the adapter gives the engine to read from and to write to: data files of the host, and a
-// block that takes the page's text. A page's image is a MemStream.
+// What the adapter gives the engine to read from and to write to: data files of the host, a block
+// that takes the page's text, and a document's stream. A page's image is a MemStream.
 #ifndef DORVANE_HOST_STREAMS_H_
 #define DORVANE_HOST_STREAMS_H_
 
@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <memory>
+#include <ostream>
 #include <string>
 #include <string_view>
 
@@ -52,6 +53,21 @@ class CIoBufferObj : public EngineStream {
 
  private:
   std::string written_;
+};
+
+// Any stream of the standard library's.
+class HostStream : public EngineStream {
+ public:
+  explicit HostStream(std::ostream& stream) : stream_(stream) {}
+
+  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override {
+    stream_.write(static_cast<const char*>(buffer), std::streamsize{item_size} * item_count);
+    return stream_ ? static_cast<uint32_t>(item_count) : 0;
+  }
+  bool IsFull() override { return !stream_; }
+
+ private:
+  std::ostream& stream_;
 };
 
 }  // namespace dorvane

@@ -319,13 +319,12 @@ HostImage* HostPage::GetImage(int32_t image_index) {
 
 // ---- Letters ----
 
-namespace {
-
-// The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
 char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter) {
   const bool is_kept_beside = letter.code == kUnknownCharacter && letter.alternative_count == 1;
   return is_kept_beside ? letters.Alternative(letter, 0)[0] : letter.code;
 }
+
+namespace {
 
 // As between the cells of a table. Spaces between words take less than a third of the font's
 // height.

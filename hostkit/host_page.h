@@ -56,7 +56,8 @@ class HostPage final : public CPage {
 
   void EnableLanguage(HostLanguage language);
 
-  HostRect ToFile(HostRect box) const;  // from the engine's image
+  const IMG_INFO& ImageInfo() const { return image_.info(); }  // of the engine's image
+  HostRect ToFile(HostRect box) const;                         // from there
   PictureCorners CornersInFile(const PictureCorners& corners) const;
   double SizeOnPaper() const { return size_on_paper_; }
   bool IsLevel() const { return is_level_; }
@@ -99,6 +100,9 @@ class HostPage final : public CPage {
   std::deque<ZoneRecord> zones_;  // stay where they are while others are added
   std::vector<std::u16string> character_sets_;
 };
+
+// The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
+char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter);
 
 // The page's text in UTF-8, each of its lines ended by '\n'. Empty lines stand between paragraphs
 // where letters tell of them.

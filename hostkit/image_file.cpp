@@ -51,7 +51,6 @@ std::FILE* Open(const std::string& path) {
   return path == kStandardInput ? fdopen(dup(STDIN_FILENO), "rb") : fopenU8(path.c_str(), "rb");
 }
 
-constexpr int64_t kMostCopied = 18'000'000;  // pixels in colour, of which some copies are made
 constexpr int32_t kMostTimes = 8;  // smaller; so much JPEGs can become while they're decoded
 
 // A page of A3 at 600 dpi is read as it is. More than the most for what can't be read at all.
@@ -203,20 +202,21 @@ auto ImageFile::OfPage(int32_t number, Read read) const try {
 ImageFile::Picture ImageFile::ReadPicture(int32_t number) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
-    Picture picture = Decode(source, Colours::kKeep);
-    while (pixGetDepth(picture.pixels.get()) == 32 &&
-           int64_t{pixGetWidth(picture.pixels.get())} * pixGetHeight(picture.pixels.get()) >
-               kMostCopied) {
-      picture.pixels = Checked(pixScaleAreaMap2(picture.pixels.get()));
-      picture.times_smaller *= 2;
-    }
-    return picture;
+    return Decode(source, Colours::kKeep);
+  });
+}
+
+StoredPicture ImageFile::ReadStored(int32_t number) const {
+  return OfPage(number, [&] {
+    PictureSource source = SourceOf(number);
+    return format_->stored != nullptr ? format_->stored(source) : StoredPicture();
   });
 }
 
 // The page can do without them.
 PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_t height) const
     try {
+  constexpr int64_t kMostCopied = 18'000'000;  // pixels in colour, of which some copies are made
   if (int64_t{width} * height > kMostCopied) return nullptr;
   PixPointer colours = OnWhitePaper(Decode(source, Colours::kKeep).pixels);
   if (pixGetColormap(colours.get()) != nullptr) colours = Checked(pixConvertTo32(colours.get()));

@@ -41,6 +41,7 @@ class ImageFile {
     int32_t times_smaller = 1;
   };
   Picture ReadPicture(int32_t number) const;
+  StoredPicture ReadStored(int32_t number) const;  // throws as well
 
  private:
   struct CloseFile {

@@ -32,21 +32,35 @@ class Jpeg2000Bytes {
   std::span<const uint8_t> left_;
 };
 
+constexpr uint32_t kCodestream = 0x6A703263;  // as the box that holds it is called
+
+struct Jpeg2000Box {
+  uint64_t kind;  // 0 where there is none
+  std::span<const uint8_t> bytes, content;
+};
+
+// The first one of what is left.
+Jpeg2000Box TakeBox(std::span<const uint8_t>& left) {
+  Jpeg2000Bytes bytes(left);
+  uint64_t length = bytes.Take(4), header = 8;
+  const uint64_t kind = bytes.Take(4);
+  if (length == 1) {
+    length = bytes.Take(8);
+    header = 16;
+  }
+  if (length < header || length > left.size()) length = left.size();  // the last box
+  const auto whole = left.first(length);
+  left = left.subspan(length);
+  return {kind, whole, whole.subspan(std::min(header, length))};
+}
+
 // The codestream of a JPEG 2000, which may stand in boxes.
 std::span<const uint8_t> Jpeg2000Codestream(std::span<const uint8_t> content) {
-  constexpr uint32_t kStart = 0xFF4FFF51, kCodestreamBox = 0x6A703263;
-  Jpeg2000Bytes bytes(content);
+  constexpr uint32_t kStart = 0xFF4FFF51;
   if (Jpeg2000Bytes(content).Take(4) == kStart) return content;
-  while (!bytes.left().empty()) {
-    uint64_t length = bytes.Take(4), header = 8;
-    const uint64_t kind = bytes.Take(4);
-    if (length == 1) {
-      length = bytes.Take(8);
-      header = 16;
-    }
-    if (kind == kCodestreamBox) return bytes.left();
-    if (length < header) break;  // the last box
-    bytes.Skip(length - header);
+  while (!content.empty()) {
+    const Jpeg2000Box box = TakeBox(content);
+    if (box.kind == kCodestream) return box.content;
   }
   return {};
 }
@@ -78,6 +92,30 @@ StatedSize SizeOfJpeg2000(PictureSource& source) {
           .height = side(top, bottom),
           .bits = bits,
           .least_bits = bits / 4};  // of a picture half as wide and high
+}
+
+// Those without boxes have to be decoded. Boxes of other kinds hold notes, some of them the
+// camera's.
+StoredPicture StoredJpeg2000(PictureSource& source) {
+  constexpr uint32_t kSignature = 0x6A502020, kFileType = 0x66747970, kHeader = 0x6A703268;
+  constexpr size_t kToChannels = 40;
+  const StatedSize size = SizeOfJpeg2000(source);
+  StoredPicture picture = {.width = size.width, .height = size.height, .bits = 8};
+  std::span<const uint8_t> left = source.Content();
+  while (!left.empty()) {
+    const Jpeg2000Box box = TakeBox(left);
+    if (box.kind == kCodestream) {
+      Jpeg2000Bytes codestream(box.content);
+      codestream.Skip(kToChannels);
+      picture.channels = static_cast<int32_t>(codestream.Take(2));
+      const bool is_opaque = picture.channels == 1 || picture.channels == 3;
+      if (is_opaque) picture.coding = PictureCoding::kJpeg2000;
+    } else if (box.kind != kSignature && box.kind != kFileType && box.kind != kHeader) {
+      continue;
+    }
+    picture.data.insert(picture.data.end(), box.bytes.begin(), box.bytes.end());
+  }
+  return picture;
 }
 
 PixPointer ReadJpeg2000(PictureSource& source, Colours colours, int32_t times_smaller) {

@@ -6,6 +6,7 @@
 
 #include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
+#include "pictures/stored_picture.h"
 
 #pragma GCC visibility push(default)
 
@@ -14,6 +15,7 @@ namespace dorvane {
 // As picture_formats.h wants them. Those whose colours have fewer pixels than their brightness are
 // refused.
 StatedSize SizeOfJpeg2000(PictureSource& source);
+StoredPicture StoredJpeg2000(PictureSource& source);
 PixPointer ReadJpeg2000(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane

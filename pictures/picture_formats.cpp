@@ -25,12 +25,18 @@ StatedSize SizeOfGif(PictureSource& source) {
   return {.width = side(kWidth), .height = side(kHeight), .bits = 2 * 8};
 }
 
+template <StoredPicture (*kStored)(std::span<const uint8_t>)>
+StoredPicture StoredIn(PictureSource& source) {
+  return kStored(source.Content());
+}
+
 constexpr PictureFormat kFormats[] = {
-    {{"\x89PNG\r\n\x1A\n"}, SizeOfPng, ReadPng},
-    {{"\xFF\xD8"}, SizeOfJpeg, ReadJpeg},
+    {{"\x89PNG\r\n\x1A\n"}, SizeOfPng, ReadPng, StoredIn<StoredPng>},
+    {{"\xFF\xD8"}, SizeOfJpeg, ReadJpeg, StoredIn<StoredJpeg>},
     {.starts = {"II*\0"sv, "MM\0*"sv, "II+\0"sv, "MM\0+"sv},
      .size = SizeOfTiffPage,
      .read = ReadTiffPage,
+     .stored = StoredTiffPage,
      .pages = TiffPages,
      .most_bytes = 1 << 30},  // most are never in memory as a whole
     {.starts = {"BM", "P4", "P5", "P6"},
@@ -39,8 +45,11 @@ constexpr PictureFormat kFormats[] = {
      .bytes = BytesOfPlainPixels},
     {{"P1", "P2", "P3", "P7"}, SizeOfPlainPixels, ReadPlainPixels},
     {{"GIF87a", "GIF89a"}, SizeOfGif, ReadWhole},
-    {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp},
-    {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"}, SizeOfJpeg2000, ReadJpeg2000},
+    {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp, StoredWebp},
+    {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"},
+     SizeOfJpeg2000,
+     ReadJpeg2000,
+     StoredJpeg2000},
     {.starts = {"%PDF"},
      .refusal = "is a PDF; only images can be read, as pdftoppm makes them of its pages"},
     {.starts = {"%!PS"}, .refusal = "is a PostScript document; only images can be read"},

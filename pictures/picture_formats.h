@@ -13,6 +13,7 @@
 
 #include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
+#include "pictures/stored_picture.h"
 
 #pragma GCC visibility push(default)
 
@@ -26,6 +27,9 @@ struct PictureFormat {
 
   // Null when the picture is damaged. One that is made smaller becomes grey.
   PixPointer (*read)(PictureSource& source, Colours colours, int32_t times_smaller) = nullptr;
+
+  // Null where every such picture has to be decoded.
+  StoredPicture (*stored)(PictureSource& source) = nullptr;
 
   // The places of a file's pages; null: it has only one.
   std::vector<uint64_t> (*pages)(std::FILE* file) = nullptr;

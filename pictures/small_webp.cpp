@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "pictures/file_numbers.h"
 #include "pictures/whole_picture.h"
 
 namespace dorvane {
@@ -53,6 +54,22 @@ StatedSize SizeOfWebp(PictureSource& source) {
           .height = features.height,
           .bits = kept + 32 + 8,
           .least_bits = kept};
+}
+
+StoredPicture StoredWebp(PictureSource& source) {
+  constexpr size_t kHeader = 8;  // of the file, and of each of its chunks
+  StoredPicture picture;
+  std::span<const uint8_t> left = source.Content();
+  left = left.subspan(std::min(kHeader + 4, left.size()));
+  while (left.size() > kHeader) {
+    const size_t size = NumberAt(left, 4, 4, ByteOrder::kLowFirst);
+    const bool is_profile = std::equal(left.begin(), left.begin() + 4, "ICCP");
+    left = left.subspan(kHeader);
+    const auto content = left.first(std::min(size, left.size()));
+    if (is_profile) picture.profile = {content.begin(), content.end()};
+    left = left.subspan(std::min(size + size % 2, left.size()));
+  }
+  return picture;
 }
 
 PixPointer ReadWebp(PictureSource& source, Colours colours, int32_t times_smaller) {

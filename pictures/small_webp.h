@@ -7,6 +7,7 @@
 
 #include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
+#include "pictures/stored_picture.h"
 
 #pragma GCC visibility push(default)
 
@@ -14,6 +15,7 @@ namespace dorvane {
 
 // As picture_formats.h wants them.
 StatedSize SizeOfWebp(PictureSource& source);
+StoredPicture StoredWebp(PictureSource& source);  // only its colour profile
 PixPointer ReadWebp(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane

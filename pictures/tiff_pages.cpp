@@ -242,6 +242,47 @@ PixPointer ReadNumbers(TIFF* tiff) {
   return TurnedUpright(std::move(picture), Field(tiff, TIFFTAG_ORIENTATION));
 }
 
+// The data of a page that is stored in one piece, as others can take them over.
+std::vector<uint8_t> OnlyStrip(TIFF* tiff) {
+  if (TIFFIsTiled(tiff) || TIFFNumberOfStrips(tiff) != 1) return {};
+  const uint64_t size = TIFFRawStripSize64(tiff, 0);
+  if (size > TIFFGetSizeProc(tiff)(TIFFClientdata(tiff))) return {};
+  std::vector<uint8_t> strip(static_cast<size_t>(size));
+  const tmsize_t read = TIFFReadRawStrip(tiff, 0, strip.data(), std::ssize(strip));
+  strip.resize(static_cast<size_t>(std::max<tmsize_t>(read, 0)));
+  return strip;
+}
+
+StoredPicture StoredFax(TIFF* tiff) {
+  if (Field(tiff, TIFFTAG_FILLORDER) != FILLORDER_MSB2LSB) return {};
+  return {.coding = PictureCoding::kFax,
+          .width = static_cast<int32_t>(Width(tiff)),
+          .height = static_cast<int32_t>(Height(tiff)),
+          .bits = 1,
+          .channels = 1,
+          .data = OnlyStrip(tiff),
+          .is_negative = Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_MINISBLACK};
+}
+
+// Its tables may stand elsewhere, as a JPEG without pixels.
+StoredPicture StoredJpegOf(TIFF* tiff) {
+  constexpr size_t kMarker = 2;  // bytes, at the beginning and the end of both
+  std::vector<uint8_t> jpeg = OnlyStrip(tiff);
+  uint32_t size = 0;
+  const uint8_t* tables = nullptr;
+  if (TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables) && size > 2 * kMarker &&
+      jpeg.size() > kMarker) {
+    jpeg.insert(jpeg.begin() + kMarker, tables + kMarker, tables + size - kMarker);
+  }
+  StoredPicture picture = StoredJpeg(jpeg);
+  const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
+  if (picture.channels == 3) picture.has_brightness = colours == PHOTOMETRIC_YCBCR;
+  if (picture.channels > 3 || colours == PHOTOMETRIC_MINISWHITE) {
+    picture.coding = PictureCoding::kOther;
+  }
+  return picture;
+}
+
 }  // namespace
 
 std::vector<uint64_t> TiffPages(std::FILE* file) {
@@ -283,6 +324,24 @@ StatedSize SizeOfTiffPage(PictureSource& source) {
   size.least_bits =
       size.has_grey_rows ? 0 : static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;
   return size;
+}
+
+StoredPicture StoredTiffPage(PictureSource& source) {
+  const TiffFile opened(source.file(), source.place());
+  TIFF* const tiff = opened.get();
+  if (tiff == nullptr) return {};
+  const uint16_t compression = Field(tiff, TIFFTAG_COMPRESSION);
+  StoredPicture picture;
+  if (compression == COMPRESSION_JPEG) picture = StoredJpegOf(tiff);
+  if (compression == COMPRESSION_CCITTFAX4) picture = StoredFax(tiff);
+  if (picture.data.empty()) picture.coding = PictureCoding::kOther;
+  picture.orientation = std::clamp<int>(Field(tiff, TIFFTAG_ORIENTATION), 1, 8);
+  uint32_t size = 0;
+  const uint8_t* profile = nullptr;
+  if (TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile)) {
+    picture.profile = {profile, profile + size};
+  }
+  return picture;
 }
 
 PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_smaller) {

@@ -8,6 +8,7 @@
 
 #include "pictures/picture_source.h"
 #include "pictures/pix_parts.h"
+#include "pictures/stored_picture.h"
 
 #pragma GCC visibility push(default)
 
@@ -19,6 +20,7 @@ std::vector<uint64_t> TiffPages(std::FILE* file);
 
 // As picture_formats.h wants them.
 StatedSize SizeOfTiffPage(PictureSource& source);
+StoredPicture StoredTiffPage(PictureSource& source);
 PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane

@@ -82,7 +82,13 @@ FilePictures::FilePictures(const ImageFile& file, const HostPage& page, PixPoint
 
 void FilePictures::Read() {
   if (picture_ != nullptr) return;
+  constexpr int64_t kMostCopied = 18'000'000;  // pixels in colour, of which some copies are made
   auto [pixels, times_smaller] = file_.ReadPicture(page_.GetPage());
+  while (pixGetDepth(pixels.get()) == 32 &&
+         int64_t{pixGetWidth(pixels.get())} * pixGetHeight(pixels.get()) > kMostCopied) {
+    pixels = Checked(pixScaleAreaMap2(pixels.get()));
+    times_smaller *= 2;
+  }
   times_smaller_ = times_smaller;
   PixPointer picture = OnWhitePaper(std::move(pixels));
   is_ink_ = pixGetDepth(picture.get()) == 1 && pixGetColormap(picture.get()) == nullptr;

@@ -15,7 +15,7 @@ LETTER MakeLetter(char16_t code, const HostRect& box, bool is_doubtful) {
   letter.x = static_cast<uint16_t>(box.left);
   letter.y = static_cast<uint16_t>(box.top);
   letter.width = static_cast<uint16_t>(box.right - box.left);
-  letter.height = static_cast<uint16_t>(box.bottom - box.top);
+  letter.height = letter.font_height = static_cast<uint16_t>(box.bottom - box.top);
   letter.confidence = is_doubtful ? 50 : 20;
   letter.code = code;
   return letter;

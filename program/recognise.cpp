@@ -35,6 +35,8 @@
 #include "program/alphabets.h"
 #include "program/file_pictures.h"
 #include "program/picture_job.h"
+#include "scanpdf/scan_pdf.h"
+#include "scanpdf/shown_picture.h"
 
 namespace dorvane {
 namespace {
@@ -55,14 +57,19 @@ constexpr std::string_view kUsageFromZones =
     "  --zone LEFT,TOP,RIGHT,BOTTOM   read only this area, in pixels of the picture as viewers "
     "show\n"
     "                                 it; may be repeated\n"
-    "  --format FORMAT                pdf, ps or html for a document of all pages, veld for the\n"
-    "                                 engine's own tagged text; text if not given.\n"
-    "                                 ps is a picture of the page with its zones drawn in. In "
-    "veld\n"
-    "                                 each page is in languages of one alphabet\n"
+    "  --format FORMAT                text, or one document of all pages:\n"
+    "                                 pdf      the pages as they are, to be searched and copied\n"
+    "                                 typeset  a PDF that is set anew from what was read\n"
+    "                                 html     the same for a browser\n"
+    "                                 ps       a picture of each page with its zones drawn in\n"
+    "                                 veld     the engine's own tagged text, each page in "
+    "languages\n"
+    "                                          of one alphabet\n"
     "  --letters                      one letter a line: its box, also in these pixels, its\n"
     "                                 confidence in percent and what else it may be\n"
     "  -h, --help                     this text\n";
+
+constexpr std::string_view kScanFormat = "pdf";
 
 enum ExitCode { kAllRead = 0, kPageFailed = 1, kWrongUse = 2, kInterrupted = 130 };
 
@@ -78,6 +85,7 @@ struct Options {
   bool names_languages = true;  // false: English is assumed
   std::vector<HostRect> zones;
   std::optional<DocumentFormat> document;  // none: only the text
+  bool shows_scan = false;                 // in a PDF, with the text
   bool letters = false;
   bool help = false;
 };
@@ -142,12 +150,13 @@ HostRect ReadZone(std::string_view text) {
 }
 
 std::optional<DocumentFormat> ReadFormat(std::string_view name) {
-  if (name == "text") return std::nullopt;
-  if (name == "pdf") return DocumentFormat::kPdf;
+  if (name == "text" || name == kScanFormat) return std::nullopt;
+  if (name == "typeset") return DocumentFormat::kPdf;
   if (name == "ps") return DocumentFormat::kPostScript;
   if (name == "html") return DocumentFormat::kHtml;
   if (name == "veld") return DocumentFormat::kVeld;
-  throw WrongUse("no format '" + std::string(name) + "'; there are text, pdf, ps, html, veld");
+  throw WrongUse("no format '" + std::string(name) +
+                 "'; there are text, pdf, typeset, html, ps, veld");
 }
 
 Options ReadOptions(const std::vector<std::string_view>& arguments) {
@@ -172,7 +181,9 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
     } else if (name == "--zone") {
       options.zones.push_back(ReadZone(value()));
     } else if (name == "--format") {
-      options.document = ReadFormat(value());
+      const std::string_view format = value();
+      options.document = ReadFormat(format);
+      options.shows_scan = format == kScanFormat;
     } else if (argument == "--letters") {
       options.letters = true;
     } else if (argument == "--help" || argument == "-h") {
@@ -183,7 +194,9 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
       throw WrongUse("no option '" + std::string(argument) + "'; see --help");
     }
   }
-  if (options.letters && options.document) throw WrongUse("--letters only goes with text");
+  if (options.letters && (options.document || options.shows_scan)) {
+    throw WrongUse("--letters only goes with text");
+  }
   options.names_languages = !options.languages.empty();
   if (!options.names_languages) options.languages = {HostLanguage::kEnglish};
   return options;
@@ -203,10 +216,15 @@ std::filesystem::path HomeFolder() {
 // ---- What comes out ----
 
 struct Output {
-  std::optional<DocumentOutput> document;  // none: only the text
-  bool has_pages = false;                  // of text
-  bool has_hint = false;                   // why letters are doubtful
+  std::optional<DocumentOutput> document;
+  std::optional<ScanPdf> scan;  // neither of both: only the text
+  bool has_pages = false;       // of text
+  bool has_hint = false;        // why letters are doubtful
 };
+
+std::string TitleOf(const std::string& file) {
+  return file == "-" ? "" : std::filesystem::path(file).filename().string();
+}
 
 // As when the text goes to `head`, which has seen enough.
 bool NobodyListens() {
@@ -399,19 +417,20 @@ class FilePage {
   FilePage(const ImageFile& file, int32_t number, const Options& options,
            const std::vector<HostLanguage>& languages)
       : file_(file),
-        finds_zones_(options.zones.empty()),
+        zones_(options.zones),
+        finds_zones_(zones_.empty()),
         names_languages_(options.names_languages),
         has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
         page_(finds_zones_ ? file.ReadPage(number, &overview_, PageOnItsSide::kIsTurned)
                            : file.ReadPage(number),
               file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
-    AddZones(options.zones, page_);
   }
 
   // Letters or a document take the text. `other_alphabets` are lines of the document's page.
   void Read(CLetterCont* letters, DocumentOutput* document = nullptr,
             CLetterCont* other_alphabets = nullptr) {
+    AddZones(zones_, page_);
     FilePictures pictures(file_, page_, std::move(overview_));
     PageJob job = PictureJob(page_, letters);
     job.document = document;
@@ -440,6 +459,7 @@ class FilePage {
 
  private:
   const ImageFile& file_;
+  const std::vector<HostRect>& zones_;
   const bool finds_zones_, names_languages_, has_one_alphabet_;
   bool is_strange_ = false;
   PixPointer overview_;
@@ -486,23 +506,42 @@ bool IsSmallPrint(CLetterCont& letters, const HostPage& page) {
   return !heights.empty() && Median(heights) < kLowest;
 }
 
+void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters, ScanPdf& scan) {
+  const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsCutOff());
+  if (shown.times_smaller > 1) {
+    Complain(NameOfPage(file, page.GetPage()) +
+             ": the picture is too large; the PDF shows it without colours, " +
+             std::to_string(shown.times_smaller) + " times smaller");
+  }
+  scan.AddPage(shown, page, letters);
+}
+
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) return WritePage(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   FilePage page(file, number, options, alphabets.front());
   CLetterCont letters;
-  page.Read(&letters);
-  for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
-    CLetterCont other;
-    FilePage(file, number, options, alphabets[i]).Read(&other);
-    TakeSurerLines(letters, other);
+  try {
+    page.Read(&letters);
+    for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
+      CLetterCont other;
+      FilePage(file, number, options, alphabets[i]).Read(&other);
+      TakeSurerLines(letters, other);
+    }
+  } catch (const std::exception&) {
+    if (output.scan) ShowPage(file, page.page(), letters, *output.scan);
+    throw;
   }
   if (g_interrupted != 0 || !std::cout) return;
-  if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
-  if (options.letters) {
-    PrintLetters(letters, page.page());
+  if (output.scan) {
+    ShowPage(file, page.page(), letters, *output.scan);
   } else {
-    std::cout << TextOf(letters);
+    if (std::exchange(output.has_pages, true)) std::cout << "\f\n";
+    if (options.letters) {
+      PrintLetters(letters, page.page());
+    } else {
+      std::cout << TextOf(letters);
+    }
   }
   std::cout.flush();
   if (!output.has_hint && !page.IsStrange() && MayBeInOtherAlphabet(letters)) {
@@ -540,7 +579,8 @@ int Main(const std::vector<std::string_view>& arguments) try {
     std::cout << kUsageToLanguages << Wrapped(LanguageNames()) << kUsageFromZones;
     return kAllRead;
   }
-  if (options.document == DocumentFormat::kPdf && isatty(STDOUT_FILENO) == 1) {
+  const bool is_pdf = options.shows_scan || options.document == DocumentFormat::kPdf;
+  if (is_pdf && isatty(STDOUT_FILENO) == 1) {
     throw WrongUse("a PDF is nothing for a terminal; write it to a file: > FILE.pdf");
   }
   const std::filesystem::path home = HomeFolder();
@@ -553,6 +593,7 @@ int Main(const std::vector<std::string_view>& arguments) try {
   signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
   Output output;
   if (options.document) output.document.emplace(*options.document, std::cout);
+  if (options.shows_scan) output.scan.emplace(std::cout, TitleOf(options.files.front()));
   bool all_read = true;
   for (const std::string& file : options.files) {
     if (g_interrupted == 0 && std::cout) {
@@ -563,6 +604,8 @@ int Main(const std::vector<std::string_view>& arguments) try {
     Complain(output.document->TakeProblem());
     all_read = false;
   }
+  if (output.scan && std::cout) output.scan->Finish();
+  std::cout.flush();
   DorvaneQuit();
   if (g_interrupted != 0) return kInterrupted;
   const bool is_written = std::cout || NobodyListens();

@@ -12,6 +12,7 @@
 #include <filesystem>
 
 #include "pictures/pix_pointer.h"
+#include "testkit/pdf_text.h"
 #include "testkit/small_data.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -92,7 +93,8 @@ TEST_F(RecogniseTest, Documents) {
     const char* end;
     const char* of_each_page;
   } cases[] = {
-      {"pdf", "%PDF-1.", "%%EOF", "/Type /Page\n"},
+      {"pdf", "%PDF-1.", "%%EOF", "/Type /Page "},
+      {"typeset", "%PDF-1.", "%%EOF", "/Type /Page\n"},
       {"ps", "%!PS", "", "showpage\n"},
       {"html", "<HTML>\n<HEAD>", "</HTML>\n", "<DIV CLASS=p"},
       {"veld", "\r\n[a;\"VELD.12.0\"", "]\r\n", "[p;"},
@@ -133,7 +135,7 @@ TEST_F(RecogniseTest, PhotographsKeepTheirShades) {
     ASSERT_EQ(pixWrite(page_.c_str(), page, IFF_PNG), 0);
     EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
     EXPECT_NE(output_.find("<IMG SRC=\"data:image/jpeg;base64,/9j/"), std::string::npos);
-    EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+    EXPECT_EQ(Run("--format typeset " + page_), 0) << errors_;
     const size_t start = output_.find("\xFF\xD8\xFF");
     ASSERT_NE(start, std::string::npos);
     PIX* picture = pixReadMem(reinterpret_cast<const l_uint8*>(output_.data()) + start,
@@ -156,7 +158,7 @@ TEST_F(RecogniseTest, DocumentsOfTinyPicturesAreEmpty) {
   for (const auto& [width, height] : {std::pair(1, 1), std::pair(3, 3), std::pair(300, 2)}) {
     const PixPointer tiny(pixCreate(width, height, 8));
     ASSERT_EQ(pixWrite(page_.c_str(), tiny.get(), IFF_PNG), 0);
-    EXPECT_EQ(Run("--format pdf " + page_), 0);
+    EXPECT_EQ(Run("--format typeset " + page_), 0);
     EXPECT_EQ(errors_, "") << width << " x " << height;
     EXPECT_EQ(output_.find("/DCTDecode"), std::string::npos);
   }
@@ -172,7 +174,7 @@ TEST_F(RecogniseTest, SignaturesAreShown) {
     page.image.Fill({x, y, x + 5, y + 5});
   }
   page.image.WritePng(page_, 300);
-  EXPECT_EQ(Run("--format pdf " + page_), 0) << errors_;
+  EXPECT_EQ(Run("--format typeset " + page_), 0) << errors_;
   EXPECT_NE(output_.find("/DCTDecode"), std::string::npos);
   EXPECT_EQ(Run("--format html " + page_), 0) << errors_;
   EXPECT_NE(output_.find("<IMG SRC=\"data:"), std::string::npos);
@@ -390,9 +392,17 @@ TEST_F(RecognisePagesTest, TerminalsGetTheSampleButNoPdf) {
   };
   EXPECT_EQ(run("2>/dev/null"), 0);
   EXPECT_EQ(Content(home_.Path("out")), "s1\r\n");
-  EXPECT_EQ(run("--format pdf a.png"), 2);
-  EXPECT_EQ(Content(home_.Path("out")),
-            "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
+  for (const std::string format : {"pdf", "typeset"}) {
+    EXPECT_EQ(run("--format " + format + " a.png"), 2);
+    EXPECT_EQ(Content(home_.Path("out")),
+              "recognise: a PDF is nothing for a terminal; write it to a file: > FILE.pdf\r\n");
+  }
+}
+
+TEST_F(RecognisePagesTest, APdfShowsPagesThatCantBeRead) {
+  EXPECT_EQ(Run("--format pdf x.tif cut.png a.png"), 1);
+  EXPECT_EQ(testkit::OutputOf("pdftotext " + home_.Path("out") + " -"),
+            "x1\n\n\f\fx3\n\n\fa1\n\n\f");
 }
 
 TEST_F(RecognisePagesTest, WhoeverTakesTheTextMayLeave) {

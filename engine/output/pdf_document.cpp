@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdarg>
-#include <cstdio>
 #include <span>
 #include <string_view>
 
@@ -12,6 +10,7 @@
 #include "engine/output/fixed_number.h"
 #include "engine/output/page_text_buffer.h"
 #include "engine/output/pdf_emitters.h"
+#include "engine/output/pdf_objects.h"
 #include "engine/output/standard_fonts.h"
 #include "engine/output/text_encoding.h"
 #include "engine/output/zone_picture.h"
@@ -21,7 +20,7 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kCatalog = 1, kPageTree = 2, kFirstFont = 3, kProcedureSet = 15, kEncoding = 16,
+constexpr int32_t kFirstFont = PdfObjects::kFirstFree, kProcedureSet = 15, kEncoding = 16,
                   kFirstImageList = 17, kFirstContentList = 18, kInformation = 19, kFirstFree = 20;
 
 constexpr const char* kFontNames[] = {
@@ -36,22 +35,12 @@ constexpr std::string_view kEncodingStart =
     "/.notdef/quoteleft/quoteright/quotedblleft/quotedblright/bullet/endash/emdash\n"
     "/tilde/trademark/scaron/guilsinglright/oe/.notdef/zcaron/Ydieresis\n";
 
-enum class PdfObjectKind {
-  kOther,
-  kPage,
-  kImage,
-  // Contents of a page, from the lowest layer to the highest.
-  kPaperSize,
-  kImagePlacement,
-  kText,
-  kMaskPlacement,
-  kListedContent,  // by its page
-};
+// Contents of a page, from the lowest layer to the highest.
+enum class PdfLayer { kPaperSize, kImagePlacement, kText, kMaskPlacement };
 
-struct PdfObjectEntry {
-  int64_t offset = 0;
+struct PdfContent {
   int32_t number = 0;
-  PdfObjectKind kind = PdfObjectKind::kOther;
+  PdfLayer layer = PdfLayer::kText;
 };
 
 // Fonts with other letters than those of code page 1252.
@@ -61,67 +50,35 @@ struct PdfFonts {
 };
 
 struct PdfFile {
-  EngineVector<PdfObjectEntry> objects;  // in the order of the file
-  int32_t next_number = kFirstFree;
+  PdfObjects objects{kFirstFree};
+  EngineVector<int32_t> images;
+  EngineVector<PdfContent> contents;     // of the current page
   int32_t image_list = kFirstImageList;  // of the current page, as the next one
   int32_t content_list = kFirstContentList;
   EngineVector<PdfFonts> other_fonts;
-  int64_t offset = 0;     // bytes written so far
   int content_start = 0;  // in the page-text buffer
 };
 PdfFile g_file;
 
-void BeginObject(int32_t number, PdfObjectKind kind) {
-  g_file.objects.push_back({g_file.offset, number, kind});
+PdfObjects& FileOn(EngineStream& stream) {
+  g_file.objects.WriteTo(stream);
+  return g_file.objects;
 }
 
-// Writes into the file and keeps count.
-class FileWriter {
+int ResultOf(const PdfObjects& file) {
+  return file.IsWhole() ? 0 : Result(EngineError::kShortTransfer);
+}
+
+// The page-text buffer, whose text the caller copies into the file.
+class PageTextStream : public EngineStream {
  public:
-  explicit FileWriter(EngineStream& stream) : stream_(stream) {}
-
-  int Result() const { return failed_ ? dorvane::Result(EngineError::kShortTransfer) : 0; }
-
-  void Put(std::string_view text) {
-    const auto size = static_cast<int32_t>(text.size());
-    failed_ = failed_ || stream_.Write(text.data(), 1, size) != text.size();
-    g_file.offset += size;
+  uint32_t Write(const void* buffer, int32_t item_size, int32_t item_count) override {
+    PageTextPut({static_cast<const char*>(buffer), static_cast<size_t>(item_size * item_count)});
+    return static_cast<uint32_t>(item_count);
   }
-
-  [[gnu::format(printf, 2, 3)]] void Print(const char* format, ...) {
-    std::array<char, 256> text;
-    va_list arguments;
-    va_start(arguments, format);
-    const int length = std::vsnprintf(text.data(), text.size(), format, arguments);
-    va_end(arguments);
-    Put({text.data(), static_cast<size_t>(length)});
-  }
-
-  void Begin(int32_t number, PdfObjectKind kind = PdfObjectKind::kOther) {
-    BeginObject(number, kind);
-    Print("%d 0 obj\n", number);
-  }
-  void End() { Put("endobj\n"); }
-
-  void LengthObject(int32_t number, int64_t length) {
-    Begin(number);
-    Print("%lld\n", static_cast<long long>(length));
-    End();
-  }
-
- private:
-  EngineStream& stream_;
-  bool failed_ = false;
 };
 
 // ---- The start of the file ----
-
-void PdfHeaderCatalog(FileWriter& file) {
-  file.Put("%PDF-1.0\n");
-  file.Begin(kCatalog);
-  file.Print("<<\n/Type /Catalog\n/Pages %d 0 R\n>>\n", kPageTree);
-  file.End();
-}
 
 // What the fonts have in common. Readers know the letters of code page 1252 by the names of their
 // glyphs, and the widths of all letters in their own fonts.
@@ -131,7 +88,7 @@ struct FontCodes {
   const TextEncoding* widths = nullptr;
 };
 
-void PdfWidths(FileWriter& file, const StandardFont& font, const TextEncoding& encoding) {
+void PdfWidths(PdfObjects& file, const StandardFont& font, const TextEncoding& encoding) {
   file.Put("/FirstChar 0\n/LastChar 255\n/Widths [");
   for (size_t code = 0; code < encoding.like.size(); ++code) {
     file.Print(code % 16 == 0 ? "\n%d" : " %d", StdFontWidth(font, encoding.like[code]));
@@ -139,7 +96,7 @@ void PdfWidths(FileWriter& file, const StandardFont& font, const TextEncoding& e
   file.Put("\n]\n");
 }
 
-void PdfStdFonts(FileWriter& file, int32_t first, const FontCodes& codes) {
+void PdfStdFonts(PdfObjects& file, int32_t first, const FontCodes& codes) {
   int32_t font = 0;
   for (const char* name : kFontNames) {
     file.Begin(first + font++);
@@ -152,13 +109,13 @@ void PdfStdFonts(FileWriter& file, int32_t first, const FontCodes& codes) {
   }
 }
 
-void PdfProcSetObject(FileWriter& file) {
+void PdfProcSetObject(PdfObjects& file) {
   file.Begin(kProcedureSet);
   file.Put("[ /PDF /Text /ImageB /ImageC ]\n");
   file.End();
 }
 
-void PdfEncodingObject(FileWriter& file) {
+void PdfEncodingObject(PdfObjects& file) {
   file.Begin(kEncoding);
   file.Put("<<\n/Type /Encoding\n");
   file.Put(kEncodingStart);
@@ -170,23 +127,19 @@ void PdfEncodingObject(FileWriter& file) {
 // ---- Streams ----
 
 template <class Write>
-void PdfContentObject(FileWriter& file, PdfObjectKind layer, Write write) {
-  const int32_t number = g_file.next_number;
-  g_file.next_number += 2;
-  file.Begin(number, layer);
-  file.Print("<</Length %d 0 R\n>>\nstream\n", number + 1);
-  const int64_t start = g_file.offset;
+int32_t PdfStreamObject(PdfObjects& file, Write write) {
+  const int32_t number = file.BeginWithData();
+  file.Print("<</Length %d 0 R\n>>\n", number + 1);
+  file.BeginData();
   write();
-  const int64_t length = g_file.offset - start;
-  file.Put("endstream\n");
-  file.End();
-  file.LengthObject(number + 1, length);
+  file.EndData();
+  return number;
 }
 
 // ---- Other letters ----
 
 // Which letter each code stands for.
-void PdfToUnicode(FileWriter& file, const TextEncoding& encoding) {
+void PdfToUnicode(PdfObjects& file, const TextEncoding& encoding) {
   file.Put(
       "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
       "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
@@ -207,22 +160,21 @@ void PdfToUnicode(FileWriter& file, const TextEncoding& encoding) {
 }
 
 // The first of the fonts that have the page's letters. All pages with the same letters share them.
-int32_t PdfFontsOfPage(FileWriter& file, const DocPage& page) {
+int32_t PdfFontsOfPage(PdfObjects& file, const DocPage& page) {
   const TextEncoding encoding = EncodingOf(page);
   if (encoding.other_letters.empty()) return kFirstFont;
   const auto known = std::ranges::find(g_file.other_fonts, encoding.letters, &PdfFonts::letters);
   if (known != g_file.other_fonts.end()) return known->first;
 
-  FontCodes codes = {.encoding = g_file.next_number++, .to_unicode = g_file.next_number};
+  FontCodes codes = {.encoding = file.NewNumber()};
   file.Begin(codes.encoding);
   file.Put("<<\n/Type /Encoding\n/BaseEncoding /WinAnsiEncoding\n/Differences [");
   file.Put(encoding.other_letters);
   file.Put("\n]\n>>\n");
   file.End();
-  PdfContentObject(file, PdfObjectKind::kOther, [&] { PdfToUnicode(file, encoding); });
+  codes.to_unicode = PdfStreamObject(file, [&] { PdfToUnicode(file, encoding); });
   if (std::ranges::count(encoding.is_missing, true) > 0) codes.widths = &encoding;
-  const int32_t first = g_file.next_number;
-  g_file.next_number += std::ssize(kFontNames);
+  const int32_t first = file.NewNumber(std::ssize(kFontNames));
   PdfStdFonts(file, first, codes);
   g_file.other_fonts.push_back({encoding.letters, first});
   return first;
@@ -230,19 +182,26 @@ int32_t PdfFontsOfPage(FileWriter& file, const DocPage& page) {
 
 // ---- Pages ----
 
+template <class Write>
+void PdfContentObject(PdfObjects& file, PdfLayer layer, Write write) {
+  g_file.contents.push_back({PdfStreamObject(file, write), layer});
+}
+
 // What the other layers hold shrinks with the paper.
-void PdfPaperSize(FileWriter& file, double size_on_paper) {
-  PdfContentObject(file, PdfObjectKind::kPaperSize, [&] {
+void PdfPaperSize(PdfObjects& file, double size_on_paper) {
+  PdfContentObject(file, PdfLayer::kPaperSize, [&] {
     const FixedNumber scale(static_cast<float>(size_on_paper));
     file.Print("%s 0 0 %s 0 0 cm\n", scale.text, scale.text);
   });
 }
 
-void PdfPageObject(FileWriter& file, const DocPage& page) {
+void PdfPageObject(PdfObjects& file, const DocPage& page) {
   const int32_t first_font = PdfFontsOfPage(file, page);
-  file.Begin(g_file.next_number++, PdfObjectKind::kPage);
+  const int32_t number = file.NewNumber();
+  file.AddPage(number);
+  file.Begin(number);
   file.Print("<<\n/Type /Page\n/Parent %d 0 R\n/Resources\n<<\n/ProcSet %d 0 R\n/Font <<\n",
-             kPageTree, kProcedureSet);
+             PdfObjects::kPageTree, kProcedureSet);
   for (int32_t font = 1; font < 12; ++font) {
     file.Print("/F%d %d 0 R\n", font, first_font + font - 1);
   }
@@ -255,76 +214,22 @@ void PdfPageObject(FileWriter& file, const DocPage& page) {
   file.End();
 }
 
-void PdfXObjectDict(FileWriter& file) {
+void PdfXObjectDict(PdfObjects& file) {
   file.Begin(g_file.image_list);
   file.Put("<<\n");
-  for (const PdfObjectEntry& object : g_file.objects) {
-    if (object.kind != PdfObjectKind::kImage) continue;
-    file.Print("/im%d %d 0 R\n", object.number, object.number);
-  }
+  for (const int32_t image : g_file.images) file.Print("/im%d %d 0 R\n", image, image);
   file.Put(">>\n");
   file.End();
 }
 
-void PdfContentsArray(FileWriter& file) {
+void PdfContentsArray(PdfObjects& file) {
   file.Begin(g_file.content_list);
   file.Put("[ ");
-  for (const PdfObjectKind layer : {PdfObjectKind::kPaperSize, PdfObjectKind::kImagePlacement,
-                                    PdfObjectKind::kText, PdfObjectKind::kMaskPlacement}) {
-    for (PdfObjectEntry& object : g_file.objects) {
-      if (object.kind != layer) continue;
-      file.Print("%d 0 R ", object.number);
-      object.kind = PdfObjectKind::kListedContent;
-    }
-  }
+  std::ranges::stable_sort(g_file.contents, {}, &PdfContent::layer);
+  for (const PdfContent& content : g_file.contents) file.Print("%d 0 R ", content.number);
+  g_file.contents.clear();
   file.Put("]\n");
   file.End();
-}
-
-// ---- The end of the file ----
-
-void PdfPagesObject(FileWriter& file) {
-  constexpr int32_t kLongestLine = 71;
-  file.Begin(kPageTree);
-  file.Put("<<\n/Type /Pages\n/Kids [");
-  int32_t count = 0;
-  int64_t line_start = g_file.offset;
-  for (const PdfObjectEntry& object : g_file.objects) {
-    if (object.kind != PdfObjectKind::kPage) continue;
-    ++count;
-    const int64_t start = g_file.offset;
-    file.Print(" %d 0 R", object.number);
-    if (start - line_start < kLongestLine) {
-      file.Put("\n");
-    } else {
-      line_start = start;
-    }
-  }
-  file.Print(" ]\n/Count %d\n>>\n", count);
-  file.End();
-}
-
-void PdfInformation(FileWriter& file) {
-  constexpr const char* kProducer = "Lumetra(TM) https://lumetra.example";
-  file.Begin(kInformation);
-  file.Print("<<\n/Creator (%s)\n/Producer (%s)\n>>\n", kProducer, kProducer);
-  file.End();
-}
-
-void PdfXrefWrite(FileWriter& file) {
-  const int32_t count = g_file.next_number;
-  const auto start = static_cast<long long>(g_file.offset);
-  EngineVector<int64_t> offsets(static_cast<size_t>(count));
-  for (const PdfObjectEntry& object : g_file.objects) {
-    offsets[static_cast<size_t>(object.number)] = object.offset;
-  }
-  file.Print("xref\n0 %d\n0000000000 65535 f \n", count);
-  for (int32_t number = 1; number < count; ++number) {
-    const auto offset = static_cast<long long>(offsets[static_cast<size_t>(number)]);
-    file.Print(offset != 0 ? "%010lld 00000 n \n" : "%010lld 65535 f \n", offset);
-  }
-  file.Print("trailer\n<<\n/Size %d\n/Root %d 0 R\n/Info %d 0 R\n>>\nstartxref\n%lld\n%%%%EOF\n",
-             count, kCatalog, kInformation, start);
 }
 
 // ---- Pictures ----
@@ -357,10 +262,9 @@ const char* FilterOf(PictureCompression compression) {
   }
 }
 
-void PdfImageObject(FileWriter& file, const PictureInfo& picture) {
-  const int32_t number = g_file.next_number;
-  g_file.next_number += 2;
-  file.Begin(number, PdfObjectKind::kImage);
+void PdfImageObject(PdfObjects& file, const PictureInfo& picture) {
+  const int32_t number = file.BeginWithData();
+  g_file.images.push_back(number);
   file.Print("<<\n/Type /XObject\n/Subtype /Image\n/Name /im%d\n", number);
   file.Print("/Width %d\n/Height %d\n/BitsPerComponent %d\n", picture.width, picture.height,
              picture.depth);
@@ -390,7 +294,7 @@ void PdfImageObject(FileWriter& file, const PictureInfo& picture) {
   } else if (!is_mask) {
     file.Put("/ColorSpace /DeviceGray\n");
   }
-  file.Put(">>\nstream\n");
+  file.Put(">>\n");
 }
 
 int32_t TenthMm(int32_t pixels, int32_t page_resolution, int32_t own_resolution) {
@@ -399,81 +303,70 @@ int32_t TenthMm(int32_t pixels, int32_t page_resolution, int32_t own_resolution)
 }
 
 // Lays the last image onto the page.
-void PdfImagePlacement(FileWriter& file, const PictureInfo& picture) {
-  const int32_t image = g_file.next_number - 2;
+void PdfImagePlacement(PdfObjects& file, const PictureInfo& picture) {
   // The picture may have another resolution than the page that its place is told on.
   const DocPage& page = CurrentDocument().page;
   const PdfPoint corner =
       PdfPointAt(TenthMm(picture.left, page.x_resolution, picture.x_resolution),
                  TenthMm(picture.bottom, page.y_resolution, picture.y_resolution), page.box.Down());
-  const auto layer =
-      picture.depth == 1 ? PdfObjectKind::kMaskPlacement : PdfObjectKind::kImagePlacement;
+  const auto layer = picture.depth == 1 ? PdfLayer::kMaskPlacement : PdfLayer::kImagePlacement;
   PdfContentObject(file, layer, [&] {
     file.Print("q\n1 0 0 1 %s %s cm\n", PdfNumber(corner.x).text, PdfNumber(corner.y).text);
     file.Print("%s 0 0 %s 0 0 cm\n/im%d Do\nQ\n",
                PictureLength(picture.width, picture.x_resolution).text,
-               PictureLength(picture.height, picture.y_resolution).text, image);
+               PictureLength(picture.height, picture.y_resolution).text, g_file.images.back());
   });
 }
 
 }  // namespace
 
 int PdfDocumentBegin(EngineStream& stream, PdfStart start) {
-  FileWriter file(stream);
+  if (start == PdfStart::kFile) PdfDocumentFree();
+  PdfObjects& file = FileOn(stream);
   if (start == PdfStart::kFile) {
-    PdfDocumentFree();
-    PdfHeaderCatalog(file);
+    file.Start("1.0");
     PdfStdFonts(file, kFirstFont, {});
     PdfProcSetObject(file);
     PdfEncodingObject(file);
   } else {
-    g_file.content_list = g_file.next_number++;
-    g_file.image_list = g_file.next_number++;
+    g_file.content_list = file.NewNumber();
+    g_file.image_list = file.NewNumber();
   }
   if (!PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
   const DocPage& page = CurrentDocument().page;
   PdfPageObject(file, page);
   if (page.size_on_paper != 1) PdfPaperSize(file, page.size_on_paper);
-  return file.Result();
+  return ResultOf(file);
 }
 
 void PdfContentBegin() {
-  const int start = PageTextPending();
-  const int32_t number = g_file.next_number++;
-  BeginObject(number, PdfObjectKind::kText);
-  PageTextPrint("%d 0 obj\n<< /Length %d 0 R>>\nstream\n", number, number + 1);
+  static PageTextStream page_text;
+  PdfObjects& file = FileOn(page_text);
+  const int32_t number = file.BeginWithData();
+  g_file.contents.push_back({number, PdfLayer::kText});
+  file.Print("<< /Length %d 0 R>>\n", number + 1);
+  file.BeginData();
   g_file.content_start = PageTextPending();
-  g_file.offset += g_file.content_start - start;
 }
 
 void PdfContentEnd() {
-  const int end = PageTextPending();
-  const int length = end - g_file.content_start;
-  PageTextPut("endstream\nendobj\n");
-  const int length_start = PageTextPending();
-  g_file.offset += length_start - g_file.content_start;
-  const int32_t number = g_file.next_number++;
-  BeginObject(number, PdfObjectKind::kOther);
-  PageTextPrint("%d 0 obj\n%d\nendobj\n", number, length);
-  g_file.offset += PageTextPending() - length_start;
+  g_file.objects.Count(PageTextPending() - g_file.content_start);
+  g_file.objects.EndData();
 }
 
 int PdfImageFromStream(EngineStream& encoded, const PictureInfo& picture, EngineStream& stream) {
   if (!IsDecodable(picture.compression)) return Result(EngineError::kPictureCodingUnsupported);
   constexpr int32_t kBlock = 20'000;
-  FileWriter file(stream);
+  PdfObjects& file = FileOn(stream);
   PdfImageObject(file, picture);
-  const int64_t start = g_file.offset;
+  file.BeginData();
   EngineVector<char> block(kBlock);
   while (const uint32_t count = encoded.Read(block.data(), 1, kBlock)) {
     file.Put({block.data(), count});
   }
-  const int64_t length = g_file.offset - start;
-  file.Put("\nendstream\n");
-  file.End();
-  file.LengthObject(g_file.next_number - 1, length);
+  file.EndData("\n");
   PdfImagePlacement(file, picture);
-  return file.Result();
+  return ResultOf(file);
 }
 
 int PdfPagePicturesWrite(EngineStream& stream) {
@@ -487,20 +380,19 @@ int PdfPagePicturesWrite(EngineStream& stream) {
 }
 
 int PdfPageResourcesWrite(EngineStream& stream) {
-  FileWriter file(stream);
+  PdfObjects& file = FileOn(stream);
   PdfXObjectDict(file);
   PdfContentsArray(file);
-  return file.Result();
+  return ResultOf(file);
 }
 
 int PdfDocumentEnd(EngineStream& stream) {
   PageTextBufferFree();
-  FileWriter file(stream);
-  PdfPagesObject(file);
-  PdfInformation(file);
-  PdfXrefWrite(file);
+  PdfObjects& file = FileOn(stream);
+  file.Finish({.information = kInformation});
+  const int result = ResultOf(file);
   PdfDocumentFree();
-  return file.Result();
+  return result;
 }
 
 void PdfDocumentFree() {

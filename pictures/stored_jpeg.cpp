@@ -1,0 +1,121 @@
+#include <algorithm>
+#include <string_view>
+
+#include "pictures/file_numbers.h"
+#include "pictures/jpeg_orientation.h"
+#include "pictures/stored_picture.h"
+
+namespace dorvane {
+namespace {
+
+constexpr uint8_t kJpegMarker = 0xFF;
+
+// A JPEG consists of parts that begin with a marker.
+struct JpegPart {
+  enum Kind : uint8_t {  // stands behind it
+    kBaseline = 0xC0,
+    kProgressive = 0xC2,
+    kHuffmanTables = 0xC4,
+    kReserved = 0xC8,
+    kArithmeticTables = 0xCC,
+    kLastFrame = 0xCF,
+    kFirstRestart = 0xD0,
+    kLastRestart = 0xD7,
+    kStart = 0xD8,
+    kEnd = 0xD9,
+    kPixels = 0xDA,
+    kResolution = 0xE0,
+    kColourProfile = 0xE2,
+    kInks = 0xEE,
+    kLastNotes = 0xEF,
+    kComment = 0xFE,
+  };
+
+  // The size and the colours of the picture.
+  bool IsFrame() const {
+    return kind >= kBaseline && kind <= kLastFrame && kind != kHuffmanTables && kind != kReserved &&
+           kind != kArithmeticTables;
+  }
+  bool IsNote() const {
+    return kind == kComment || (kind > kResolution && kind <= kLastNotes && kind != kInks);
+  }
+
+  uint8_t kind;
+  std::span<const uint8_t> bytes, content;  // all of them, and those of its header
+};
+
+// Markers of some kinds stand between pixels.
+size_t SizeOfPixels(std::span<const uint8_t> jpeg) {
+  for (auto i = jpeg.begin();; ++i) {
+    i = std::find(i, jpeg.end(), kJpegMarker);
+    if (jpeg.end() - i < 2) return jpeg.size();
+    const uint8_t kind = i[1];
+    const bool goes_on = kind == 0 || kind == kJpegMarker ||
+                         (kind >= JpegPart::kFirstRestart && kind <= JpegPart::kLastRestart);
+    if (!goes_on) return static_cast<size_t>(i - jpeg.begin());
+  }
+}
+
+// The first one of what is left; the end where there is none.
+JpegPart TakeJpegPart(std::span<const uint8_t>& left) {
+  constexpr size_t kMarkerSize = 2, kHeader = 4;
+  while (left.size() > 1 && left[0] == kJpegMarker && left[1] == kJpegMarker) {
+    left = left.subspan(1);  // filled up
+  }
+  if (left.size() < kHeader || left[0] != kJpegMarker) return {JpegPart::kEnd, {}, {}};
+  size_t size = kMarkerSize + NumberAt(left, kMarkerSize, 2, ByteOrder::kHighFirst);
+  size = std::clamp(size, kHeader, left.size());
+  JpegPart part = {left[1], {}, left.subspan(kHeader, size - kHeader)};
+  if (part.kind == JpegPart::kPixels) size += SizeOfPixels(left.subspan(size));
+  part.bytes = left.first(size);
+  left = left.subspan(size);
+  return part;
+}
+
+void TakeFrame(const JpegPart& frame, StoredPicture& picture) {
+  const auto number = [&frame](size_t place, size_t size) {
+    return static_cast<int32_t>(NumberAt(frame.content, place, size, ByteOrder::kHighFirst));
+  };
+  picture.bits = number(0, 1);
+  picture.height = number(1, 2);
+  picture.width = number(3, 2);
+  picture.channels = number(5, 1);
+  const bool is_known = frame.kind <= JpegPart::kProgressive && picture.bits == 8 &&
+                        picture.height > 0 && picture.channels != 2 && picture.channels <= 4;
+  if (is_known) picture.coding = PictureCoding::kJpeg;
+  const bool is_rgb = number(6, 1) == 'R' && number(9, 1) == 'G' && number(12, 1) == 'B';
+  if (is_rgb) picture.has_brightness = false;
+}
+
+// A part of the profile stands behind its number and how many there are.
+void TakeProfile(std::span<const uint8_t> content, std::vector<uint8_t>& profile) {
+  constexpr std::string_view kName("ICC_PROFILE\0", 12);
+  constexpr size_t kHeader = kName.size() + 2;
+  if (content.size() < kHeader || !std::equal(kName.begin(), kName.end(), content.begin())) return;
+  content = content.subspan(kHeader);
+  profile.insert(profile.end(), content.begin(), content.end());
+}
+
+}  // namespace
+
+// Files of telephones go on behind the picture, with others that have notes of their own.
+StoredPicture StoredJpeg(std::span<const uint8_t> jpeg) {
+  StoredPicture picture;
+  picture.orientation = JpegOrientation(jpeg);
+  picture.data.reserve(jpeg.size());
+  picture.data = {kJpegMarker, JpegPart::kStart};
+  bool has_inks = false;
+  std::span<const uint8_t> left = jpeg.subspan(std::min(picture.data.size(), jpeg.size()));
+  for (JpegPart part = TakeJpegPart(left); part.kind != JpegPart::kEnd; part = TakeJpegPart(left)) {
+    if (part.IsFrame()) TakeFrame(part, picture);
+    if (part.kind == JpegPart::kColourProfile) TakeProfile(part.content, picture.profile);
+    has_inks |= part.kind == JpegPart::kInks;
+    if (part.IsNote()) continue;
+    picture.data.insert(picture.data.end(), part.bytes.begin(), part.bytes.end());
+  }
+  picture.data.insert(picture.data.end(), {kJpegMarker, JpegPart::kEnd});
+  picture.is_negative = has_inks && picture.channels == 4;
+  return picture;
+}
+
+}  // namespace dorvane
