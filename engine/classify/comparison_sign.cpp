@@ -102,7 +102,7 @@ void ReadComparisonSign(Letter& letter) {
   const int code = IsCrossedOut(rows, box.Width()) ? kNotEqual : SignAboveBar(rows, box.Width());
   ByteMap scratch;
   if (code == 0 || !HasSingleStrokes(LetterGlyph(letter, scratch))) return;
-  LetterReadAs(letter, CodeText(code), kFromClassifier);
+  if (!LetterReadAs(letter, CodeText(code), kFromClassifier)) return;
   GuessSetConfidence(*letter.guesses, kClear, kFromClassifier);
 }
 

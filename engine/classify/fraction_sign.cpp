@@ -141,7 +141,7 @@ std::string_view StackedFractionIn(const ByteMap& glyph) {
 void ReadAsFraction(Letter& letter, std::string_view text) {
   constexpr int kClear = 700;
   const int code = FractionSignOf(text);
-  LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier);
+  if (!LetterReadAs(letter, code != 0 ? CodeText(code) : text, kFromClassifier)) return;
   const int confidence = std::max<int>(letter.guesses->confidence, kClear);
   GuessSetConfidence(*letter.guesses, confidence, kFromClassifier);
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/classify/character_codes.h"
@@ -53,13 +54,13 @@ TEST(FractionSign, ItsBarMayBeLevel) {
     int gap;  // rows between the bar and the lower figure
     bool has_bar;
     std::string text;
-  } kCases[] = {{U"1", U"2", 3, true, "\xBD"},
-                {U"1", U"2", 0, true, "\xBD"},
-                {U"3", U"4", 3, true, "\xBE"},
-                {U"5", U"2", 3, true, "6"},
-                {U"1", U"2", 3, false, "6"}};
+    std::string_view allowed = {};  // by the zone; empty: all
+  } kCases[] = {{U"1", U"2", 3, true, "\xBD"},   {U"1", U"2", 0, true, "\xBD"},
+                {U"3", U"4", 3, true, "\xBE"},   {U"5", U"2", 3, true, "6"},
+                {U"3", U"4", 3, true, "6", "6"}, {U"1", U"2", 3, false, "6"}};
   testkit::Font font({.font = testkit::InstalledFont("CMU Serif"), .points = 7}, 300);
-  for (const auto& [above, below, gap, has_bar, text] : kCases) {
+  for (const auto& [above, below, gap, has_bar, text, allowed] : kCases) {
+    CharacterSetSelect(0, allowed);
     const auto draw = [&font](const char32_t* figure) {
       return testkit::GlyphFromImage(Worn(font.Draw(figure, 3).ink, testkit::kCleanScan, 1));
     };
@@ -77,9 +78,11 @@ TEST(FractionSign, ItsBarMayBeLevel) {
     if (has_bar) std::fill_n(letter.glyph.Row(upper.height + 3), kBar * width, 1);
     put(lower, letter.glyph.height - lower.height);
     letter.box = {0, 0, width - 1, letter.glyph.height - 1};
-    GuessInsertCode(letter, '6', 200, kFromClassifier);
+    constexpr int kDoubtful = 200;
+    GuessInsertCode(letter, '6', kDoubtful, kFromClassifier);
     ReadStackedFraction(letter);
     EXPECT_EQ(letter.Text(), text) << gap;
+    EXPECT_EQ(LetterTopConfidence(&letter) == kDoubtful, text == "6") << gap;
     LetterFreeContents(letter);
   }
   WornGlyphNetsFree();

@@ -306,15 +306,16 @@ void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources) {
   letter.guesses = guess;
 }
 
-void LetterReadAs(Letter& letter, std::string_view text, uint16_t sources) {
+bool LetterReadAs(Letter& letter, std::string_view text, uint16_t sources) {
   const uint16_t confidence = letter.guesses != nullptr ? letter.guesses->confidence : uint16_t{0};
   Guess* guess = LetterFindGuess(letter, text);
   if (guess == nullptr) guess = GuessInsert(letter, text, nullptr, confidence, sources);
-  if (guess == nullptr) return;
+  if (guess == nullptr) return false;
   LetterDetachGuess(letter, guess);
   GuessSetConfidence(*guess, std::max(confidence, guess->confidence), sources);
   guess->next = letter.guesses;
   letter.guesses = guess;
+  return true;
 }
 
 int LetterPreferGuess(Letter& letter, Guess* winner, Guess* loser, int code) {

@@ -210,9 +210,9 @@ void LetterInsertGuessChain(Letter& letter, Guess* chain);  // so far only for t
 void LetterSortGuesses(Letter& letter);
 void LetterMakeFirstGuess(Letter& letter, Guess* guess, uint16_t sources);
 
-// Puts a reading before all others, as sure as the first of them was. Does nothing when the
-// character set doesn't know it.
-void LetterReadAs(Letter& letter, std::string_view text, uint16_t sources);
+// Puts a reading before all others, as sure as the first of them was. False, with nothing done, when
+// the character set doesn't know it.
+bool LetterReadAs(Letter& letter, std::string_view text, uint16_t sources);
 
 // Lets one reading win over another: the winner (or a new reading of `code` when there is none)
 // takes the higher confidence, the loser keeps four fifths. Returns the first guess's confidence.
