@@ -139,7 +139,7 @@ TEST_F(LanguageSetupTest, VietnameseWordsComeFromTheHost) {
 std::u16string WithoutLookalikes(std::u16string_view text) {
   std::vector<LETTER> letters(text.size());
   for (size_t i = 0; i < text.size(); ++i) letters[i].code = text[i];
-  FixCyrillicLookalikes(letters);
+  FixCyrillicLookalikes(letters, HostPage{PageScan()});
   std::u16string result;
   for (const LETTER& letter : letters) result += letter.code;
   return result;

@@ -322,7 +322,7 @@ void PageDriver::CheckLetters(const CPage& page) {
   LETTER* first = letters_.GetText(&count);
   TraceMessage(kDriver, kLogInformation, "nLetters: %d", count);
   const std::span<LETTER> letters(first, static_cast<size_t>(count));
-  if (dvn_fix_cyrillic != 0) FixCyrillicLookalikes(letters);
+  if (dvn_fix_cyrillic != 0) FixCyrillicLookalikes(letters, page);
   HostFile unknown_words;
   if (_save_suspect1F.IsSet()) {
     const char* path = page.GetPathName();

@@ -1121,9 +1121,10 @@ TEST(Reading, AZoneHasOnlyCharactersThatItAllows) {
 }
 
 // With "~" for what stays unread.
-std::string ReadWithCharacters(const testkit::TextPage& drawn, const char16_t* allowed) {
+std::string ReadWithCharacters(const testkit::TextPage& drawn, const char16_t* allowed,
+                               HostLanguage language = HostLanguage::kEnglish) {
   HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
-  page.EnableLanguage(HostLanguage::kEnglish);
+  page.EnableLanguage(language);
   page.AddZone(page.Area(), page.AddCharacterSet(allowed));
   CLetterCont letters;
   EXPECT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
@@ -1168,6 +1169,17 @@ TEST(Reading, ARuleToWriteOnHasUnderscoresOnlyWhereTheZoneAllowsThem) {
   }
   EXPECT_EQ(ReadWithCharacters(drawn, u"0123456789"), "4821\n1998   2004\n77350\n");
   EXPECT_TRUE(ReadWithCharacters(drawn, u"0123456789_").starts_with("4821 ____"));
+  DorvaneQuit();
+}
+
+TEST(Reading, CodesInRussianTextAreLatinWhereTheZoneAllowsNoOtherLetters) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage page = testkit::DrawText("HE 12\nBOT\n");
+  const auto read = [&page](const char16_t* allowed) {
+    return ReadWithCharacters(page, allowed, HostLanguage::kRussian);
+  };
+  EXPECT_EQ(read(u"BEHOT12"), "HE 12\nBOT\n");
+  EXPECT_EQ(read(u"ВЕНОТ12"), "НЕ 12\nВОТ\n");
   DorvaneQuit();
 }
 

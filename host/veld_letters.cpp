@@ -358,8 +358,7 @@ LETTER LetterMaker::OnHostImage(LETTER letter) const {
 void LetterMaker::HandOver() {
   if (is_vietnamese_) {
     RestoreVietnameseCapitals(letters_, [this](const LETTER& letter, char16_t character) {
-      return letter.zone >= page_.OCRZoneCount() ||
-             ZoneAllows(page_.OCRZone(letter.zone), character);
+      return ZoneAllows(page_, letter, character);
     });
   }
   for (LETTER& letter : letters_) letter = OnHostImage(letter);

@@ -10,6 +10,7 @@
 #include "host/customisation.h"
 #include "host/host_log.h"
 #include "host/language_setup.h"
+#include "host/zones.h"
 
 namespace dorvane {
 namespace {
@@ -166,15 +167,15 @@ bool IsOfLatinWord(std::span<const LETTER> letters, std::span<const LETTER> run,
          });
 }
 
-void ReplaceLookalikes(std::span<LETTER> run, const CyrillicAlphabets& alphabets) {
+void ReplaceLookalikes(std::span<LETTER> run, const CyrillicAlphabets& alphabets,
+                       const CPage& page) {
   for (LETTER& letter : run) {
     const Lookalike* found = FindLookalike(letter.code);
     if (found == nullptr) continue;
-    if (alphabets.Has(found->alphabet)) {
-      letter.code = found->cyrillic;
-    } else if (found->latin == 's') {
-      letter.code = kSmallZe;
-    }
+    const char16_t cyrillic = alphabets.Has(found->alphabet) ? found->cyrillic
+                              : found->latin == 's'          ? kSmallZe
+                                                             : letter.code;
+    if (ZoneAllows(page, letter, cyrillic)) letter.code = cyrillic;
   }
 }
 
@@ -306,7 +307,7 @@ void NoteUnknownWord(std::span<const LETTER> letters, std::FILE* file) {
 
 }  // namespace
 
-void FixCyrillicLookalikes(std::span<LETTER> letters) {
+void FixCyrillicLookalikes(std::span<LETTER> letters, const CPage& page) {
   bool is_cyrillic = false;
   for (int32_t language = 30; language <= 38; ++language) {
     is_cyrillic |= IsLanguageEnabled(language);
@@ -321,8 +322,9 @@ void FixCyrillicLookalikes(std::span<LETTER> letters) {
       continue;
     }
     const std::span<LETTER> run(letter, run_end);
-    if (IsForeignRun(run) && !IsOfLatinWord(letters, run, alphabets))
-      ReplaceLookalikes(run, alphabets);
+    if (IsForeignRun(run) && !IsOfLatinWord(letters, run, alphabets)) {
+      ReplaceLookalikes(run, alphabets, page);
+    }
     letter = run_end;
   }
 }

@@ -11,8 +11,8 @@
 
 namespace dorvane {
 
-// Does nothing unless the page has a Cyrillic language.
-void FixCyrillicLookalikes(std::span<LETTER> letters);
+// Does nothing unless the page has a Cyrillic language, nor where a zone refuses its letters.
+void FixCyrillicLookalikes(std::span<LETTER> letters, const CPage& page);
 
 // Marks the letters of known words as verified. A word that is only known in parts is split at its
 // hyphens. Without a checker all words count as known. `unknown_words` takes the others, one a line

@@ -142,8 +142,9 @@ HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page) {
   return TraceReturn("SetRegionIntoDorvane", result);
 }
 
-bool ZoneAllows(const CZone& zone, char16_t character) {
-  const ZoneFilter* filter = FindFilter(zone);
+bool ZoneAllows(const CPage& page, const LETTER& letter, char16_t character) {
+  if (letter.zone >= page.OCRZoneCount()) return true;  // a zone that was found
+  const ZoneFilter* filter = FindFilter(page.OCRZone(letter.zone));
   return filter == nullptr || filter->characters.find(character) != std::u16string::npos;
 }
 

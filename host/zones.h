@@ -15,8 +15,9 @@ inline bool IsReadHere(const CZone& zone) {
 // kNoTextZones when the page has none. After a refusal the zones made so far are still there.
 HostResult SetRegionIntoDorvane(PageHandle handle, const CPage& page);
 
-// A zone may allow only some characters. Their filters end with the page.
-bool ZoneAllows(const CZone& zone, char16_t character);
+// Whether a letter may be read as this character: its zone may allow only some. Their filters end
+// with the page.
+bool ZoneAllows(const CPage& page, const LETTER& letter, char16_t character);
 void FreeZoneFilters();
 
 // The engine has ended, and its filters with it.
