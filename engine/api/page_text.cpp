@@ -80,7 +80,6 @@ std::unique_ptr<const BeforeText> g_before_text;  // while the page is incomplet
 void DropLoadedText() {
   PageDocumentClear();
   VeldTextReaderReset();
-  if (g_before_text == nullptr) return;
   static_cast<DocumentHead&>(CurrentDocument()) = g_before_text->head;
   SettingSet(Setting::kPlainLayout, g_before_text->plain_layout);
   SettingSet(Setting::kKeepZoneLayout, g_before_text->keep_zone_layout);
@@ -135,8 +134,10 @@ int LoadPageText(EngineStream& stream, bool starts_page) {
   if (starts_page) {
     if (PageDocumentHasPage()) return Result(EngineError::kNothingToOutput);
     VeldTextReaderReset();
-    g_before_text = std::make_unique<BeforeText>();
+    g_before_text.reset();
   }
+  // Hosts may go on with the pieces of a text that was refused.
+  if (g_before_text == nullptr) g_before_text = std::make_unique<BeforeText>();
   bool is_complete = false;
   for (int byte = 0; !is_complete && (byte = stream.GetByte()) >= 0;) {
     is_complete = VeldTextRead(static_cast<uint8_t>(byte));

@@ -205,9 +205,11 @@ TEST_F(PageText, DamagedTextIsForgotten) {
   PageDocumentNewPage();
   SettingSet(Setting::kBoxesInPixels, 1);
   const std::string first = stored.substr(0, stored.size() / 2), second = "[f;900;x]";
-  testkit::DataStream first_piece(first), second_piece(second), whole(stored);
+  const std::string rest = stored.substr(stored.find("[f;"));
+  testkit::DataStream first_piece(first), second_piece(second), third_piece(rest), whole(stored);
   EXPECT_EQ(LoadPageText(first_piece, true), 1);
   EXPECT_EQ(LoadPageText(second_piece, false), Result(EngineError::kMalformedData));
+  EXPECT_EQ(LoadPageText(third_piece, false), Result(EngineError::kMalformedData));
   EXPECT_EQ(StatusGet(StatusWord::kFatalStep), static_cast<int>(FatalStepCode::kBadPageTextToken));
   EXPECT_EQ(SettingGet(Setting::kBoxesInPixels), 1);
   EXPECT_EQ(CurrentDocument().highest_font, 0);
