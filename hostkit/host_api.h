@@ -259,7 +259,7 @@ class CLetterCont {
   void AddLineEnd();
 
   void Append(const CLetterCont& page);  // its letters, behind these; all of them or, thrown, none
-  void KeepFirst(int32_t count);         // takes the others out
+  void KeepFirst(int32_t count);         // takes the others out, if there are any
 
   LETTER* GetText(int32_t* count);  // may be changed in place; holds until the next one is added
 

@@ -209,6 +209,9 @@ TEST(Letters, AlternativesKeepTheirOrder) {
     EXPECT_EQ(read.at(i).alternatives, (std::vector<std::string>{"fi", "l", "I"}));
     EXPECT_EQ(read.at(i + 1).alternatives, (std::vector<std::string>{"0"}));
   }
+  book.KeepFirst(1);
+  book.KeepFirst(2);
+  EXPECT_EQ(LettersOf(book, page).size(), 1u);
   EXPECT_EQ(read[0].confidence, 10);
   EXPECT_FALSE(read[0].verified);
   EXPECT_TRUE(read[1].verified);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <limits>
 
@@ -39,7 +40,7 @@ void CLetterCont::Append(const CLetterCont& page) {
 }
 
 void CLetterCont::KeepFirst(int32_t count) {
-  letters_.resize(static_cast<size_t>(count));
+  letters_.resize(std::min(letters_.size(), static_cast<size_t>(count)));
 }
 
 LETTER* CLetterCont::GetText(int32_t* count) {
