@@ -22,6 +22,7 @@
 #include "testkit/reading_score.h"
 #include "testkit/source_path.h"
 #include "testkit/wear.h"
+#include "testkit/word_host.h"
 
 namespace dorvane {
 namespace {
@@ -1169,6 +1170,18 @@ TEST(Reading, ARuleToWriteOnHasUnderscoresOnlyWhereTheZoneAllowsThem) {
   }
   EXPECT_EQ(ReadWithCharacters(drawn, u"0123456789"), "4821\n1998   2004\n77350\n");
   EXPECT_TRUE(ReadWithCharacters(drawn, u"0123456789_").starts_with("4821 ____"));
+  DorvaneQuit();
+}
+
+TEST(Reading, AHyphenThatTheHostHasAcceptedStandsThoughTheZoneRefusesIt) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage page = testkit::DrawText("We are here and re-\nading\n");
+  EXPECT_EQ(ReadWithCharacters(page, u"Wadeghinr"), "We are here and re~\nading\n");
+  testkit::WordHost host({}, true);
+  host.reads = [&host] {  // what it was shown
+    return host.questions.back().substr(1, host.questions.back().size() - 2);
+  };
+  EXPECT_EQ(ReadWithCharacters(page, u"Wadeghinr"), "We are here and re-\nading\n");
   DorvaneQuit();
 }
 

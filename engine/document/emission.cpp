@@ -101,16 +101,10 @@ bool HasReading(const WordChunk& word) {
   return letter != nullptr;
 }
 
-bool IsRefused(uint8_t code) {
-  return CharIsRefused(code == kSoftHyphen ? '-' : code);
-}
-
-// What stands for characters in a reading is written, but no soft hyphen, unless it's refused as
-// any other.
+// What stands for characters in a reading, but for the soft hyphen, is written.
 bool IsWritten(char character) {
   const auto code = static_cast<uint8_t>(character);
-  const bool is_soft_hyphen = code == kSoftHyphen && !IsRefused(code);
-  return code != kRejectedCode && !is_soft_hyphen && !VeldCharIsBlank(code);
+  return code != kRejectedCode && code != kSoftHyphen && !VeldCharIsBlank(code);
 }
 
 int CountCharacters(const WordChunk& word) {
@@ -240,6 +234,15 @@ void DropRefusedFillers(WordChunk& word) {
   }
 }
 
+// Soft hyphens aren't written. A refused one is, to be taken out with the other marks.
+void WriteRefusedHyphens(const WordChunk& word) {
+  if (!CharIsRefused('-')) return;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (letter->guesses == nullptr) continue;
+    std::ranges::replace(letter->guesses->text, static_cast<char>(kSoftHyphen), '-');
+  }
+}
+
 // A word of marks that nobody could read is one unrecognised character.
 void CollapseUnreadable(WordChunk& word) {
   constexpr uint16_t kDoubtful = 0x1;
@@ -332,10 +335,10 @@ void SendReading(const Letter& letter, bool marks_uncertain) {
     const char character = text[i];
     if (marks_uncertain && guess.confidence < g_emission.lowest_confidence) SendToken('Q');
     SendBoxAndConfidence(BoxOfPart(letter.box, i, text.size()), guess.confidence);
-    if (IsWritten(character)) {
-      VeldCharAdd(static_cast<uint8_t>(character));
-    } else if (static_cast<uint8_t>(character) == kSoftHyphen) {
+    if (static_cast<uint8_t>(character) == kSoftHyphen) {
       SendToken('H');
+    } else if (IsWritten(character)) {
+      VeldCharAdd(static_cast<uint8_t>(character));
     }
   }
 }
@@ -389,6 +392,7 @@ void EmitWord(WordChunk& word) {
   if (!is_hosts) {
     DropRefusedFillers(word);
     if (word.letters == nullptr) return;
+    WriteRefusedHyphens(word);
     CollapseUnreadable(word);
   }
   const int read_in = word.zone_id;
@@ -519,7 +523,7 @@ void TakeOutRefusedMarks() {
     for (DocChar& character : zone.characters) {
       if (character.is_hosts) continue;
       SelectLanguageOf(zone, character);
-      if (!IsRefused(character.code)) continue;
+      if (!CharIsRefused(character.code)) continue;
       character.code = kUnrecognisedCode;
       character.confidence = 0;
     }
