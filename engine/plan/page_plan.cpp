@@ -372,7 +372,7 @@ class Planner {
         if (verdict.are_columns && place.is_inset && !AreOfProse(found.columns)) {
           verdict = {false, "rows of an inset", {}};
         }
-        if (verdict.are_columns && IsBetweenWords(found.columns)) {
+        if (verdict.are_columns && IsBetweenWords(found.columns, typed_)) {
           blanks.push_back(found.columns.gutter);
           continue;
         }
@@ -648,7 +648,7 @@ class Planner {
     const bool are_lines = 2 * words_before >= 3 * end && 2 * words_behind >= 3 * begin &&
                            width >= kNarrowestColumn * size_ * (end + begin);
     return are_lines && std::min(end, begin) >= kFewestOfColumn && end + begin >= kFewestOfBoth &&
-           4 * (end + begin) >= 3 * std::ssize(lines) && !IsBetweenWords(pair);
+           4 * (end + begin) >= 3 * std::ssize(lines) && !IsBetweenWords(pair, typed_);
   }
 
   // False if there was nothing to part. Rows of dots that stand below one another would come apart
@@ -759,6 +759,7 @@ class Planner {
   PagePlan& plan_;
   EngineVector<Rect> pictures_;
   const RectList boxes_;
+  mutable TypedPitches typed_;
   EngineVector<const Fragment*> starts_;  // at which lines were parted
   EngineVector<Rect> edged_gutters_;      // see HasEdges
   EngineVector<TextCells> insets_;        // that are still to be read

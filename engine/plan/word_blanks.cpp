@@ -15,17 +15,12 @@ namespace {
 
 // In typed text the blanks of many lines stand below one another by chance, as in a listing whose
 // lines begin with the same word. Columns stand further apart.
-bool IsTypedBlank(const ColumnPair& pair) {
+bool IsTypedBlank(const ColumnPair& pair, TypedPitches& typed) {
   constexpr double kWidestBlank = 1.7;  // in places
   const Rect& gutter = pair.gutter.box;
   return std::ranges::all_of(std::array{&pair.left, &pair.right}, [&](const auto* side) {
-    if (side->empty()) return true;  // its lines go on across the gutter
-    double pitch = 0;
-    const EngineVector<TypedPlaces> lines =
-        TypedPlacesOf(BuildZoneLines(side->front().zone), pitch);
-    const ptrdiff_t typed =
-        std::ranges::count_if(lines, [](const TypedPlaces& places) { return !places.IsNone(); });
-    return 2 * typed > std::ssize(lines) && gutter.Width() < kWidestBlank * pitch;
+    return side->empty() ||  // its lines go on across the gutter
+           gutter.Width() < kWidestBlank * typed.Of(side->front().zone);
   });
 }
 
@@ -52,8 +47,18 @@ bool IsRiver(const ColumnPair& pair) {
 
 }  // namespace
 
-bool IsBetweenWords(const ColumnPair& pair) {
-  return IsTypedBlank(pair) || IsRiver(pair);
+double TypedPitches::Of(int zone) {
+  const auto known = std::ranges::find(known_, zone, &std::pair<int, double>::first);
+  if (known != known_.end()) return known->second;
+  double pitch = 0;
+  const EngineVector<TypedPlaces> lines = TypedPlacesOf(BuildZoneLines(zone), pitch);
+  const ptrdiff_t typed =
+      std::ranges::count_if(lines, [](const TypedPlaces& places) { return !places.IsNone(); });
+  return known_.emplace_back(zone, 2 * typed > std::ssize(lines) ? pitch : 0).second;
+}
+
+bool IsBetweenWords(const ColumnPair& pair, TypedPitches& typed) {
+  return IsTypedBlank(pair, typed) || IsRiver(pair);
 }
 
 // The gap is still far wider than the spaces between their words, and behind it stand letters at

@@ -60,6 +60,8 @@ bool IsSortedList(const EngineVector<FirstLetters>& columns) {
   EngineVector<LetterLook> known;
   int alike = 0, scattered = 0;
   bool changes = false;  // within a column: that of "the house, the key" doesn't
+  ptrdiff_t left = 0;
+  for (const FirstLetters& column : columns) left += std::ssize(column);
   for (const FirstLetters& column : columns) {
     for (Fragment* const letter : column) {
       const LetterLook look(*letter);
@@ -74,6 +76,7 @@ bool IsSortedList(const EngineVector<FirstLetters>& columns) {
         changes |= letter != column.front();
       }
       known.push_back(look);
+      if (scattered > 0 && alike + --left <= kOrder * scattered) return false;
     }
   }
   const bool is_marked = alike + 1 == std::ssize(known);  // with the same sign at each entry
