@@ -473,6 +473,21 @@ bool HoldFiguresOfRows(const TextCells& left, const TextCells& right) {
 
 }  // namespace
 
+// How the columns on both sides of a gutter are read. Only pairs that are alike ask, but then many.
+class OrderOfColumns {
+ public:
+  explicit OrderOfColumns(const EngineVector<TextColumn>& columns) : columns_(columns) {}
+
+  ReadingOrder Find() {
+    if (!order_) order_ = OrderOfShortLines(columns_);
+    return *order_;
+  }
+
+ private:
+  const EngineVector<TextColumn>& columns_;
+  std::optional<ReadingOrder> order_;
+};
+
 EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across) {
   EngineVector<std::pair<int32_t, int>> edges;  // and how many cells more there are from there on
   EngineVector<int32_t> lines;
@@ -527,8 +542,7 @@ ColumnJudge::ColumnJudge(const TextCells& page)
 // another of them has the row.
 ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
                                    const TextColumn& b, const TextColumn& other_table,
-                                   const EngineVector<TextColumn>& columns,
-                                   bool is_of_lists) const {
+                                   OrderOfColumns& order_of_columns, bool is_of_lists) const {
   switch (RulingBetween(a, b)) {
     case Ruling::kBoxes:
       return Columns("boxes");
@@ -579,7 +593,7 @@ ColumnVerdict ColumnJudge::Compare(const TextColumn& table, const TextColumn& a,
   if (IsLoose(a)) return Table("loose rows");
   if (AreInBoldBeside(a, b) || AreInBoldBeside(b, a)) return Table("one side in bold");
   if (HasNumbersAlone(a, b)) return Table("numbers beside words");
-  const ReadingOrder order = OrderOfShortLines(columns);
+  const ReadingOrder order = order_of_columns.Find();
   const bool are_rows = (order == ReadingOrder::kAcross && !a.runs_on && !b.runs_on) ||
                         (order == ReadingOrder::kByRows && AreWholeRows(a, b));
   return are_rows ? Table("whole rows") : Columns(kAlike);
@@ -650,7 +664,8 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
   }
   const TextColumn &a = *nearest, &b = *next_whole;
   if (RowBondOf(a, b) == RowBond::kSure) return Table("rows that keep step");
-  const ColumnVerdict verdict = Compare(table, a, b, other_side, columns, place.is_of_lists);
+  OrderOfColumns order(columns);
+  const ColumnVerdict verdict = Compare(table, a, b, other_side, order, place.is_of_lists);
   if (verdict.reason != kAlike) return verdict;
   // Names of a list may go on beside the midst of a text, but hardly numbers.
   const ptrdiff_t numbers = std::ranges::count_if(b.lines, &TextCell::holds_number);
@@ -662,7 +677,7 @@ ColumnVerdict ColumnJudge::JudgeLines(const TextColumn& table, const TextColumn&
     const TextColumn& column = *next;
     next = std::find_if(std::next(next), columns.end(), is_whole);
     if (next == columns.end()) break;
-    const ColumnVerdict other = Compare(column, column, *next, *next, columns, place.is_of_lists);
+    const ColumnVerdict other = Compare(column, column, *next, *next, order, place.is_of_lists);
     if (!other.are_columns) return other;
   }
   return verdict;

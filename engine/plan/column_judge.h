@@ -35,6 +35,8 @@ struct GutterPlace {
   bool is_in_midst = false;  // text at its right begins beside the midst of that at its left
 };
 
+class OrderOfColumns;
+
 class ColumnJudge {
  public:
   explicit ColumnJudge(const TextCells& page);
@@ -60,7 +62,7 @@ class ColumnJudge {
                            const EngineVector<TextColumn>& columns, size_t middle,
                            const GutterPlace& place) const;
   ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
-                        const TextColumn& other_table, const EngineVector<TextColumn>& columns,
+                        const TextColumn& other_table, OrderOfColumns& order,
                         bool is_of_lists) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 

@@ -19,6 +19,7 @@
 #include "engine/plan/side_panel.h"
 #include "engine/plan/word_blanks.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/prep_abort.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
@@ -131,6 +132,7 @@ class Planner {
   }
 
   void Part(TextCells cells, Place place) {
+    PrepCheckAbort();
     TextRows rows = PlanRows(cells);
     while (const std::optional<ColumnPair> narrow = FindNarrowGutter(rows)) {
       if (IsBetweenEdges(rows, *narrow)) edged_gutters_.push_back(narrow->gutter.box);
@@ -355,6 +357,7 @@ class Planner {
           best = next;
           continue;
         }
+        PrepCheckAbort();
         ColumnVerdict verdict = JudgeShared(known->columns, place);
         if (!verdict.are_columns && RunsAroundInset(gutter.box)) {
           verdict = {true, "text around an inset", {}};

@@ -10,6 +10,10 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
 #include "engine/plan/column_judge.h"
+#include "engine/runtime/error.h"
+#include "engine/runtime/settings.h"
+#include "engine/runtime/status.h"
+#include "engine/runtime/trace.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/font.h"
@@ -1409,6 +1413,33 @@ TEST(PagePlan, DustHasNoColumns) {
     EXPECT_TRUE(PlanPage().gutters.empty()) << specks;
     PagePlanFree();
   }
+}
+
+// The gaps of all rows lead to the same gutters. Before it judges one, the host may stop the plan.
+TEST(PagePlan, GuttersOfLongColumnsAreJudgedOnceAndCanBeStopped) {
+  constexpr int kLines = 40, kPitch = 12;
+  std::string lines;
+  for (int i = 0; i < kLines; ++i)
+    lines += i % 2 == 0 ? "The river had been\n" : "low all summer, and\n";
+  std::vector<testkit::TextBlock> columns;
+  for (const double left : {0, 110, 220}) columns.push_back({.runs = {{lines}}, .left = left});
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 330, .height = kLines * kPitch * 1.2, .margin = 10, .dpi = 300}, columns);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  static int steps;
+  steps = 0;
+  SettingSet(Setting::kReportProgress, 1);
+  SetInteractionHook([](TraceStepCode) { ++steps; });
+  EXPECT_EQ(PlanPage().parts.size(), 3u);
+  EXPECT_GT(steps, 0);
+  EXPECT_LT(steps, kLines / 2);
+  SetInteractionHook([](TraceStepCode) { StateSet(EngineState::kCancelRequested); });
+  EXPECT_THROW(PlanPage(), EngineStop);
+  SetInteractionHook(nullptr);
+  SettingsDefaults();
+  StateClear(EngineState::kCancelRequested);
+  PagePlanFree();
 }
 
 }  // namespace
