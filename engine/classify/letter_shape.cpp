@@ -33,8 +33,6 @@ uint64_t InkBits(std::span<const uint8_t> pixels) {
 
 namespace {
 
-constexpr size_t kInkBits = 64;
-
 template <typename Visit>
 void ForEachRunOfGlyph(const Letter& letter, Visit visit) {
   const ByteMap& glyph = letter.glyph;

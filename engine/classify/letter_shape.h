@@ -5,6 +5,7 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
 #define DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
 
+#include <cstddef>
 #include <cstdint>
 #include <span>
 
@@ -16,7 +17,8 @@ namespace dorvane {
 
 struct WordChunk;
 
-// Of at most 64 pixels: a bit for each that is ink, the lowest one for the first.
+// A bit for each pixel that is ink, the lowest one for the first.
+inline constexpr size_t kInkBits = 64;  // no more pixels at once
 uint64_t InkBits(std::span<const uint8_t> pixels);
 
 // One entry for each row of the box, the letter's or a part of it, inside which the ink is clipped.

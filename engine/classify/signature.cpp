@@ -102,13 +102,13 @@ int InkIn(std::span<const InkRow> rows) {
 }
 
 InkRows InkRowsOf(const ByteMap& map) {
-  constexpr size_t kHalf = 64;
   InkRows rows;
   rows.reserve(static_cast<size_t>(map.height));
   for (int y = 0; y < map.height; ++y) {
     const std::span<const uint8_t> pixels(map.Row(y), static_cast<size_t>(map.width));
-    rows.push_back(InkBits(pixels.first(std::min(pixels.size(), kHalf))));
-    if (pixels.size() > kHalf) rows.back() |= InkRow{InkBits(pixels.subspan(kHalf))} << kHalf;
+    rows.push_back(InkBits(pixels.first(std::min(pixels.size(), kInkBits))));
+    if (pixels.size() > kInkBits)
+      rows.back() |= InkRow{InkBits(pixels.subspan(kInkBits))} << kInkBits;
   }
   return rows;
 }

@@ -29,6 +29,22 @@ constexpr int kMarkConfidence = 200;
 
 // --- The chunk's image ---
 
+// Whether the rows from the pixel on, as far as they have ink below each other, are more than
+// `most` pixels. Nearly all ink that a cut crosses is a stroke, and that shows soon.
+bool IsStroke(const ByteMap& glyph, int x, int y, size_t most) {
+  const uint8_t value = glyph.Row(y)[x];
+  size_t ink = 0;
+  for (; y < glyph.height && glyph.Row(y)[x] == value; ++y) {
+    const uint8_t* const row = glyph.Row(y);
+    int first = x, end = x + 1;
+    while (first > 0 && row[first - 1] == value) --first;
+    while (end < glyph.width && row[end] == value) ++end;
+    ink += static_cast<size_t>(end - first);
+    if (ink > most) return true;
+  }
+  return false;
+}
+
 // A cut through ink may leave a splinter of the next letter: ink apart from the rest, smaller than
 // any dot, that the cut has crossed.
 void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, ByteMap& glyph) {
@@ -44,7 +60,8 @@ void DropSplinters(const ResegContext& context, const ResegCut& cut, int left, B
     const uint8_t value = x >= 0 && x < glyph.width ? glyph.Row(y)[x] : uint8_t{0};
     if (value == 0) follows_body = false;
     if (value == 0 || follows_body) continue;
-    follows_body = !TakeInk(glyph, {x, y}, 0, glyph.height - 1, most, splinter);
+    follows_body =
+        IsStroke(glyph, x, y, most) || !TakeInk(glyph, {x, y}, 0, glyph.height - 1, most, splinter);
     if (follows_body) continue;
     const bool is_all = ByteMapInkCount(glyph) <= std::ssize(splinter);
     for (const InkPixel& pixel : splinter) glyph.Row(pixel.y)[pixel.x] = is_all ? value : 0;

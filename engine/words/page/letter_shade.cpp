@@ -1,9 +1,11 @@
 #include "engine/words/page/letter_shade.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/rect_list.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
 
@@ -44,19 +46,21 @@ LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
   EngineVector<ShadePlace> columns;
   columns.reserve(static_cast<size_t>(glyph.width));
   for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
-  std::array<float, kColumns * kRows> ink{};
+  std::array<float, kColumns * kRows> shades{};
   for (int y = 0; y < glyph.height; ++y) {
     std::array<float, kColumns> of_row{};
     const uint8_t* const pixels = glyph.Row(y);
-    for (int x = 0; x < glyph.width; ++x) {
-      if (pixels[x] == 0) continue;
-      const ShadePlace& column = columns[static_cast<size_t>(x)];
-      float* at = of_row.data() + column.cell;
-      at[0] += 1 - column.of_next;
-      at[1] += column.of_next;
+    for (size_t first = 0; first < columns.size(); first += kInkBits) {
+      const size_t count = std::min(columns.size() - first, kInkBits);
+      for (uint64_t ink = InkBits({pixels + first, count}); ink != 0; ink &= ink - 1) {
+        const ShadePlace& column = columns[first + static_cast<size_t>(std::countr_zero(ink))];
+        float* at = of_row.data() + column.cell;
+        at[0] += 1 - column.of_next;
+        at[1] += column.of_next;
+      }
     }
     const ShadePlace row(y, glyph.height, cell_size, kRows);
-    float* upper = ink.data() + row.cell * kColumns;
+    float* upper = shades.data() + row.cell * kColumns;
     float* lower = upper + kColumns;
     for (size_t i = 0; i < of_row.size(); ++i) {
       upper[i] += of_row[i] * (1 - row.of_next);
@@ -67,7 +71,7 @@ LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
   const float pixel = kSolid / (cell_size * cell_size);
   int sum = 0;
   for (size_t i = 0; i < cells.size(); ++i) {
-    const int cell = static_cast<int>(std::min(pixel * ink[i], 255.0f));
+    const int cell = static_cast<int>(std::min(pixel * shades[i], 255.0f));
     cells[i] = static_cast<uint8_t>(cell);
     sum += cell * cell;
   }

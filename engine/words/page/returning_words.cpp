@@ -4,7 +4,6 @@
 #include <bit>
 #include <cstdint>
 #include <cstdlib>
-#include <iterator>
 #include <numeric>
 #include <optional>
 #include <span>
@@ -35,9 +34,9 @@ struct Word {
   size_t first;  // of its characters
   std::string_view text;
   Rect box;
-  bool is_known;         // to a lexicon, as numbers are
-  uint64_t letters = 0;  // a bit for each that it has; some share one
-  size_t times = 0;      // that the page has it
+  bool is_known;      // to a lexicon, as numbers are
+  size_t times = 0;   // that the page has it
+  size_t number = 0;  // that all of these share
 };
 
 using Words = EngineVector<Word>;
@@ -47,7 +46,11 @@ void CountWords(Words& words) {
   texts.reserve(words.size());
   for (const Word& word : words) texts.push_back(word.text);
   std::ranges::sort(texts);
-  for (Word& word : words) word.times = std::ranges::equal_range(texts, word.text).size();
+  for (Word& word : words) {
+    const auto same = std::ranges::equal_range(texts, word.text);
+    word.times = same.size();
+    word.number = static_cast<size_t>(same.begin() - texts.begin());
+  }
 }
 
 // One letter beside marks is no word: "I*" would come back for each "/*".
@@ -66,7 +69,6 @@ Words WordsOf(const PageWords& page) {
     for (const PageCharacter& character : words.back().Characters()) {
       BoxUnion(words.back().box, character.box);
     }
-    for (const char letter : text) words.back().letters |= uint64_t{1} << (letter & 63);
   }
   CountWords(words);
   return words;
@@ -89,14 +91,6 @@ int Distance(std::string_view a, std::string_view b) {
   return row.back();
 }
 
-// Most words differ in more letters than may change, which shows without comparing place by place.
-bool AreNear(const Word& word, const Word& other) {
-  const int most = (static_cast<int>(other.text.size()) + 1) / 2;
-  return std::popcount(word.letters & ~other.letters) <= most &&
-         std::popcount(other.letters & ~word.letters) <= most &&
-         Distance(word.text, other.text) <= most;
-}
-
 // Or in nothing. Whether a letter is a capital, its line tells better than another place, and so do
 // the neighbours of what may be a figure: "od" may be a word, but 2s. 0d. is a price.
 bool DifferInFormOnly(std::string_view a, std::string_view b) {
@@ -107,37 +101,52 @@ bool DifferInFormOnly(std::string_view a, std::string_view b) {
   });
 }
 
-// Nearly all words of a page have another width.
+// Nearly all words of a page have another width, or differ in more letters than may change. So what
+// shows that lies side by side here.
 class WordsByWidth {
  public:
   explicit WordsByWidth(const Words& words) {
-    for (const Word& word : words) words_.push_back(&word);
-    std::ranges::stable_sort(words_, {}, WidthOf);
+    places_.reserve(words.size());
+    for (const Word& word : words) {
+      uint64_t letters = 0;
+      for (const char letter : word.text) letters |= uint64_t{1} << (letter & 63);
+      const int most_changes = (static_cast<int>(word.text.size()) + 1) / 2;
+      places_.push_back(
+          {word.box.Width(), word.box.Height(), letters, most_changes, word.number, &word});
+    }
+    std::ranges::stable_sort(places_, {}, &Place::width);
   }
 
   // Those that may be the same word, in the order of the page.
   EngineVector<const Word*> Like(const Word& word) const {
-    constexpr int kSlackInWidth = 3;
+    constexpr int kSlackInWidth = 3, kSlackInHeight = 5;
     const int32_t width = word.box.Width(), slack = kSlackInWidth + width / 40;
+    const auto first = std::ranges::lower_bound(places_, width - slack, {}, &Place::width);
+    const auto end = std::ranges::upper_bound(places_, width + slack, {}, &Place::width);
+    const Place& own = *std::ranges::find(first, end, &word, &Place::word);
     EngineVector<const Word*> alike;
-    std::copy_if(std::ranges::lower_bound(words_, width - slack, {}, WidthOf),
-                 std::ranges::upper_bound(words_, width + slack, {}, WidthOf),
-                 std::back_inserter(alike),
-                 [&word](const Word* other) { return MayBeSame(word, *other); });
+    for (const Place& other : std::span(first, end)) {
+      if (other.number != word.number && std::abs(other.height - own.height) <= kSlackInHeight &&
+          std::popcount(own.letters & ~other.letters) <= other.most_changes &&
+          std::popcount(other.letters & ~own.letters) <= other.most_changes &&
+          !DifferInFormOnly(word.text, other.word->text) &&
+          Distance(word.text, other.word->text) <= other.most_changes) {
+        alike.push_back(other.word);
+      }
+    }
     std::ranges::sort(alike);
     return alike;
   }
 
  private:
-  static int32_t WidthOf(const Word* word) { return word->box.Width(); }
-
-  static bool MayBeSame(const Word& word, const Word& other) {
-    constexpr int kSlackInHeight = 5;
-    return std::abs(other.box.Height() - word.box.Height()) <= kSlackInHeight &&
-           AreNear(word, other) && !DifferInFormOnly(word.text, other.text);
-  }
-
-  EngineVector<const Word*> words_;
+  struct Place {
+    int32_t width, height;
+    uint64_t letters;  // a bit for each that it has; some share one
+    int most_changes;  // that make it of another word
+    size_t number;
+    const Word* word;
+  };
+  EngineVector<Place> places_;
 };
 
 // Where two words differ. Each has a letter there: what one has lost, a neighbour has taken.
@@ -219,15 +228,28 @@ bool IsDoubtful(const Word& word, std::span<const PageCharacter> letters) {
   return (!word.is_known || word.text.size() > kShort) && LeastConfidence(letters) < kSure;
 }
 
-// Of the oddest letter there.
-float OddnessIn(const DifferentPart& part, const Word& word, const PageWords& page,
-                const EngineVector<PageLetter>& proven) {
-  float most = 0;
-  for (size_t place = part.front; place < word.text.size() - part.back; ++place) {
-    most = std::max(most, OddnessOf(page, *word.of, word.first + place, proven));
+// How odd the letters of a word are. Each is looked at once, however many words are like it.
+class Oddness {
+ public:
+  Oddness(const Word& word, const PageWords& page, const EngineVector<PageLetter>& proven)
+      : word_(word), page_(page), proven_(proven), known_(word.text.size()) {}
+
+  // Of the oddest letter there.
+  float In(const DifferentPart& part) {
+    float most = 0;
+    for (size_t place = part.front; place < known_.size() - part.back; ++place) {
+      if (!known_[place]) known_[place] = OddnessOf(page_, *word_.of, word_.first + place, proven_);
+      most = std::max(most, *known_[place]);
+    }
+    return most;
   }
-  return most;
-}
+
+ private:
+  const Word& word_;
+  const PageWords& page_;
+  const EngineVector<PageLetter>& proven_;
+  EngineVector<std::optional<float>> known_;
+};
 
 // How much two words may differ that are the same one. "Mill" and "Hill" are both names, and differ
 // little: the better the letters of a known word read, the more it must look like the other one.
@@ -240,16 +262,15 @@ float MostUnlikeness(const Word& word, const DifferentPart& part) {
 // Whether a letter of the word looks like no other of its kind, while those of the other one do or
 // are far less odd. In small print, "out" and "not" differ little: a known word must look more like
 // the other one than its letters do like theirs.
-bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part,
+bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part, float oddness,
                   const PageWords& page, const EngineVector<PageLetter>& proven) {
   constexpr float kMostOdd = 2 * kOddLetter;
-  const float oddness = OddnessIn(part, word, page, proven);
   if (oddness <= kOddLetter) return false;  // as on most words, and soon told
   const float unlikeness = UnlikenessOf(word, other, part);
   if (unlikeness >= MostUnlikeness(word, part) || (word.is_known && oddness <= unlikeness)) {
     return false;
   }
-  return OddnessIn(part, other, page, proven) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
+  return Oddness(other, page, proven).In(part) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
 }
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -271,13 +292,14 @@ bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& pa
 const Word* TwinOf(const Word& word, const WordsByWidth& words, const PageWords& page,
                    const EngineVector<PageLetter>& proven) {
   if (!IsDoubtful(word, word.Characters())) return nullptr;
+  Oddness oddness(word, page, proven);
   for (const Word* other : words.Like(word)) {
     const DifferentPart part(word, *other);
     if (HasFigure(*other) || !IsDoubtful(word, part.Of(word)) ||
         !IsBetterProven(*other, word, part) || LosesWord(word.text, other->text)) {
       continue;
     }
-    if (HasLettersOf(*other, word, part, page, proven)) return other;
+    if (HasLettersOf(*other, word, part, oddness.In(part), page, proven)) return other;
   }
   return nullptr;
 }
