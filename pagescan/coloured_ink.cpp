@@ -412,8 +412,8 @@ bool CrossesPrint(const ColouredStroke& stroke, int64_t fewest) {
   constexpr float kLeastColour = 50;
   const int32_t side =
       std::min(pixGetWidth(stroke.part.mask.get()), pixGetHeight(stroke.part.mask.get()));
-  const bool is_grey =
-      stroke.Colour() <= 0 && side >= kLargeGrey && 4 * stroke.crossed < stroke.area;
+  const bool is_grey = stroke.Colour() <= 0 && side >= kLargeGrey &&
+                       2 * CountBesideRules(stroke.part.mask.get(), kLargeGrey) > stroke.area;
   return stroke.crossed >= fewest && (is_grey || stroke.Colour() >= kLeastColour);
 }
 
@@ -546,12 +546,6 @@ std::vector<ShapeBox> PlacesOfCrossedInk(const std::vector<ShapeBox>& shapes, Pi
 PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   constexpr int64_t kFewest = 12, kFewestOfOthers = 5;  // pixels of print
   const bool has_colours = HasColours(colours);
-  // The shade along the edges of a sheet is a pale stroke, too.
-  std::erase_if(places, [=](const ShapeBox& place) {
-    return !has_colours &&
-           (place.left == 0 || place.top == 0 || place.Right() == pixGetWidth(colours) ||
-            place.Bottom() == pixGetHeight(colours));
-  });
   const auto has_stroke = [=](const ColouredArea& area) {
     return std::ranges::any_of(
         area.Strokes(has_colours ? 1 : kLargeGrey),

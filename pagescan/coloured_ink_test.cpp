@@ -122,6 +122,16 @@ TEST(ColouredInk, LeavesPaleWordsBesideAGreyStroke) {
   EXPECT_EQ(Differences(words_of(true).get(), words_of(false).get()), 0);
 }
 
+TEST(ColouredInk, RulesOfAGreyTableAreNoStroke) {
+  const PixPointer page = Page(kWhite);
+  for (int32_t top = 52; top < 260; top += 80) FillBox(page.get(), {30, top, 340, 4}, kGrey);
+  for (const int32_t left : {30, 366}) FillBox(page.get(), {left, 52, 4, 164}, kGrey);
+  Write(page.get(), kBlack);
+  const Result found = Look(Grey(Checked(pixClone(page.get()))).get());
+  EXPECT_TRUE(found.has_place);
+  EXPECT_FALSE(found.has_changed);
+}
+
 TEST(ColouredInk, IsKnownInTheShade) {
   const auto print_of = [](bool is_stamped) {
     const PixPointer page = Page(kWhite);

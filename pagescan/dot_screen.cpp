@@ -13,6 +13,7 @@
 
 #include "pagescan/dot_pattern.h"
 #include "pagescan/dotted_panels.h"
+#include "pagescan/grain.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -25,6 +26,7 @@ constexpr int32_t kCell = 8;
 constexpr int32_t kBusy = 24;       // greys between the darkest and the brightest pixel of a cell
 constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
 constexpr int32_t kLittleLeft = 6;  // what is left of them is less than a sixth
+constexpr int32_t kOverGrain = 10;  // dots have as many times the contrast of the page's grain
 constexpr int32_t kLetterHeight = 13;  // in cells; the ground between two lines joins over it
 
 // One pixel stands for a cell.
@@ -60,7 +62,7 @@ class DotFinder {
         darkest = std::max(darkest, contrast);
       }
     }
-    if (darkest < kDark) return {};
+    if (darkest < kDark || darkest < kOverGrain * GrainOf(plain_.get())) return {};
     RemoveStrayCells(dots.get());
     PixPointer ground =
         Checked(pixCloseSafeBrick(nullptr, dots.get(), kLetterHeight, kLetterHeight));

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 #include <string>
 #include <utility>
 
@@ -126,6 +127,23 @@ TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {
     pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
     EXPECT_TRUE(is_same);
   }
+}
+
+// As cameras leave it in dim light.
+TEST(DotScreen, StrongGrainStaysAsItIs) {
+  constexpr int kPaper = 200;
+  std::mt19937 random(1);
+  std::normal_distribution<> grain(0, 26);
+  const PixPointer page(pixCreate(600, 400, 8));
+  for (int y = 0; y < 400; ++y) {
+    for (int x = 0; x < 600; ++x) {
+      const int grey = std::clamp(kPaper + static_cast<int>(grain(random)), 0, 255);
+      pixSetPixel(page.get(), x, y, static_cast<l_uint32>(grey));
+    }
+  }
+  l_int32 is_same = 0;
+  pixEqual(page.get(), WithoutDots(PixPointer(pixCopy(nullptr, page.get()))).get(), &is_same);
+  EXPECT_TRUE(is_same);
 }
 
 TEST(DotScreen, TextRightBesideAPictureStaysAsItIs) {

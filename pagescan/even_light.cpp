@@ -312,12 +312,11 @@ void MakePaper(const ShapeBox& area, Pix* ink, Pix* even) {
   FillBox(even, area, kPaper);
 }
 
-ShapeBox MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even) {
+void MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even) {
   constexpr int32_t kEdge = 2;  // blurred pixels
-  const ShapeBox area = {shape.left - kEdge, shape.top - kEdge, shape.width + 2 * kEdge,
-                         shape.height + 2 * kEdge};
-  MakePaper(area, ink, even);
-  return area;
+  MakePaper(
+      {shape.left - kEdge, shape.top - kEdge, shape.width + 2 * kEdge, shape.height + 2 * kEdge},
+      ink, even);
 }
 
 }  // namespace dorvane

@@ -38,8 +38,8 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light,
 // pixel is the ink itself.
 void MakePaper(const ShapeBox& area, Pix* ink, Pix* even);
 
-// The same for what stands there with its blurred edge. Answers what has become paper.
-ShapeBox MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even);
+// The same for what stands there with its blurred edge.
+void MakePaperOf(const ShapeBox& shape, Pix* ink, Pix* even);
 
 }  // namespace dorvane
 

@@ -116,13 +116,18 @@ int32_t TextHeight(const std::vector<ShapeBox>& letters) {
   return height;
 }
 
-}  // namespace
+bool MayBeLetter(const ShapeBox& shape) {
+  return shape.height >= kSmallestLetter && shape.width < 3 * shape.height &&
+         shape.height < 5 * shape.width;
+}
 
 bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
   const int32_t shared = std::min(left.Bottom(), right.Bottom()) - std::max(left.top, right.top);
   return 2 * shared > std::max(left.height, right.height) &&  // rarely
          right.left - left.Right() < right.height;
 }
+
+}  // namespace
 
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {
   const ShapeBox& right = letters[letter];
@@ -192,11 +197,6 @@ int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest) {
   int64_t in_rows = 0;
   for (const int64_t row : rows) in_rows += row < fewest ? 0 : row;
   return in_rows;
-}
-
-bool MayBeLetter(const ShapeBox& shape) {
-  return shape.height >= kSmallestLetter && shape.width < 3 * shape.height &&
-         shape.height < 5 * shape.width;
 }
 
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes) {

@@ -20,10 +20,8 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 // letters. They stand closer together than the smallest print does.
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 
-// Those that may be letters, and whether two are neighbours in a row.
-bool MayBeLetter(const ShapeBox& shape);
+// Those that may be letters.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
-bool StandBeside(const ShapeBox& left, const ShapeBox& right);
 
 // The neighbour on the left of a letter in its row. All letters go from left to right.
 std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);

@@ -152,9 +152,6 @@ std::vector<PixPart> ConnectedShapes(Pix* ink, int32_t connectivity, int32_t lea
 struct ShapeBox {
   int32_t Right() const { return left + width; }  // behind it
   int32_t Bottom() const { return top + height; }
-  // Twice as far from the page's edges as its middle is.
-  int32_t TwiceMiddleX() const { return left + Right(); }
-  int32_t TwiceMiddleY() const { return top + Bottom(); }
 
   int32_t left, top, width, height;
 };
