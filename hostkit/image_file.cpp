@@ -136,24 +136,27 @@ ImageFile::ImageFile(std::string path) : path_(std::move(path)), file_(Open(path
 }
 
 // What can only be read once, as a pipe, is copied to a file that goes away with the program. It
-// may never end, so no more is taken than the image says that it has, or than one can have, and of
-// others only the beginning. Null when reading or writing fails.
+// may never end, so no more is taken than its pictures say that they have, or than one can have,
+// and of others only the beginning. Null when reading or writing fails.
 ImageFile::FilePointer ImageFile::CopyOfStream(std::FILE* stream, const std::string& name) {
   FilePointer copy(std::tmpfile());
   std::vector<uint8_t> block(1 << 14);
   const PictureFormat* format = nullptr;
   constexpr uint64_t kMostTold = uint64_t{1} << 32;
-  uint64_t told = 0;
+  uint64_t told = 0;  // where the pictures end that say so
   for (uint64_t size = 0, read; copy != nullptr; size += read) {
+    std::fseek(copy.get(), 0, SEEK_END);
     read = std::fread(block.data(), 1, block.size(), stream);
-    if (std::ferror(stream) || std::fwrite(block.data(), 1, read, copy.get()) < read) copy.reset();
-    if (size == 0) {
-      const std::span start = std::span(block).first(read);
-      format = FormatOf(start);
-      if (format != nullptr && format->bytes != nullptr) told = format->bytes(start);
+    if (std::ferror(stream) || std::fwrite(block.data(), 1, read, copy.get()) < read)
+      return nullptr;
+    if (size == 0) format = FormatOf(std::span(block).first(read));
+    if (read < block.size() || format == nullptr || format->refusal != nullptr) break;
+    while (format->end != nullptr && size + read >= told + kMostHeader) {
+      const uint64_t end = format->end(copy.get(), told);
+      if (end == 0 && told > 0) return copy;  // no other picture follows
+      if (end == 0) break;
+      told = end;
     }
-    const bool is_whole = read < block.size() || (told > 0 && size + read >= told);
-    if (is_whole || format == nullptr || format->refusal != nullptr) break;
     if (told > 0 ? told > kMostTold : size > format->most_bytes) {
       Fail(name, "is too large a file to be read");
     }
@@ -166,7 +169,9 @@ std::string ImageFile::NameOf(int32_t number) const {
 }
 
 PictureSource ImageFile::SourceOf(int32_t number) const {
-  return PictureSource(file_.get(), pages_[static_cast<size_t>(number)]);
+  const auto page = static_cast<size_t>(number);
+  const uint64_t next = page + 1 < pages_.size() ? pages_[page + 1] : UINT64_MAX;
+  return PictureSource(file_.get(), pages_[page], next);
 }
 
 ImageFile::Picture ImageFile::Decode(PictureSource& source, Colours colours) const {
@@ -183,7 +188,7 @@ ImageFile::Picture ImageFile::Decode(PictureSource& source, Colours colours) con
   if (times > 1) colours = Colours::kMayBecomeGrey;
   errno = 0;
   Picture picture = {nullptr, times};
-  const bool is_whole = SizeOf(file_.get()) >= size.least_bytes;
+  const bool is_whole = SizeOf(file_.get()) >= size.end;
   if (is_whole) picture.pixels = format_->read(source, colours, times);
   if (!picture.pixels) throw std::runtime_error(errno == ENOMEM ? kTooLarge : "is a damaged image");
   return SmallerIfInk(std::move(picture));

@@ -1,7 +1,8 @@
-// An image file of any kind in picture_formats.h, page by page: a multi-page TIFF has several, all
-// others one. A damaged page does not keep the others from being read. Only one page at a time
-// takes memory, and huge ones are made smaller while they're decoded. Pictures are turned as
-// viewers show them, where a JPEG or TIFF says how.
+// An image file of any kind in picture_formats.h, page by page: a TIFF may have several, so may PNM
+// and BMP pictures that stand one behind the other, all others have one. A damaged page does not
+// keep the others from being read. Only one page at a time takes memory, and huge ones are made
+// smaller while they're decoded. Pictures are turned as viewers show them, where a JPEG or TIFF
+// says how.
 #ifndef DORVANE_HOSTKIT_IMAGE_FILE_H_
 #define DORVANE_HOSTKIT_IMAGE_FILE_H_
 

@@ -380,6 +380,7 @@ TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
   } kCases[] = {
       {"GIF89a", " is too large a file to be read"},
       {"P5 99999 99999 255 ", " is too large a file to be read"},
+      {"P6 2147483647 2147483647 65535 ", " is too large a file to be read"},
       {"P5 300 200 255 ", ""},  // it has all its pixels
   };
   for (const auto& [start, problem] : kCases) {
@@ -394,6 +395,26 @@ TEST(ImageFile, NoMoreIsTakenFromAPipeThanAnImageCanHave) {
     }
     EXPECT_EQ(message, path + problem);
   }
+}
+
+// As programs write the pages of a document to a pipe. What stands behind them may never end.
+TEST(ImageFile, PicturesOneBehindTheOtherAreAllRead) {
+  const TemporaryFolder folder;
+  const auto pixels = [](int bytes) { return std::string(static_cast<size_t>(bytes), '\0'); };
+  const std::string path = folder.Write(
+      "pages.pnm", "P5 300 200 255 " + pixels(300 * 200) + "P4 # ink\n16 9\n" + pixels(2 * 9) +
+                       "P6 301 90 255 " + pixels(3 * 301 * 90) + "P5 50 99 255 " + pixels(50 * 98));
+  const std::string command = "cat " + path + "; exec cat /dev/zero";
+  const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "r"), pclose);
+  const ImageFile file(path), piped("/dev/fd/" + std::to_string(fileno(pipe.get())));
+  for (const ImageFile* pages : {&file, &piped}) {
+    ASSERT_EQ(pages->PageCount(), 4);
+    EXPECT_EQ(pages->ReadPage(0).width, 300);
+    EXPECT_EQ(pixGetWidth(pages->ReadPicture(1).pixels.get()), 16);
+    EXPECT_EQ(pages->ReadPage(2).width, 301);
+    EXPECT_EQ(pixGetWidth(pages->ReadPicture(2).pixels.get()), 301);
+  }
+  EXPECT_THROW(file.ReadPage(3), std::runtime_error) << "its last row is missing";
 }
 
 // Whichever of the pictures that are made on the way to a page finds no room.

@@ -36,8 +36,9 @@ struct PictureFormat {
 
   uint64_t most_bytes = kMostPictureBytes;  // that are taken of a pipe, which may never end
 
-  // How many bytes such a file has, told by the first of them; 0, or null: that can't be told.
-  uint64_t (*bytes)(std::span<const uint8_t> start) = nullptr;
+  // Where the picture ends that begins at a place, told by its first kMostHeader bytes; 0 when none
+  // begins there, or when that can't be told, as it never can where this is null.
+  uint64_t (*end)(std::FILE* file, uint64_t place) = nullptr;
 
   const char* refusal = nullptr;  // why such files can't be read at all
 };

@@ -23,24 +23,27 @@ struct StatedSize {
   bool has_grey_rows = false;     // it can become grey row by row
   int32_t bits = 0;               // of memory for each pixel while the whole picture is decoded
   std::optional<int32_t> least_bits = {};  // while one that is made smaller is; none: it can't be
-  size_t least_bytes = 0;  // that the file has when nothing of it is missing; 0: any number
+  uint64_t end = 0;  // of the picture in its file, which is damaged if it's shorter; 0: unknown
 };
+
+inline constexpr size_t kMostHeader = 2048;  // bytes that tell where a picture ends, if any do
 
 uint64_t SizeOf(std::FILE* file);  // in bytes
 
-// From the beginning; fewer bytes than `most` only at the end.
-std::vector<uint8_t> ReadBytes(std::FILE* file, size_t most);
+// Fewer bytes than `most` only at the end.
+std::vector<uint8_t> ReadBytes(std::FILE* file, size_t most, uint64_t place = 0);
 
 // One picture of a file. Decoders that can do with parts of it take no memory for the rest.
 class PictureSource {
  public:
-  explicit PictureSource(std::FILE* file, uint64_t place = 0) : file_(file), place_(place) {}
+  explicit PictureSource(std::FILE* file, uint64_t place = 0, uint64_t next = UINT64_MAX)
+      : file_(file), place_(place), next_(next) {}
 
   std::FILE* file() const { return file_; }
   uint64_t place() const { return place_; }  // in the file, which may have several
 
-  // The whole file, which is read when this is first asked for. Throws std::runtime_error with the
-  // reason when it's too large.
+  // The file from this picture's place to that of the next one, which is read when this is first
+  // asked for. Throws std::runtime_error with the reason when it's too large.
   std::span<const uint8_t> Content();
 
   size_t BytesInMemory() const { return content_.size(); }
@@ -51,7 +54,7 @@ class PictureSource {
 
  private:
   std::FILE* file_;
-  uint64_t place_;
+  uint64_t place_, next_;
   std::vector<uint8_t> content_;
   bool is_cut_off_ = false;
 };

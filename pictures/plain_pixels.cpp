@@ -23,7 +23,7 @@ struct PlainPixels {
     const uint64_t all = static_cast<uint64_t>(width) * static_cast<uint64_t>(bits);
     return is_bmp ? (all + 31) / 32 * 4 : (all + 7) / 8;
   }
-  uint64_t FileBytes() const { return begin + RowBytes() * static_cast<uint64_t>(height); }
+  uint64_t End() const { return begin + RowBytes() * static_cast<uint64_t>(height); }
 
   int32_t width = 0, height = 0;
   int32_t bits = 0;                 // of each pixel, or the least if they are written out
@@ -95,6 +95,7 @@ PlainPixels BmpPixels(std::span<const uint8_t> start) {
 }
 
 PlainPixels PixelsOf(std::span<const uint8_t> start) {
+  if (start.size() < 2) return {};
   const std::string_view kind(reinterpret_cast<const char*>(start.data()), 2);
   PlainPixels pixels = kind >= "P2" && kind <= "P6" ? PnmPixels(start)
                        : kind == "BM"               ? BmpPixels(start)
@@ -102,9 +103,14 @@ PlainPixels PixelsOf(std::span<const uint8_t> start) {
   return pixels.width > 0 && pixels.height > 0 ? pixels : PlainPixels();
 }
 
-PlainPixels PixelsOf(std::FILE* file) {
-  constexpr size_t kStart = 2048;
-  return PixelsOf(ReadBytes(file, kStart));
+PlainPixels PixelsOf(std::FILE* file, uint64_t place) {
+  PlainPixels pixels = PixelsOf(ReadBytes(file, kMostHeader, place));
+  pixels.begin += place;
+  return pixels;
+}
+
+PlainPixels PixelsOf(const PictureSource& source) {
+  return PixelsOf(source.file(), source.place());
 }
 
 void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t* greys) {
@@ -124,12 +130,23 @@ void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t
 
 }  // namespace
 
-uint64_t BytesOfPlainPixels(std::span<const uint8_t> start) {
-  return PixelsOf(start).FileBytes();
+uint64_t EndOfPlainPixels(std::FILE* file, uint64_t place) {
+  const PlainPixels pixels = PixelsOf(file, place);
+  const bool is_told = pixels.width > 0 && pixels.End() > place;  // damaged ones tell anything
+  return is_told ? pixels.End() : 0;
+}
+
+std::vector<uint64_t> PagesOfPlainPixels(std::FILE* file) {
+  std::vector<uint64_t> pages;
+  for (uint64_t place = 0, end; (end = EndOfPlainPixels(file, place)) > 0; place = end) {
+    pages.push_back(place);
+  }
+  if (pages.empty()) pages.push_back(0);  // whose end can't be told
+  return pages;
 }
 
 StatedSize SizeOfPlainPixels(PictureSource& source) {
-  const PlainPixels pixels = PixelsOf(source.file());
+  const PlainPixels pixels = PixelsOf(source);
   if (pixels.width == 0) return SizeOfWhole(source);
   const int32_t whole = pixels.bits == 1 ? 1 : pixels.has_greys && pixels.channels == 1 ? 8 : 32;
   return {.width = pixels.width,
@@ -137,12 +154,13 @@ StatedSize SizeOfPlainPixels(PictureSource& source) {
           .has_grey_rows = pixels.has_greys,
           .bits = pixels.bits + whole,  // with the file
           .least_bits = pixels.has_greys ? std::optional(0) : std::nullopt,
-          .least_bytes = pixels.FileBytes()};
+          .end = pixels.End()};
 }
 
-PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
-  const PlainPixels pixels = PixelsOf(file);
-  if (!pixels.has_greys || SizeOf(file) < pixels.FileBytes()) return nullptr;
+PixPointer GreyOfPlainPixels(const PictureSource& source, int32_t times_smaller) {
+  std::FILE* const file = source.file();
+  const PlainPixels pixels = PixelsOf(source);
+  if (!pixels.has_greys || SizeOf(file) < pixels.End()) return nullptr;
   GreyRows rows(pixels.width, pixels.height, times_smaller);
   pixSetResolution(rows.picture(), pixels.x_resolution, pixels.y_resolution);
   std::vector<uint8_t> row(pixels.RowBytes());
@@ -160,8 +178,8 @@ PixPointer GreyOfPlainPixels(std::FILE* file, int32_t times_smaller) {
 }
 
 PixPointer ReadPlainPixels(PictureSource& source, Colours colours, int32_t times_smaller) {
-  const bool becomes_grey = colours == Colours::kMayBecomeGrey && PixelsOf(source.file()).has_greys;
-  return becomes_grey ? GreyOfPlainPixels(source.file(), times_smaller)
+  const bool becomes_grey = colours == Colours::kMayBecomeGrey && PixelsOf(source).has_greys;
+  return becomes_grey ? GreyOfPlainPixels(source, times_smaller)
                       : ReadWhole(source, colours, times_smaller);
 }
 

@@ -18,7 +18,7 @@ using FilePointer = std::unique_ptr<std::FILE, decltype(&std::fclose)>;
 
 PixPointer GreyOf(const std::string& path) {
   const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
-  return GreyOfPlainPixels(file.get());
+  return GreyOfPlainPixels(PictureSource(file.get()));
 }
 
 TEST(PlainPixels, HaveTheGreysOfTheirColours) {

@@ -1,6 +1,7 @@
 #include "program/alphabets.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <span>
 #include <string>
@@ -33,12 +34,13 @@ std::vector<Line> LinesOf(CLetterCont& letters) {
   return lines;
 }
 
-// How sure its letters are, 1 at most. Those of unknown words count half.
+// How sure its letters are, 1 at most. Those of unknown words count half. Marks are none, and the
+// dots of a leader are many.
 double Certainty(Line line) {
   double sum = 0;
   int count = 0;
   for (const LETTER& letter : line) {
-    if (letter.code == u' ') continue;
+    if (IsPlainMark(letter.code)) continue;
     ++count;
     const int doubt = letter.confidence & ~kLetterUnverified;
     const double certainty = std::max(100 - doubt, 0) / 100.0;
@@ -88,6 +90,10 @@ std::vector<std::vector<HostLanguage>> ByAlphabet(const std::vector<HostLanguage
   return groups;
 }
 
+bool IsPlainMark(char16_t character) {
+  return character < 0x80 && std::isalnum(character) == 0;
+}
+
 double CertaintyOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* const text = letters.GetText(&count);
@@ -97,10 +103,12 @@ double CertaintyOf(CLetterCont& letters) {
 // Pages in Latin letters are surer even when they're read in the wrong language.
 bool MayBeInOtherAlphabet(CLetterCont& letters) {
   constexpr int32_t kFewestLetters = 50;
-  constexpr double kLeastCertainty = 0.78;
+  constexpr double kLeastCertainty = 0.8;
   int32_t count = 0;
-  letters.GetText(&count);
-  return count >= kFewestLetters && CertaintyOf(letters) < kLeastCertainty;
+  const LETTER* const text = letters.GetText(&count);
+  const auto marks = std::count_if(text, text + count,
+                                   [](const LETTER& letter) { return IsPlainMark(letter.code); });
+  return count - marks >= kFewestLetters && CertaintyOf(letters) < kLeastCertainty;
 }
 
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other) {

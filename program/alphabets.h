@@ -15,6 +15,9 @@ namespace dorvane {
 // The languages that can be read together, in the order in which they are first named.
 std::vector<std::vector<HostLanguage>> ByAlphabet(const std::vector<HostLanguage>& languages);
 
+// Blanks and marks that look the same in all alphabets.
+bool IsPlainMark(char16_t character);
+
 // How sure a page's letters are, 1 at most.
 double CertaintyOf(CLetterCont& letters);
 

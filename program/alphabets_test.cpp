@@ -53,6 +53,8 @@ TEST(Alphabets, DoubtfulPagesMayBeInAnother) {
       {{{line, 40}, {line, 0}, {line, 40}}, true},
       {{{line, 40}, {line, 0}, {line, 0}}, false},
       {{{line, 40}}, false},  // too little to tell
+      {{{line, 0}, {line, 0}, {line, 0}, {u".......................................", 60}}, false},
+      {{{line, 40}, {line, 0}, {line, 40}, {u".............................", 0}}, true},
   };
   for (const auto& [lines, may_be] : cases) {
     CLetterCont letters;

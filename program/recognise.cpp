@@ -31,6 +31,7 @@
 #include "host/language_table.h"
 #include "hostkit/host_page.h"
 #include "hostkit/host_setup.h"
+#include "hostkit/host_text.h"
 #include "hostkit/image_file.h"
 #include "program/alphabets.h"
 #include "program/file_pictures.h"
@@ -181,7 +182,8 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
     } else if (name == "--zone") {
       options.zones.push_back(ReadZone(value()));
     } else if (name == "--format") {
-      const std::string_view format = value();
+      std::string format(value());
+      std::ranges::transform(format, format.begin(), LowerCase);
       options.document = ReadFormat(format);
       options.shows_scan = format == kScanFormat;
     } else if (argument == "--letters") {
@@ -191,7 +193,11 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
     } else if (argument == "--") {
       only_files = true;
     } else {
-      throw WrongUse("no option '" + std::string(argument) + "'; see --help");
+      std::error_code error;
+      const std::string option(argument);
+      const bool is_file = std::filesystem::exists(option, error);
+      throw WrongUse("no option '" + option + "'; " +
+                     (is_file ? "for the file write ./" + option : "see --help"));
     }
   }
   if (options.letters && (options.document || options.shows_scan)) {
@@ -501,6 +507,7 @@ bool IsSmallPrint(CLetterCont& letters, const HostPage& page) {
   constexpr int32_t kLowest = 10;
   std::vector<int32_t> heights;
   for (const ReadLetter& letter : LettersOf(letters, page)) {
+    if (IsPlainMark(static_cast<uint8_t>(letter.text[0]))) continue;
     heights.push_back(letter.box.bottom - letter.box.top);
   }
   return !heights.empty() && Median(heights) < kLowest;

@@ -111,6 +111,8 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(Run("--format pdf " + page_ + " >/dev/full"), 1);
   EXPECT_EQ(Run("--format pdf /no/such/file"), 1);
   EXPECT_EQ(output_, "");
+  EXPECT_EQ(Run("--format PDF " + page_), 0);
+  EXPECT_TRUE(output_.starts_with("%PDF"));
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }
@@ -308,6 +310,7 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
        "a\t50,20,70,40\t80\té\n1\t50,20,70,40\t80\t\n",
        {}},
       {"a.png --zone", 2, "", {"--zone needs a value"}},
+      {"-b.png", 2, "", {"no option '-b.png'; for the file write ./-b.png"}},
       {"\"$(printf '\\033[2Jé\\302\\233\\n.')\"",
        1,
        "",

@@ -7,6 +7,7 @@
 #include <optional>
 #include <string_view>
 
+#include "engine/classify/character_properties.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/settings.h"
@@ -44,7 +45,7 @@ bool ClosesBracket(std::string_view word, size_t place) {
   return word[place] == ')' && word.substr(0, place).find('(') != word.npos;
 }
 
-// 0 where the code page lacks them.
+// 0 of a sign that the host doesn't want.
 using SignCodes = std::array<char, kMoneySigns.size()>;
 
 // What its ink shows, and what it was read as if that is a sign: to the network some types have a
@@ -104,7 +105,7 @@ float SpeaksAgainstSign(const Candidate& candidate) {
   return IsOfClass(candidate.Reading(), kLetterClass) ? kLetter : kOther;
 }
 
-// 0 where the code page lacks it, or the host doesn't want it.
+// Where the code page lacks it, nobody can read it: any other sign would be another amount.
 char CodeOfSign(char16_t sign) {
   constexpr int kUpperHalf = 0x80;
   if (sign == u'\u00A5' && SettingGet(Setting::kYenSign) == 0) return 0;
@@ -112,7 +113,7 @@ char CodeOfSign(char16_t sign) {
   const CodePage* page = FindCodePage(StatusGet(StatusWord::kCodePage));
   if (page == nullptr) return 0;
   const auto place = std::ranges::find(page->upper_half, sign);
-  if (place == std::end(page->upper_half)) return 0;
+  if (place == std::end(page->upper_half)) return kUnrecognisedCode;
   return static_cast<char>(kUpperHalf + (place - std::begin(page->upper_half)));
 }
 

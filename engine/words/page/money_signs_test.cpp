@@ -5,7 +5,9 @@
 #include <sstream>
 #include <string>
 
+#include "engine/classify/code_page_table.h"
 #include "engine/runtime/reading_state.h"
+#include "engine/runtime/status.h"
 #include "engine/words/page/page_words.h"
 #include "testkit/font.h"
 #include "testkit/made_word.h"
@@ -92,6 +94,15 @@ TEST_F(MoneySigns, StandBesideAmounts) {
   for (const auto& [printed, read, settled] : kCases) {
     EXPECT_EQ(Settled(printed, read), settled) << read;
   }
+}
+
+// A pound must not become a euro where only that can be read.
+TEST_F(MoneySigns, WhatTheCodePageLacksIsNoOtherSign) {
+  const int32_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kCentralEuropeanCodePage);
+  EXPECT_EQ(Settled("\xA3 27.00", "\x80 27.00"), "\x80 is \x02\n");
+  EXPECT_EQ(Settled("$ 27.00", "\x80 27.00"), "\x80 is $\n");
+  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 // The flag and the foot of a 1 may look like the strokes of a yen.
