@@ -28,7 +28,6 @@
 #include "host/language_setup.h"
 #include "host/other_alphabets.h"
 #include "host/progress.h"
-#include "host/upright_page.h"
 #include "host/word_pass.h"
 #include "host/zones.h"
 
@@ -124,10 +123,10 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (result != HostResult::kOk) return Code(result);
   if (job_.finds_zones) {
     const PageSteps steps = {.start_anew =
-                                 [&] {
+                                 [&](PageWay way) {
                                    TearDown(!is_new_session);
                                    D_StartSession();
-                                   return Code(LoadPageImage(page));
+                                   return LoadTurned(page, way);
                                  },
                              .find_zones = [this](PrepOption turn) { return FindZones(turn); },
                              .recognise = [this] { return Recognise(); }};
@@ -153,6 +152,15 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (job_.document == nullptr) return Code(MakeLetters(page));
   CurrentDocument().page.size_on_paper = job_.size_on_paper;
   return Code(job_.document->WritePage(text_.written(), is_new_session, job_.pictures));
+}
+
+uint32_t PageDriver::LoadTurned(CPage& page, PageWay way) {
+  if (std::exchange(way_, way) != way && job_.turn_over) job_.turn_over(job_);
+  const HostResult result = LoadPageImage(page);
+  if (result != HostResult::kOk || way == PageWay::kAsItCame || job_.turn_over) return Code(result);
+  const int turned = D_Preprocess(static_cast<uint32_t>(PrepOption::kTurnHalf));
+  if (turned == kCancelled) return StoppedPage("D_Preprocess");
+  return Failed("D_Preprocess", turned) ? Code(HostResult::kPageTextFailed) : 0;
 }
 
 HostResult PageDriver::GetHostImage(CPage& page) {

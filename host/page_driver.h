@@ -3,6 +3,7 @@
 #ifndef DORVANE_HOST_PAGE_DRIVER_H_
 #define DORVANE_HOST_PAGE_DRIVER_H_
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "engine/prep/prep_options.h"
 #include "host/document_output.h"
 #include "host/streams.h"
+#include "host/upright_page.h"
 #include "host/veld_letters.h"
 #include "hostkit/host_api.h"
 #include "hostkit/page_pictures.h"
@@ -46,6 +48,9 @@ struct PageJob {
   // Places on its image that are blank for reading. Text isn't looked for across them.
   std::vector<HostRect> photographs = {};
   std::vector<HostRect> text_boxes = {};  // the text on each belongs together
+  // Turns the page by half where it comes from, and tells anew how it looks: places that were found
+  // upside down aren't quite those of an upright page. Without it the engine turns the image.
+  std::function<void(PageJob& job)> turn_over = {};
 };
 
 // For pages whose zones are looked for: small print reads better once it's level, and rules are
@@ -69,6 +74,7 @@ class PageDriver {
 
  private:
   uint32_t ReadPage(CPage& page, bool is_new_session);
+  uint32_t LoadTurned(CPage& page, PageWay way);
   uint32_t FindZones(PrepOption turn);
   void AddPhotographs();
   uint32_t Recognise();
@@ -79,7 +85,8 @@ class PageDriver {
   HostResult MakeLetters(const CPage& page);
   void CheckLetters(const CPage& page);
 
-  const PageJob job_;
+  PageJob job_;
+  PageWay way_ = PageWay::kAsItCame;
   const int32_t settings_;  // of the host, which the page's image needs to change
   IMG_INFO image_info_ = {};
   std::unique_ptr<uint8_t, HostImageDeleter> image_;

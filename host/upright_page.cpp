@@ -42,17 +42,23 @@ uint32_t RecogniseUnlessUpsideDown(const PageSteps& steps) {
   return stopped;
 }
 
-// The reading that is given up takes along what it has learnt from letters upside down. A page on
-// which both ways look wrong is read as it came.
-uint32_t ReadByVote(const PageSteps& steps, PrepOption upright) {
-  for (const PrepOption turn : {upright, PrepOption::kTurnHalf}) {
-    if (const uint32_t stopped = steps.find_zones(turn)) return stopped;
-    const uint32_t stopped = RecogniseUnlessUpsideDown(steps);
+uint32_t StartAnew(const PageSteps& steps, PageWay way, PrepOption turn) {
+  const uint32_t stopped = steps.start_anew(way);
+  return stopped != 0 ? stopped : steps.find_zones(turn);
+}
+
+// All that was found and learnt upside down goes with the reading that is given up. A page on which
+// both ways look wrong is read as it came.
+uint32_t ReadByVote(const PageSteps& steps, PrepOption turn) {
+  uint32_t stopped = steps.find_zones(turn);
+  for (const PageWay other : {PageWay::kTurnedOver, PageWay::kAsItCame}) {
+    if (stopped != 0) return stopped;
+    stopped = RecogniseUnlessUpsideDown(steps);
     const bool reads_better = stopped == 0 && LinesReadBetterUpsideDown();
     if (ProgressCancelCode() != 0 || !(IsUpsideDown() || reads_better)) return stopped;
+    stopped = StartAnew(steps, other, turn);
   }
-  if (const uint32_t stopped = steps.find_zones(PrepOption::kTurnHalf)) return stopped;
-  return steps.recognise();
+  return stopped != 0 ? stopped : steps.recognise();
 }
 
 }  // namespace
@@ -69,7 +75,7 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
   if (here >= kFew) return 0;
   const bool was_turned = StatusGet(StatusWord::kTextDirection) < 0;
   const auto read_anew = [&steps](PrepOption turn) {
-    const uint32_t stopped = steps.start_anew();
+    const uint32_t stopped = steps.start_anew(PageWay::kAsItCame);
     return stopped != 0 ? stopped : ReadByVote(steps, turn);
   };
   if (const uint32_t stopped =

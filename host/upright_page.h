@@ -12,9 +12,12 @@
 
 namespace dorvane {
 
-// All answer 0, or the code with which the page ends.
+enum class PageWay { kAsItCame, kTurnedOver };  // by half
+
+// All answer 0, or the code with which the page ends. The first reading begins with the page as it
+// came.
 struct PageSteps {
-  std::function<uint32_t()> start_anew;                 // with the page as it came
+  std::function<uint32_t(PageWay way)> start_anew;
   std::function<uint32_t(PrepOption turn)> find_zones;  // on the page, turned from where it lies
   std::function<uint32_t()> recognise;
 };

@@ -10,7 +10,7 @@ namespace dorvane {
 namespace {
 
 TEST(UprightPage, IsNotStoppedByThePageBefore) {
-  const PageSteps steps = {.start_anew = [] { return 0U; },
+  const PageSteps steps = {.start_anew = [](PageWay) { return 0U; },
                            .find_zones = [](PrepOption) { return 0U; },
                            .recognise =
                                [] {

@@ -192,58 +192,54 @@ uint32_t ChrPageUGetEnabledInSet(PageHandle handle, uint32_t character_set, char
 // ---- HostPage ----
 
 HostPage::HostPage(PageScan scan, std::string path, int32_t number)
-    : image_({.width = scan.width,
-              .height = scan.height,
-              .x_resolution = scan.x_resolution,
-              .y_resolution = scan.y_resolution,
-              .row_bytes = scan.row_bytes,
-              .unused_20 = 0,
-              .bits_per_pixel = 1,
-              .unused_26 = 0},
-             std::move(scan.bits)),
-      place_(scan.place),
-      x_scale_(scan.x_scale),
-      y_scale_(scan.y_scale),
-      size_on_paper_(scan.size_on_paper),
-      is_level_(scan.is_level),
-      slope_(scan.slope),
-      has_rows_(scan.has_rows),
-      has_lines_(scan.has_lines),
-      had_upright_lines_(scan.had_upright_lines),
-      is_cut_off_(scan.is_cut_off),
-      path_(std::move(path)),
-      number_(number) {
-  const auto add = [](const std::vector<ShapeBox>& places, std::vector<HostRect>& to) {
+    : path_(std::move(path)), number_(number) {
+  SetScan(std::move(scan));
+}
+
+void HostPage::SetScan(PageScan scan) {
+  image_ = HostImage({.width = scan.width,
+                      .height = scan.height,
+                      .x_resolution = scan.x_resolution,
+                      .y_resolution = scan.y_resolution,
+                      .row_bytes = scan.row_bytes,
+                      .unused_20 = 0,
+                      .bits_per_pixel = 1,
+                      .unused_26 = 0},
+                     std::exchange(scan.bits, {}));
+  const auto rects = [](const std::vector<ShapeBox>& places) {
+    std::vector<HostRect> found;
     for (const auto& [left, top, width, height] : places) {
-      to.push_back({left, top, left + width, top + height});
+      found.push_back({left, top, left + width, top + height});
     }
+    return found;
   };
-  add(scan.photographs, photographs_);
-  add(scan.text_boxes, text_boxes_);
+  photographs_ = rects(scan.photographs);
+  text_boxes_ = rects(scan.text_boxes);
+  scan_ = std::move(scan);
 }
 
 HostPage::~HostPage() = default;
 
 HostPoint HostPage::PictureSize() const {
   const IMG_INFO& info = image_.info();
-  return {static_cast<int32_t>(std::lround(info.width / x_scale_)),
-          static_cast<int32_t>(std::lround(info.height / y_scale_))};
+  return {static_cast<int32_t>(std::lround(info.width / scan_.x_scale)),
+          static_cast<int32_t>(std::lround(info.height / scan_.y_scale))};
 }
 
 HostRect HostPage::ToFile(HostRect box) const {
   const HostPoint size = PictureSize();
-  const HostRect in_picture = ScaledWithin(box, 1 / x_scale_, 1 / y_scale_, size);
-  if (!place_) return in_picture;
+  const HostRect in_picture = ScaledWithin(box, 1 / scan_.x_scale, 1 / scan_.y_scale, size);
+  if (!scan_.place) return in_picture;
   PictureCorners corners = CornersOf(in_picture);
-  for (PicturePoint& corner : corners) corner = place_->ToFile(corner);
-  return BoxAround(corners, {place_->width, place_->height});
+  for (PicturePoint& corner : corners) corner = scan_.place->ToFile(corner);
+  return BoxAround(corners, {scan_.place->width, scan_.place->height});
 }
 
 PictureCorners HostPage::CornersInFile(const PictureCorners& corners) const {
   PictureCorners in_file;
   std::ranges::transform(corners, in_file.begin(), [this](const PicturePoint& corner) {
-    const PicturePoint in_picture = {corner.x / x_scale_, corner.y / y_scale_};
-    return place_ ? place_->ToFile(in_picture) : in_picture;
+    const PicturePoint in_picture = {corner.x / scan_.x_scale, corner.y / scan_.y_scale};
+    return scan_.place ? scan_.place->ToFile(in_picture) : in_picture;
   });
   return in_file;
 }
@@ -259,13 +255,13 @@ CZone* HostPage::AddZone(HostRect area, uint32_t character_set) {
 CZone* HostPage::AddZone(std::span<const HostRect> rectangles, uint32_t character_set) {
   ZoneRecord record;
   const auto add = [&](const HostRect& rectangle) {
-    const HostRect scaled =
-        ScaledWithin(rectangle, x_scale_, y_scale_, {image_.info().width, image_.info().height});
+    const HostRect scaled = ScaledWithin(rectangle, scan_.x_scale, scan_.y_scale,
+                                         {image_.info().width, image_.info().height});
     if (!IsEmpty(scaled)) record.rectangles.push_back(scaled);
   };
   for (const HostRect& rectangle : rectangles) {
-    if (place_) {
-      std::ranges::for_each(StripsOf(OutlineFromFile(rectangle, *place_), PictureSize()), add);
+    if (scan_.place) {
+      std::ranges::for_each(StripsOf(OutlineFromFile(rectangle, *scan_.place), PictureSize()), add);
     } else {
       add(rectangle);
     }

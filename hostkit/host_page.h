@@ -42,6 +42,9 @@ class HostPage final : public CPage {
   explicit HostPage(PageScan scan, std::string path = {}, int32_t number = 0);
   ~HostPage() override;
 
+  // Another scan of the same page. Zones and languages stay.
+  void SetScan(PageScan scan);
+
   PageHandle Handle() const { return static_cast<const CPage*>(this); }
   HostRect Area() const;  // the whole page
 
@@ -59,13 +62,14 @@ class HostPage final : public CPage {
   const IMG_INFO& ImageInfo() const { return image_.info(); }  // of the engine's image
   HostRect ToFile(HostRect box) const;                         // from there
   PictureCorners CornersInFile(const PictureCorners& corners) const;
-  double SizeOnPaper() const { return size_on_paper_; }
-  bool IsLevel() const { return is_level_; }
-  double Slope() const { return slope_; }  // as in a PageScan
-  std::optional<bool> HasRows() const { return has_rows_; }
-  bool HasLines() const { return has_lines_; }
-  bool HadUprightLines() const { return had_upright_lines_; }  // these were left out
-  bool IsCutOff() const { return is_cut_off_; }  // its file ends too early: the rest is white
+  double SizeOnPaper() const { return scan_.size_on_paper; }
+  bool IsLevel() const { return scan_.is_level; }
+  double Slope() const { return scan_.slope; }  // as in a PageScan
+  std::optional<bool> HasRows() const { return scan_.has_rows; }
+  bool HasLines() const { return scan_.has_lines; }
+  bool HadUprightLines() const { return scan_.had_upright_lines; }  // these were left out
+  bool IsCutOff() const { return scan_.is_cut_off; }  // its file ends too early: the rest is white
+  int32_t Quarters() const { return scan_.quarters; }
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
   const std::vector<HostRect>& TextBoxes() const { return text_boxes_; }  // see PageScan
@@ -85,14 +89,8 @@ class HostPage final : public CPage {
 
   HostPoint PictureSize() const;  // that the engine's image was made from
 
-  HostImage image_;
-  std::optional<PlaceInFile> place_;
-  double x_scale_, y_scale_, size_on_paper_;
-  bool is_level_;
-  double slope_;
-  std::optional<bool> has_rows_;
-  bool has_lines_;
-  bool had_upright_lines_, is_cut_off_;
+  PageScan scan_;  // without its bits, which the image has
+  HostImage image_ = {{}, {}};
   std::vector<HostRect> photographs_, text_boxes_;
   std::string path_;
   int32_t number_;

@@ -86,19 +86,23 @@ ImageFile::Picture SmallerIfInk(ImageFile::Picture picture) {
   return picture;
 }
 
-// The scan was made from a picture of this size after a quarter turn clockwise.
+PixPointer Turned(PixPointer picture, int32_t quarters) {
+  return picture && quarters != 0 ? Checked(pixRotateOrth(picture.get(), quarters))
+                                  : std::move(picture);
+}
+
+// The scan was made from a picture of this size after it was turned.
 void PlaceInUnturned(int32_t width, int32_t height, PageScan* scan) {
-  PlaceInFile place = scan->place.value_or(PlaceInFile{{}, height, width});
+  const bool lies = scan->quarters % 2 != 0;
+  const int32_t turned_width = lies ? height : width, turned_height = lies ? width : height;
   const double right = width, bottom = height;
-  place.to_file = place.to_file.Then(
-      PictureMap::OfCorners(bottom, right, {{{0, bottom}, {0, 0}, {right, 0}, {right, bottom}}}));
+  PictureCorners corners = {{{0, 0}, {right, 0}, {right, bottom}, {0, bottom}}};
+  std::ranges::rotate(corners, corners.end() - scan->quarters);
+  PlaceInFile place = scan->place.value_or(PlaceInFile{{}, turned_width, turned_height});
+  place.to_file = place.to_file.Then(PictureMap::OfCorners(turned_width, turned_height, corners));
   place.width = width;
   place.height = height;
   scan->place = place;
-}
-
-PixPointer QuarterTurned(const PixPointer& picture) {
-  return picture ? Checked(pixRotateOrth(picture.get(), 1)) : nullptr;
 }
 
 // The scan was made from a picture of this size, which was smaller than that of the file.
@@ -234,28 +238,26 @@ PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_
 
 PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview,
                              PageOnItsSide on_its_side) const {
+  PageScan scan = ReadTurned(number, 0, overview);
+  if (on_its_side == PageOnItsSide::kStays || scan.has_rows.value_or(true)) return scan;
+  scan = {};  // which takes room
+  return ReadTurned(number, 1);
+}
+
+PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* overview) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
-    const auto decode = [&] {
-      Picture picture = Decode(source, Colours::kMayBecomeGrey);
-      Pix* const pixels = picture.pixels.get();
-      pixSetResolution(pixels, pixGetXRes(pixels) / picture.times_smaller,
-                       pixGetYRes(pixels) / picture.times_smaller);
-      return picture;
-    };
-    auto [picture, times_smaller] = decode();
+    auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
+    pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
+                     pixGetYRes(picture.get()) / times_smaller);
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
     const auto read_colours = [&] {
-      return times_smaller == 1 ? ReadColoursOf(source, width, height) : nullptr;
+      return times_smaller == 1 ? Turned(ReadColoursOf(source, width, height), quarters) : nullptr;
     };
-    PageScan scan = MakePageScan(std::move(picture), overview, read_colours);
-    if (on_its_side == PageOnItsSide::kIsTurned && !scan.has_rows.value_or(true)) {
-      scan = {};  // which takes room
-      scan = MakePageScan(QuarterTurned(decode().pixels), nullptr,
-                          [&] { return QuarterTurned(read_colours()); });
-      PlaceInUnturned(width, height, &scan);
-    }
+    PageScan scan = MakePageScan(Turned(std::move(picture), quarters), overview, read_colours);
+    scan.quarters = quarters;
     scan.is_cut_off = source.IsCutOff();
+    if (quarters != 0) PlaceInUnturned(width, height, &scan);
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);
     if (overview != nullptr && *overview) {  // its places are told by those in the file

@@ -36,6 +36,9 @@ class ImageFile {
   PageScan ReadPage(int32_t number, PixPointer* overview = nullptr,
                     PageOnItsSide on_its_side = PageOnItsSide::kStays) const;
 
+  // The same page as if it had lain another way, turned clockwise by so many quarters.
+  PageScan ReadTurned(int32_t number, int32_t quarters, PixPointer* overview = nullptr) const;
+
   // As it is in the file, but for its size; throws as well.
   struct Picture {
     PixPointer pixels;

@@ -145,6 +145,19 @@ TEST(ImageFile, APageOnItsSideIsReadAsIfItStoodUpright) {
   EXPECT_NEAR(start.x, 20, 0.01);
   EXPECT_NEAR(start.y, text.image.width - 10, 0.01);
   EXPECT_EQ(read(3, PageOnItsSide::kStays).has_rows, false);
+
+  const double width = text.image.width, height = text.image.height;
+  const PictureCorners starts = {{{0, 0}, {height, 0}, {width, height}, {0, width}}};
+  for (int quarters = 1; quarters < 4; ++quarters) {
+    SCOPED_TRACE(quarters);
+    read(quarters, PageOnItsSide::kStays);
+    const PageScan back = ImageFile(folder.Path("page.png")).ReadTurned(0, 4 - quarters);
+    EXPECT_EQ(back.bits, upright.bits);
+    ASSERT_TRUE(back.place);
+    const PicturePoint corner = back.place->ToFile({0, 0});
+    EXPECT_NEAR(corner.x, starts[static_cast<size_t>(quarters)].x, 0.01);
+    EXPECT_NEAR(corner.y, starts[static_cast<size_t>(quarters)].y, 0.01);
+  }
 }
 
 // Close print makes the mean so dark that all paper around it is lighter.

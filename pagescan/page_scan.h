@@ -45,6 +45,7 @@ struct PageScan {
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
   bool had_upright_lines = false;          // some that run up or down were left out
   bool is_cut_off = false;                 // its file ends too early: the rest is white
+  int32_t quarters = 0;  // by which the file's picture was turned clockwise before it was looked at
 };
 
 // The same picture with its colours, or as grey as it came, which few pages need. Null where it's

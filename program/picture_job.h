@@ -8,24 +8,29 @@
 
 namespace dorvane {
 
+// What the page's scan tells of it.
+inline void DescribePage(const HostPage& page, PageJob& job) {
+  job.size_on_paper = page.SizeOnPaper();
+  job.is_level = page.IsLevel();
+  job.slope = page.Slope();
+  job.has_rows = page.HasRows();
+  job.has_lines = page.HasLines();
+  job.photographs = page.Photographs();
+  job.text_boxes = page.TextBoxes();
+}
+
 inline PageJob PictureJob(const HostPage& page, CLetterCont* letters) {
-  return {.page = page.Handle(),
-          .checker = nullptr,
-          .callback = nullptr,
-          .context = nullptr,
-          .letters = letters,
-          .has_dots = false,
-          .document = nullptr,
-          .size_on_paper = page.SizeOnPaper(),
-          .letters_for = LettersFor::kReader,
-          .finds_zones = true,
-          .drops_noise = true,
-          .is_level = page.IsLevel(),
-          .slope = page.Slope(),
-          .has_rows = page.HasRows(),
-          .has_lines = page.HasLines(),
-          .photographs = page.Photographs(),
-          .text_boxes = page.TextBoxes()};
+  PageJob job = {.page = page.Handle(),
+                 .checker = nullptr,
+                 .callback = nullptr,
+                 .context = nullptr,
+                 .letters = letters,
+                 .has_dots = false,
+                 .letters_for = LettersFor::kReader,
+                 .finds_zones = true,
+                 .drops_noise = true};
+  DescribePage(page, job);
+  return job;
 }
 
 }  // namespace dorvane

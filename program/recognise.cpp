@@ -442,6 +442,13 @@ class FilePage {
     job.document = document;
     job.other_alphabets = other_alphabets;
     job.finds_zones = finds_zones_;  // or else only those areas are wanted
+    // Readings in several alphabets are compared by their places, which need one image.
+    if (has_one_alphabet_) {
+      job.turn_over = [this](PageJob& turned) {
+        page_.SetScan(file_.ReadTurned(page_.GetPage(), (page_.Quarters() + 2) % 4));
+        DescribePage(page_, turned);
+      };
+    }
     // What looks like noise in one alphabet may be text in another. A document knows both.
     job.drops_noise = finds_zones_ && (has_one_alphabet_ || document != nullptr);
     if (job.drops_noise) job.pictures = &pictures;

@@ -354,6 +354,31 @@ TEST(Recognise, PagesInAnotherLanguageAreTold) {
   }
 }
 
+// What is found on a page that lies on its head isn't quite the same, and parts a table's columns.
+TEST(Recognise, ATableReadsTheSameWhicheverWayItLies) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("page.png");
+  std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{"Next: Swan v Plough B, 12 Jan, 7.30 pm"}}, .top = 120}};
+  for (const auto& [left, column] : {std::pair(12, "Team\nRed Lion\nPlough A\nPlough B\nSwan"),
+                                     {78, "P\n6\n6\n6\n6"},
+                                     {109, "W\n5\n3\n1\n0"},
+                                     {141, "D\n0\n2\n1\n3"},
+                                     {170, "L\n1\n1\n4\n3"},
+                                     {199, "Pts\n15\n11\n4\n3"}}) {
+    blocks.push_back({.runs = {{column}}, .left = 1.0 * left, .line_spacing = 1.9});
+  }
+  testkit::DrawPage({.width = 300, .height = 250, .dpi = 200}, blocks).image.WritePng(path, 200);
+  const PixPointer page(pixRead(path.c_str()));
+  const auto text = [&](int quarters) {
+    pixWrite(path.c_str(), PixPointer(pixRotateOrth(page.get(), quarters)).get(), IFF_PNG);
+    return testkit::OutputOf(DORVANE_RECOGNISE " " + path);
+  };
+  const std::string upright = text(0);
+  EXPECT_NE(upright.find("Red Lion"), std::string::npos) << upright;
+  for (const int quarters : {1, 2}) EXPECT_EQ(text(quarters), upright) << quarters;
+}
+
 // Whoever reads a table misses its upright heads, but not what names the axis of a chart.
 TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
   const auto drawn = [this](const std::string& text) {
