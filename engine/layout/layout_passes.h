@@ -89,7 +89,7 @@ struct LaMergeStep {
 void LaAnalyzeFull(LaPage& page, const LaMergeStep& merge);  // with the option step
 void LaAnalyze(LaPage& page, const LaMergeStep& merge);
 void LaJoinText(LaPage& page, const LaMergeStep& merge);  // the option step, and what reads on
-void LaOptionStep(LaPage& page);  // headers, footers, captions
+void LaOptionStep(LaPage& page);                          // headers, footers, captions
 void LaMarginStep(LaPage& page);  // its last part: merges headers, footers and captions
 void LaPrePass(LaPage& page);     // once for a page
 
