@@ -43,7 +43,6 @@ void LaMarginStep(LaPage& page) {
 void LaJoinText(LaPage& page, const LaMergeStep& merge) {
   LaOptionStep(page);
   MergeColumn(page, merge);
-  LaSavePictureGeometry(page);  // so that text above a picture isn't joined with that below it
   LaGroupTextRegions(page);
   LaFlowJoins(page);
 }
