@@ -226,8 +226,8 @@ constexpr struct {
     {"0 ", 'l', " ", -2.5f},  // "12 l"
     {"0 ", 'l', ",", -2.5f},  //
     {" ", 'I', ".", -1},      // "I. Vance"
-    {" A", 'I', " ", -3},     // "AI", which is younger than most texts
-    {" A", 'I', "'s", -3},    //
+    {" A", 'I', " ", -2},     // "AI", which is younger than most texts
+    {" A", 'I', "'s", -2},    //
 };
 
 bool EndsIn(std::string_view text, std::string_view pattern) {
@@ -293,6 +293,22 @@ bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page
          !HoldsKnownWord(word.TextOf(run));
 }
 
+// "A1", "B10" and "E101", as seats, rooms and roads have them, but also "Al" and "BIO": where all
+// behind a capital may be figures, shapes tell as much as neighbours do. Only in narrow type, "NO"
+// looks like N0.
+bool MayBeShortCode(std::string_view run) {
+  constexpr size_t kMostFigures = 4;
+  const auto may_be_figure = [run](char character) {
+    const std::optional<LookAlike> look = LookAlikeOf(character);
+    if (look && look->family == kRounds && run.size() == 2) {
+      return !IsKnownWord(std::string{run[0], FormsOf(kRounds)[1]});
+    }
+    return IsFigure(character) || (look && look->family != kTwins);
+  };
+  return run.size() > 1 && run.size() <= kMostFigures + 1 && IsCapital(run[0]) &&
+         std::ranges::all_of(run.substr(1), may_be_figure);
+}
+
 // A code has no small letters, and most begin with all their letters: "K56100". Nothing else is
 // known of it.
 FormPrices PricesInCode(std::string_view forms, bool is_behind_figures) {
@@ -340,8 +356,10 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_code = IsInCode(word, run, place, page);
   FormPrices of_context =
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
+  const bool is_shape_telling =
+      is_in_code || (place > run.begin && MayBeShortCode(word.TextOf(run)));
   const FormPrices of_shape =
-      is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
+      is_shape_telling ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
   constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 5;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
@@ -420,8 +438,9 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
         // "od." beside "2s." is a number, whatever the lexicons know.
         const bool is_number = expected_kinds[run->begin] == '0';
         const float of_run = is_number ? 0 : PriceOfRun(meant);
-        // "0pt" is as good as "Opt", though no lexicon knows it.
-        const bool is_lost = !is_number && of_run >= 0 && LosesWord(word.TextOf(*run), meant);
+        // "0pt" is as good as "Opt", and "A1" as "Al", though no lexicon knows them.
+        const bool is_lost = !is_number && of_run >= 0 && !MayBeShortCode(word.TextOf(*run)) &&
+                             LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
         if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
         if (is_begin && run->begin == 0) {
