@@ -19,7 +19,6 @@
 #include "engine/classify/zone_language.h"
 #include "engine/runtime/median.h"
 #include "engine/words/page/letter_shade.h"
-#include "engine/words/page/proven_letters.h"
 
 namespace dorvane {
 namespace {
@@ -231,14 +230,14 @@ bool IsDoubtful(const Word& word, std::span<const PageCharacter> letters) {
 // How odd the letters of a word are. Each is looked at once, however many words are like it.
 class Oddness {
  public:
-  Oddness(const Word& word, const PageWords& page, const EngineVector<PageLetter>& proven)
-      : word_(word), page_(page), proven_(proven), known_(word.text.size()) {}
+  Oddness(const Word& word, const PageAlphabet& alphabet)
+      : word_(word), alphabet_(alphabet), known_(word.text.size()) {}
 
   // Of the oddest letter there.
   float In(const DifferentPart& part) {
     float most = 0;
     for (size_t place = part.front; place < known_.size() - part.back; ++place) {
-      if (!known_[place]) known_[place] = OddnessOf(page_, *word_.of, word_.first + place, proven_);
+      if (!known_[place]) known_[place] = alphabet_.OddnessOf(*word_.of, word_.first + place);
       most = std::max(most, *known_[place]);
     }
     return most;
@@ -246,8 +245,7 @@ class Oddness {
 
  private:
   const Word& word_;
-  const PageWords& page_;
-  const EngineVector<PageLetter>& proven_;
+  const PageAlphabet& alphabet_;
   EngineVector<std::optional<float>> known_;
 };
 
@@ -263,14 +261,14 @@ float MostUnlikeness(const Word& word, const DifferentPart& part) {
 // are far less odd. In small print, "out" and "not" differ little: a known word must look more like
 // the other one than its letters do like theirs.
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part, float oddness,
-                  const PageWords& page, const EngineVector<PageLetter>& proven) {
-  constexpr float kMostOdd = 2 * kOddLetter;
-  if (oddness <= kOddLetter) return false;  // as on most words, and soon told
+                  const PageAlphabet& alphabet) {
+  constexpr float kMostOdd = 2 * PageAlphabet::kOdd;
+  if (oddness <= PageAlphabet::kOdd) return false;  // as on most words, and soon told
   const float unlikeness = UnlikenessOf(word, other, part);
   if (unlikeness >= MostUnlikeness(word, part) || (word.is_known && oddness <= unlikeness)) {
     return false;
   }
-  return Oddness(other, page, proven).In(part) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
+  return Oddness(other, alphabet).In(part) <= std::clamp(oddness / 2, PageAlphabet::kOdd, kMostOdd);
 }
 
 // Numbers differ in one figure, and nothing else tells them apart.
@@ -289,17 +287,16 @@ bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& pa
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, const WordsByWidth& words, const PageWords& page,
-                   const EngineVector<PageLetter>& proven) {
+const Word* TwinOf(const Word& word, const WordsByWidth& words, const PageAlphabet& alphabet) {
   if (!IsDoubtful(word, word.Characters())) return nullptr;
-  Oddness oddness(word, page, proven);
+  Oddness oddness(word, alphabet);
   for (const Word* other : words.Like(word)) {
     const DifferentPart part(word, *other);
     if (HasFigure(*other) || !IsDoubtful(word, part.Of(word)) ||
         !IsBetterProven(*other, word, part) || LosesWord(word.text, other->text)) {
       continue;
     }
-    if (HasLettersOf(*other, word, part, oddness.In(part), page, proven)) return other;
+    if (HasLettersOf(*other, word, part, oddness.In(part), alphabet)) return other;
   }
   return nullptr;
 }
@@ -319,13 +316,12 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 
 }  // namespace
 
-void MendReturningWords(PageWords& page) {
+void MendReturningWords(PageWords& page, const PageAlphabet& alphabet) {
   const Words words = WordsOf(page);
   const WordsByWidth by_width(words);
-  const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   for (const Word& word : words) {
     SelectZoneLanguage(word.of->zone, word.box);
-    const Word* twin = TwinOf(word, by_width, page, proven);
+    const Word* twin = TwinOf(word, by_width, alphabet);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
   }
 }
