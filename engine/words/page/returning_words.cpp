@@ -18,7 +18,9 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
+#include "engine/runtime/engine_state.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/trace.h"
 #include "engine/words/page/letter_shade.h"
 #include "engine/words/page/proven_letters.h"
 
@@ -362,10 +364,16 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 }  // namespace
 
 void MendReturningWords(PageWords& page) {
+  constexpr size_t kWordsPerUnit = 100;
   const Words words = WordsOf(page);
   WordsByText by_text(words);
   const EngineVector<PageLetter> proven = ProvenLettersOf(page);
-  for (const Word& word : words) {
+  for (size_t i = 0; i < words.size(); ++i) {
+    const Word& word = words[i];
+    if (i % kWordsPerUnit == kWordsPerUnit - 1) {
+      TraceStep(TraceStepCode::kWorkUnit);
+      if (StateHasAny(EngineState::kCancelRequested)) return;
+    }
     SelectZoneLanguage(word.of->zone, word.box);
     const Word* twin = TwinOf(word, by_text, page, proven);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
