@@ -1,4 +1,4 @@
-// The order of the project's folders, as the table in README.md tells it, and of the files in each.
+// The order of the folders, as the table in engine/README.md tells it, and of the files in each.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -56,7 +56,7 @@ std::vector<Source> ReadSources() {
 // The row of each folder. A row begins as "| `engine/output/`, `engine/layout/` |".
 std::map<std::string, int> RowsOfTable() {
   std::map<std::string, int> rows;
-  std::ifstream file(SourcePath("README.md"));
+  std::ifstream file(SourcePath("engine/README.md"));
   int row = 0;
   for (std::string line; std::getline(file, line); ++row) {
     if (!line.starts_with("| `")) continue;
@@ -72,13 +72,14 @@ TEST(Folders, IncludeOnlyWhatStandsBelowThem) {
     const std::string folder = source.Folder();
     if (kBesideTheOthers.contains(folder)) continue;
     ASSERT_TRUE(rows.contains(folder))
-        << source.path << ": " << folder << "/ has no row in README.md's table of folders";
+        << source.path << ": " << folder << "/ has no row in engine/README.md's table of folders";
     for (const std::string& include : source.includes) {
       const std::string included = fs::path(include).parent_path();
       if (included == folder || (included == "testkit" && source.IsTest())) continue;
       if (rows.contains(included) && rows.at(included) > rows.at(folder)) continue;
       ADD_FAILURE() << source.path << " includes " << include << ", but " << included
-                    << "/ doesn't stand below " << folder << "/ in README.md's table of folders";
+                    << "/ doesn't stand below " << folder
+                    << "/ in engine/README.md's table of folders";
     }
   }
 }
