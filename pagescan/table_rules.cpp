@@ -14,6 +14,7 @@
 #include "engine/runtime/ruled_rows.h"
 #include "pagescan/grey_rule.h"
 #include "pagescan/rule_course.h"
+#include "pagescan/scan_watch.h"
 #include "pagescan/ways.h"
 
 namespace dorvane {
@@ -45,6 +46,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
   const size_t shortest_part = may_be_sides ? 2 : kFewestOfRule;
   FoundLines found;
   for (auto& strip : strips) {
+    CheckScanWatch();
     for (Dip& dip : strip) {
       if (dip.is_taken) continue;
       Course course = Follow(strips, dip);
