@@ -1,6 +1,7 @@
 #include "pagescan/scan_watch.h"
 
 #include <gtest/gtest.h>
+#include <leptonica/allheaders.h>
 
 #include "pagescan/page_scan.h"
 
