@@ -317,8 +317,7 @@ bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& pa
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, WordsByText& words, const PageWords& page,
-                   const EngineVector<PageLetter>& proven) {
+const Word* TwinOf(const Word& word, WordsByText& words, const PageAlphabet& alphabet) {
   if (!IsDoubtful(word, word.Characters())) return nullptr;
   Oddness oddness(word, alphabet);
   EngineVector<const Word*> alike;
