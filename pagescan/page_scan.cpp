@@ -132,12 +132,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   scan->text_boxes.clear();
-  const auto remove_rules = [&] {
-    const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
-    scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
-  };
   LightenFolds(picture.get());
-  remove_rules();
+  RemoveTableRules(picture.get());
   const bool may_have_grounds = MayHaveGrounds(picture.get());
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
@@ -152,7 +148,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
     picture = InEvenLight(picture.get(), light).even;
-    remove_rules();
+    RemoveTableRules(picture.get());  // the shade hid some
   }
   const Pix* const with_panels = picture.get();
   if (may_have_grounds) {
