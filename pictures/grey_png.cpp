@@ -59,6 +59,12 @@ class PngReader {
 
   bool HasOpacity() const { return png_get_channels(png_, info_) == 4; }  // once it was read
 
+  // Which Leptonica takes for a picture that is transparent all over.
+  bool HasTransparentGrey() {
+    return info_ != nullptr && ReadHeader() && HasTransparentColour() &&
+           png_get_color_type(png_, info_) == PNG_COLOR_TYPE_GRAY;
+  }
+
   PixPointer ReadInk() { return info_ != nullptr && InflateInk() ? WithResolution() : nullptr; }
 
   StatedSize Size() {
@@ -105,7 +111,8 @@ class PngReader {
   bool ReadRows(int32_t times_smaller) {
     if (setjmp(png_jmpbuf(png_)) != 0) return false;
     OpenHeader();
-    const bool has_fine_greys = png_get_bit_depth(png_, info_) == 16 && times_smaller > 1;
+    const bool has_fine_greys =
+        png_get_bit_depth(png_, info_) == 16 && (times_smaller > 1 || HasTransparentColour());
     if (has_fine_greys) png_set_strip_16(png_);
     if (!has_fine_greys && !IsPlain()) return false;
     TakePalette();
@@ -345,7 +352,9 @@ StatedSize SizeOfPng(PictureSource& source) {
 PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller) {
   PixPointer picture;
   errno = 0;  // tells afterwards whether the file or the memory is too short
-  if (colours == Colours::kMayBecomeGrey) picture = GreyOfPng(source.Content(), times_smaller);
+  if (colours == Colours::kMayBecomeGrey || PngReader(source.Content()).HasTransparentGrey()) {
+    picture = GreyOfPng(source.Content(), times_smaller);
+  }
   if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && errno != ENOMEM) {

@@ -12,6 +12,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "pictures/pix_parts.h"
@@ -137,6 +138,25 @@ TEST(GreyPng, KeepsInkAsItIs) {
   pixEqual(read.get(), ink.get(), &is_same);
   EXPECT_TRUE(is_same);
   EXPECT_EQ(pixGetYRes(read.get()), 200);
+}
+
+TEST(GreyPng, MayHaveOneTransparentGrey) {
+  using std::string_view_literals::operator""sv;
+  constexpr std::string_view kGrey200 = "\0\0\0\x02tRNS\0\xC8\xE3\x2C\x87\xBA"sv;
+  constexpr ptrdiff_t kToFirstChunk = 33;  // behind the header
+  const PixPointer grey = Checked(pixCreate(40, 30, 8));
+  pixSetAllArbitrary(grey.get(), 200);
+  pixSetPixel(grey.get(), 7, 9, 60);
+  std::vector<uint8_t> file = WrittenAsPng(grey.get());
+  file.insert(file.begin() + kToFirstChunk, kGrey200.begin(), kGrey200.end());
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(file.data(), file.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  const PixPointer read = ReadPng(source, Colours::kKeep, 1);
+  ASSERT_NE(read, nullptr);
+  ASSERT_EQ(pixGetDepth(read.get()), 8);
+  EXPECT_EQ(GET_DATA_BYTE(PixRow(read.get(), 9), 7), 60);
+  EXPECT_EQ(GET_DATA_BYTE(PixRow(read.get(), 9), 8), 255);
 }
 
 TEST(GreyPng, IsWhiteWhereItsFileIsCutOff) {

@@ -24,6 +24,7 @@ struct JpegPart {
     kStart = 0xD8,
     kEnd = 0xD9,
     kPixels = 0xDA,
+    kRestarts = 0xDD,
     kResolution = 0xE0,
     kColourProfile = 0xE2,
     kInks = 0xEE,
@@ -83,8 +84,6 @@ void TakeFrame(const JpegPart& frame, StoredPicture& picture) {
   const bool is_known = frame.kind <= JpegPart::kProgressive && picture.bits == 8 &&
                         picture.height > 0 && picture.channels != 2 && picture.channels <= 4;
   if (is_known) picture.coding = PictureCoding::kJpeg;
-  const bool is_rgb = number(6, 1) == 'R' && number(9, 1) == 'G' && number(12, 1) == 'B';
-  if (is_rgb) picture.has_brightness = false;
 }
 
 // A part of the profile stands behind its number and how many there are.
@@ -96,7 +95,78 @@ void TakeProfile(std::span<const uint8_t> content, std::vector<uint8_t>& profile
   profile.insert(profile.end(), content.begin(), content.end());
 }
 
+// A strip of a picture that is a JPEG of its own.
+struct JpegStrip {
+  explicit JpegStrip(std::span<const uint8_t> jpeg) {
+    constexpr size_t kStart = 2, kHeight = 1, kFirstSampling = 7, kChannel = 3;
+    std::span<const uint8_t> left = jpeg.subspan(std::min(kStart, jpeg.size()));
+    for (JpegPart part = TakeJpegPart(left); part.kind != JpegPart::kEnd;
+         part = TakeJpegPart(left)) {
+      if (part.kind == JpegPart::kRestarts || !pixels.empty()) {
+        pixels = {};
+        return;
+      }
+      const uint8_t* const header_end = part.content.data() + part.content.size();
+      head.insert(head.end(), part.bytes.data(), header_end);
+      if (part.kind == JpegPart::kPixels) pixels = {header_end, &part.bytes.back() + 1};
+      if (part.kind != JpegPart::kBaseline || part.content.size() < kFirstSampling) continue;
+      TakeFrame(part, frame);
+      height_place = head.size() - part.content.size() + kHeight;
+      std::fill_n(&head[height_place], 2, 0);
+      for (size_t i = kFirstSampling; frame.channels > 1 && i < part.content.size();
+           i += kChannel) {
+        block_width = std::max(block_width, 8 * (part.content[i] >> 4));
+        block_height = std::max(block_height, 8 * (part.content[i] & 15));
+      }
+    }
+  }
+
+  int32_t RowsOfBlocks(int32_t height) const { return (height + block_height - 1) / block_height; }
+
+  std::vector<uint8_t> head;  // all before the pixels; it tells no height
+  size_t height_place = 0;    // in the head; 0: not a baseline JPEG
+  StoredPicture frame;
+  int32_t block_width = 8, block_height = 8;  // of the pixels that are coded together
+  std::span<const uint8_t> pixels;            // none where they can't be joined with others
+};
+
 }  // namespace
+
+// Where a strip begins, a marker tells that its pixels don't go on from those before.
+std::vector<uint8_t> JoinedJpeg(std::span<const std::vector<uint8_t>> strips, int32_t height) {
+  if (strips.size() < 2) return strips.empty() ? std::vector<uint8_t>() : strips.front();
+  const JpegStrip first(strips.front());
+  const int32_t strip_height = first.frame.height;
+  const int32_t blocks = (first.frame.width + first.block_width - 1) / first.block_width *
+                         first.RowsOfBlocks(strip_height);
+  if (first.height_place == 0 || strip_height % first.block_height != 0 ||
+      std::max(blocks, height) > UINT16_MAX) {
+    return {};
+  }
+  const auto high = [](int32_t number) { return static_cast<uint8_t>(number >> 8); };
+  const auto low = [](int32_t number) { return static_cast<uint8_t>(number); };
+  std::vector<uint8_t> joined = {kJpegMarker, JpegPart::kStart, kJpegMarker, JpegPart::kRestarts, 0,
+                                 4,           high(blocks),     low(blocks)};
+  const size_t height_place = joined.size() + first.height_place;
+  joined.insert(joined.end(), first.head.begin(), first.head.end());
+  joined[height_place] = high(height);
+  joined[height_place + 1] = low(height);
+  uint8_t restart = JpegPart::kFirstRestart;
+  for (const std::vector<uint8_t>& bytes : strips) {
+    const JpegStrip strip(bytes);
+    const int32_t rows = std::min(height, strip_height);
+    if (rows == 0 || strip.pixels.empty() || strip.head != first.head ||
+        strip.RowsOfBlocks(strip.frame.height) != strip.RowsOfBlocks(rows)) {
+      return {};
+    }
+    joined.insert(joined.end(), strip.pixels.begin(), strip.pixels.end());
+    height -= rows;
+    if (height == 0) continue;
+    joined.insert(joined.end(), {kJpegMarker, restart});
+    restart = restart == JpegPart::kLastRestart ? JpegPart::kFirstRestart : restart + 1;
+  }
+  return joined;
+}
 
 // Files of telephones go on behind the picture, with others that have notes of their own.
 StoredPicture StoredJpeg(std::span<const uint8_t> jpeg) {

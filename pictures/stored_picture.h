@@ -5,7 +5,6 @@
 #define DORVANE_PICTURES_STORED_PICTURE_H_
 
 #include <cstdint>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -31,9 +30,12 @@ struct StoredPicture {
   std::vector<uint8_t> palette = {};  // red, green and blue of each colour, if pixels are numbers
   std::vector<uint8_t> profile = {};  // ICC
   bool is_negative = false;  // a fax that is white on black, or four inks of which 0 is most
-  std::optional<bool> has_brightness = {};  // JPEG: its first channel, where the data don't tell
-  int orientation = 1;                      // as in jpeg_orientation.h
+  int orientation = 1;       // as in jpeg_orientation.h
 };
+
+// The strips of a picture, each of them a JPEG, as one. Empty where their pixels are coded in
+// different ways.
+std::vector<uint8_t> JoinedJpeg(std::span<const std::vector<uint8_t>> strips, int32_t height);
 
 // Of whole files, and likewise of a JPEG within another file.
 StoredPicture StoredJpeg(std::span<const uint8_t> jpeg);

@@ -242,41 +242,54 @@ PixPointer ReadNumbers(TIFF* tiff) {
   return TurnedUpright(std::move(picture), Field(tiff, TIFFTAG_ORIENTATION));
 }
 
-// The data of a page that is stored in one piece, as others can take them over.
-std::vector<uint8_t> OnlyStrip(TIFF* tiff) {
-  if (TIFFIsTiled(tiff) || TIFFNumberOfStrips(tiff) != 1) return {};
-  const uint64_t size = TIFFRawStripSize64(tiff, 0);
-  if (size > TIFFGetSizeProc(tiff)(TIFFClientdata(tiff))) return {};
-  std::vector<uint8_t> strip(static_cast<size_t>(size));
-  const tmsize_t read = TIFFReadRawStrip(tiff, 0, strip.data(), std::ssize(strip));
-  strip.resize(static_cast<size_t>(std::max<tmsize_t>(read, 0)));
-  return strip;
+// The data of a page, as others can take them over. None where it isn't stored in strips.
+std::vector<std::vector<uint8_t>> StripsOf(TIFF* tiff) {
+  std::vector<std::vector<uint8_t>> strips;
+  const bool has_strips =
+      !TIFFIsTiled(tiff) && Field(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG;
+  uint64_t left = TIFFGetSizeProc(tiff)(TIFFClientdata(tiff));
+  for (uint32_t i = 0; has_strips && i < TIFFNumberOfStrips(tiff); ++i) {
+    const uint64_t size = TIFFRawStripSize64(tiff, i);
+    if (size > left) return {};
+    left -= size;
+    std::vector<uint8_t>& strip = strips.emplace_back(static_cast<size_t>(size));
+    const tmsize_t read = TIFFReadRawStrip(tiff, i, strip.data(), std::ssize(strip));
+    strip.resize(static_cast<size_t>(std::max<tmsize_t>(read, 0)));
+  }
+  return strips;
 }
 
 StoredPicture StoredFax(TIFF* tiff) {
-  if (Field(tiff, TIFFTAG_FILLORDER) != FILLORDER_MSB2LSB) return {};
+  if (Field(tiff, TIFFTAG_FILLORDER) != FILLORDER_MSB2LSB || TIFFNumberOfStrips(tiff) != 1) {
+    return {};
+  }
+  std::vector<std::vector<uint8_t>> strips = StripsOf(tiff);
+  if (strips.empty()) return {};
   return {.coding = PictureCoding::kFax,
           .width = static_cast<int32_t>(Width(tiff)),
           .height = static_cast<int32_t>(Height(tiff)),
           .bits = 1,
           .channels = 1,
-          .data = OnlyStrip(tiff),
+          .data = std::move(strips.front()),
           .is_negative = Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_MINISBLACK};
 }
 
-// Its tables may stand elsewhere, as a JPEG without pixels.
+// Its tables may stand elsewhere, as a JPEG without pixels. Whether its first channel is a
+// brightness only the TIFF tells, and not all readers of a PDF guess that well.
 StoredPicture StoredJpegOf(TIFF* tiff) {
   constexpr size_t kMarker = 2;  // bytes, at the beginning and the end of both
-  std::vector<uint8_t> jpeg = OnlyStrip(tiff);
+  std::vector<uint8_t> jpeg = JoinedJpeg(StripsOf(tiff), static_cast<int32_t>(Height(tiff)));
+  if (jpeg.size() <= kMarker) return {};
   uint32_t size = 0;
   const uint8_t* tables = nullptr;
-  if (TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables) && size > 2 * kMarker &&
-      jpeg.size() > kMarker) {
+  if (TIFFGetField(tiff, TIFFTAG_JPEGTABLES, &size, &tables) && size > 2 * kMarker) {
     jpeg.insert(jpeg.begin() + kMarker, tables + kMarker, tables + size - kMarker);
   }
-  StoredPicture picture = StoredJpeg(jpeg);
   const uint16_t colours = Field(tiff, TIFFTAG_PHOTOMETRIC);
-  if (picture.channels == 3) picture.has_brightness = colours == PHOTOMETRIC_YCBCR;
+  const uint8_t has_brightness = colours == PHOTOMETRIC_YCBCR;
+  jpeg.insert(jpeg.begin() + kMarker,
+              {0xFF, 0xEE, 0, 14, 'A', 'd', 'o', 'b', 'e', 0, 100, 0, 0, 0, 0, has_brightness});
+  StoredPicture picture = StoredJpeg(jpeg);
   if (picture.channels > 3 || colours == PHOTOMETRIC_MINISWHITE) {
     picture.coding = PictureCoding::kOther;
   }

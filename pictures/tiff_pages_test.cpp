@@ -73,6 +73,21 @@ TEST(TiffPages, HaveTheGreysOfTheirColours) {
   }
 }
 
+TEST(TiffPages, HandOnTheirJpegsAsOne) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("colours.tif");
+  WriteColours(path, COMPRESSION_JPEG, PHOTOMETRIC_RGB);
+  const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+  PictureSource first_page(file.get());
+  const StoredPicture stored = StoredTiffPage(first_page);
+  ASSERT_EQ(stored.coding, PictureCoding::kJpeg);
+  const PixPointer shown(pixReadMemJpeg(stored.data.data(), stored.data.size(), 0, 1, nullptr, 0));
+  const PixPointer expected(pixRead(path.c_str()));
+  l_int32 is_same = 0;
+  pixEqual(shown.get(), expected.get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
 TEST(TiffPages, MayHaveTilesOfOneColour) {
   constexpr uint32_t kSide = 16, kRed = 10, kGreen = 200, kBlue = 90;
   const TemporaryFolder folder;

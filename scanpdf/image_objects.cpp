@@ -28,10 +28,7 @@ bool HasItsProfile(const StoredPicture& picture) {
 std::string Coding(const StoredPicture& picture) {
   switch (picture.coding) {
     case PictureCoding::kJpeg:
-      return "/Filter /DCTDecode" +
-             (picture.has_brightness
-                  ? Printed("\n/DecodeParms << /ColorTransform %d >>", *picture.has_brightness)
-                  : "");
+      return "/Filter /DCTDecode";
     case PictureCoding::kJpeg2000:
       return "/Filter /JPXDecode";
     case PictureCoding::kFax:
