@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "pictures/pix_parts.h"
+#include "scanpdf/words_in_file.h"
 #include "testkit/pdf_text.h"
 #include "testkit/pix.h"
 #include "testkit/temporary_folder.h"
@@ -211,6 +212,26 @@ TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
     EXPECT_LT(words[i].top, middle);
     EXPECT_GT(words[i].bottom, middle);
   }
+}
+
+TEST_F(ScanPdfTest, WordsBesideStarsKeepTheirHeight) {
+  CLetterCont letters;
+  for (uint16_t i = 0; i < 20; ++i) {
+    const bool is_star = i > 3;
+    LETTER letter = {};
+    letter.x = static_cast<uint16_t>(50 + 20 * i);
+    letter.y = 100;
+    letter.width = 18;
+    letter.height = is_star ? 16 : 30;
+    letter.font_height = 30;
+    letter.code = is_star ? u'*' : u'E';
+    letter.flags = i == 3 ? kLetterWordEnd : 0;
+    letters.AddLetter(letter);
+  }
+  letters.AddLineEnd();
+  const std::vector<WordInFile> words = WordsInFile(letters, BlankPage(600, 400));
+  ASSERT_EQ(words.size(), 2);
+  for (const WordInFile& word : words) EXPECT_NEAR(word.start.y, 130, 1);
 }
 
 TEST_F(ScanPdfTest, EveryAlphabetIsCopied) {

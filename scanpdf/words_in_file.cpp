@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "engine/runtime/median.h"
 
@@ -69,6 +70,7 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
                       const LineCourse& course, const HostPage& page) {
   constexpr size_t kAround = 8;                    // letters to each side
   constexpr double kCapital = 0.72, kBlank = 0.2;  // of a font's height
+  constexpr std::u16string_view kHanging = u"*-–—=~'\"‘’“”^°";
   WordInFile word;
   double left = line[first].start, right = line[first].end;
   for (const PlacedLetter& letter : line.subspan(first, end - first)) {
@@ -79,9 +81,10 @@ WordInFile PlacedWord(std::span<const PlacedLetter> line, size_t first, size_t e
   std::vector<double> feet, heights;
   const size_t from = first - std::min(first, kAround), to = std::min(end + kAround, line.size());
   for (const PlacedLetter& letter : line.subspan(from, to - from)) {
-    feet.push_back(letter.foot);
+    if (kHanging.find(letter.character) == kHanging.npos) feet.push_back(letter.foot);
     heights.push_back(letter.font_height);
   }
+  if (feet.empty()) feet = {line[first].foot};
   const double foot = Median(feet), height = Median(heights) / kCapital, top = foot - height;
   if (end < line.size()) {
     right = std::max(std::min(right, line[end].start - kBlank * height), (left + right) / 2);

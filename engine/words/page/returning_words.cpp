@@ -22,7 +22,6 @@
 #include "engine/runtime/median.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/page/letter_shade.h"
-#include "engine/words/page/proven_letters.h"
 
 namespace dorvane {
 namespace {
@@ -268,14 +267,14 @@ bool IsDoubtful(const Word& word, std::span<const PageCharacter> letters) {
 // How odd the letters of a word are. Each is looked at once, however many words are like it.
 class Oddness {
  public:
-  Oddness(const Word& word, const PageWords& page, const EngineVector<PageLetter>& proven)
-      : word_(word), page_(page), proven_(proven), known_(word.text.size()) {}
+  Oddness(const Word& word, const PageAlphabet& alphabet)
+      : word_(word), alphabet_(alphabet), known_(word.text.size()) {}
 
   // Of the oddest letter there.
   float In(const DifferentPart& part) {
     float most = 0;
     for (size_t place = part.front; place < known_.size() - part.back; ++place) {
-      if (!known_[place]) known_[place] = OddnessOf(page_, *word_.of, word_.first + place, proven_);
+      if (!known_[place]) known_[place] = alphabet_.OddnessOf(*word_.of, word_.first + place);
       most = std::max(most, *known_[place]);
     }
     return most;
@@ -283,8 +282,7 @@ class Oddness {
 
  private:
   const Word& word_;
-  const PageWords& page_;
-  const EngineVector<PageLetter>& proven_;
+  const PageAlphabet& alphabet_;
   EngineVector<std::optional<float>> known_;
 };
 
@@ -300,12 +298,12 @@ float MostUnlikeness(const Word& word, const DifferentPart& part) {
 // are far less odd. In small print, "out" and "not" differ little: a known word must look more like
 // the other one than its letters do like theirs.
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part, float oddness,
-                  const PageWords& page, const EngineVector<PageLetter>& proven) {
-  constexpr float kMostOdd = 2 * kOddLetter;
+                  const PageAlphabet& alphabet) {
+  constexpr float kMostOdd = 2 * PageAlphabet::kOdd;
   float limit = MostUnlikeness(word, part);
   if (word.is_known) limit = std::min(limit, oddness);
   if (UnlikenessOf(word, other, part, limit) >= limit) return false;
-  return Oddness(other, page, proven).In(part) <= std::clamp(oddness / 2, kOddLetter, kMostOdd);
+  return Oddness(other, alphabet).In(part) <= std::clamp(oddness / 2, PageAlphabet::kOdd, kMostOdd);
 }
 
 // Of two words that a lexicon knows the one that returns more often is the right one. If none does,
@@ -319,10 +317,9 @@ bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& pa
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, WordsByText& words, const PageWords& page,
-                   const EngineVector<PageLetter>& proven) {
+const Word* TwinOf(const Word& word, WordsByText& words, const PageAlphabet& alphabet) {
   if (!IsDoubtful(word, word.Characters())) return nullptr;
-  Oddness oddness(word, page, proven);
+  Oddness oddness(word, alphabet);
   EngineVector<const Word*> alike;
   for (const WordsByText::Same same : words.Like(word)) {
     const Word& first = *same.front();
@@ -333,7 +330,7 @@ const Word* TwinOf(const Word& word, WordsByText& words, const PageWords& page,
       if (AreOfOneSize(word.box, other->box)) alike.push_back(other);
     }
     if (alike.size() > before &&
-        (oddness.In(part) <= kOddLetter || LosesWord(word.text, first.text))) {
+        (oddness.In(part) <= PageAlphabet::kOdd || LosesWord(word.text, first.text))) {
       alike.resize(before);
     }
   }
@@ -341,7 +338,7 @@ const Word* TwinOf(const Word& word, WordsByText& words, const PageWords& page,
   for (const Word* other : alike) {
     const DifferentPart part(word, *other);
     if (IsBetterProven(*other, word, part) &&
-        HasLettersOf(*other, word, part, oddness.In(part), page, proven)) {
+        HasLettersOf(*other, word, part, oddness.In(part), alphabet)) {
       return other;
     }
   }
@@ -363,11 +360,10 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 
 }  // namespace
 
-void MendReturningWords(PageWords& page) {
+void MendReturningWords(PageWords& page, const PageAlphabet& alphabet) {
   constexpr size_t kWordsPerUnit = 100;
   const Words words = WordsOf(page);
   WordsByText by_text(words);
-  const EngineVector<PageLetter> proven = ProvenLettersOf(page);
   for (size_t i = 0; i < words.size(); ++i) {
     const Word& word = words[i];
     if (i % kWordsPerUnit == kWordsPerUnit - 1) {
@@ -375,7 +371,7 @@ void MendReturningWords(PageWords& page) {
       if (StateHasAny(EngineState::kCancelRequested)) return;
     }
     SelectZoneLanguage(word.of->zone, word.box);
-    const Word* twin = TwinOf(word, by_text, page, proven);
+    const Word* twin = TwinOf(word, by_text, alphabet);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
   }
 }
