@@ -104,28 +104,31 @@ int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& l
 }
 
 void FindPieces(const ResegContext& context, ResegChunk& chunk) {
-  std::array<ResegPiece, 256> found;
+  std::array<uint8_t, 256> places = {};  // among the pieces, by label, counted from 1
   const Letter& letter = *chunk.letter;
+  auto& pieces = chunk.pieces;
+  pieces.clear();
   for (int y = 0; y < letter.glyph.height; ++y) {
     const uint8_t* row = letter.glyph.Row(y);
     for (int x = 0; x < letter.glyph.width;) {
       const int first = x;
-      while (x < letter.glyph.width && row[x] == row[first]) ++x;
-      if (row[first] == 0) continue;
-      ResegPiece& piece = found[row[first]];
+      const uint8_t label = row[first];
+      while (x < letter.glyph.width && row[x] == label) ++x;
+      if (label == 0) continue;
+      if (places[label] == 0) {
+        pieces.emplace_back().label = label;
+        places[label] = static_cast<uint8_t>(pieces.size());
+      }
+      ResegPiece& piece = pieces[places[label] - size_t{1}];
       const int page_y = letter.box.top + y;
       BoxUnion(piece.box, {letter.box.left + first, page_y, letter.box.left + x - 1, page_y});
       piece.pixel_count += x - first;
     }
   }
-  chunk.pieces.clear();
-  for (size_t label = 1; label < found.size(); ++label) {
-    ResegPiece& piece = found[label];
-    if (piece.pixel_count == 0) continue;
-    piece.label = static_cast<uint8_t>(label);
-    piece.is_removed =
-        label <= context.blobs.size() && (context.blobs[label - 1]->flags & kBlobRemoved) != 0;
-    chunk.pieces.push_back(piece);
+  std::ranges::sort(pieces, {}, &ResegPiece::label);
+  for (ResegPiece& piece : pieces) {
+    piece.is_removed = piece.label <= context.blobs.size() &&
+                       (context.blobs[piece.label - size_t{1}]->flags & kBlobRemoved) != 0;
   }
 }
 
