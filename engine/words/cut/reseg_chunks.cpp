@@ -16,9 +16,9 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/letter_building.h"
-#include "engine/words/cut/letter_opening.h"
 #include "engine/words/cut/piece_judge.h"
 #include "engine/words/cut/specks.h"
+#include "engine/words/cut/strange_signs.h"
 #include "engine/words/measure/band_check.h"
 
 namespace dorvane {
@@ -414,7 +414,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
-    TellByOpening(letter);
+    SettleStrangeSigns(letter);
     ReadCurvedL(letter);
     letter.flags &= ~kPositionChecked;
   }
