@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "pagescan/book_spine.h"
-#include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
 #include "pagescan/dashed_frames.h"
@@ -33,7 +32,6 @@
 #include "pagescan/page_photographs.h"
 #include "pagescan/page_resolution.h"
 #include "pagescan/pale_print.h"
-#include "pagescan/pale_rules.h"
 #include "pagescan/panels.h"
 #include "pagescan/picture_boxes.h"
 #include "pagescan/print_size.h"
@@ -135,14 +133,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   scan->text_boxes.clear();
-  const auto remove_rules = [&] {
-    CheckScanWatch();
-    const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
-    scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
-  };
   LightenFolds(picture.get());
-  RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
-  remove_rules();
+  RemoveTableRules(picture.get());
   CheckScanWatch();
   const bool may_have_grounds = MayHaveGrounds(picture.get());
   PaperLight light = LightOf(picture.get());
@@ -158,7 +150,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
     picture = InEvenLight(picture.get(), light).even;
-    remove_rules();
+    RemoveTableRules(picture.get());  // the shade hid some
   }
   const Pix* const with_panels = picture.get();
   if (may_have_grounds) {
@@ -370,30 +362,12 @@ class ScanMaker {
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
-    const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
-    if (is_mended) shapes_ = ShapeBoxes(ink);
-    const bool had_dust = RemoveDust(shapes_, ink);
-    if (is_mended || had_dust) print = MeasurePrint(shapes_, ink);
+    if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
     const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;
     Thicken(ink);
     return MeasurePrint(ShapeBoxes(ink), ink);
-  }
-
-  // Thin rules of a table break up, in part or into hundreds of dashes. Most pages have none, and
-  // needn't be searched. Lengths are in heights of text, but for the dashes' own height.
-  bool HasPiecesOfRules(int32_t text_height) const {
-    constexpr int32_t kHighestDash = 6, kLongRule = 8, kManyDashes = 100;
-    const int32_t length = kLongRule * text_height;
-    bool is_across = false, is_down = false;
-    int64_t dashes = 0;  // their widths
-    for (const auto& [left, top, width, height] : shapes_) {
-      is_across |= width > length;
-      is_down |= height > length;
-      if (height <= kHighestDash && width > 2 * height) dashes += width;
-    }
-    return (is_across && is_down) || dashes > kManyDashes * text_height;
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it. Its ink is
