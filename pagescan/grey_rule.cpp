@@ -33,8 +33,8 @@ GreyRule::Kind GreyRule::KindOfLine() const {
   return IsSolid() ? Kind::kLine : Kind::kNone;
 }
 
-std::vector<Course> GreyRule::Stretches() const {
-  if (course_.size() < 2) return {};
+std::vector<Course> GreyRule::Stretches(size_t fewest) const {
+  if (course_.size() < fewest) return {};
   const std::vector<RuleMark> marks = Marks(FirstPixel(), EndPixel());
   std::vector<Course> stretches(1);
   int32_t at = 0;
@@ -55,6 +55,7 @@ std::vector<Course> GreyRule::Stretches() const {
       stretches.back().push_back(dip);
     }
   }
+  std::erase_if(stretches, [fewest](const Course& stretch) { return stretch.size() < fewest; });
   return stretches;
 }
 

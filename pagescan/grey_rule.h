@@ -30,8 +30,8 @@ class GreyRule {
   Kind KindOfLine() const;
 
   // Tables that stand below one another have sides in one line, and letters beyond its end may do
-  // so, too. These are the stretches without paper between them.
-  std::vector<Course> Stretches() const;
+  // so, too. These are the stretches of so many dips without paper between them.
+  std::vector<Course> Stretches(size_t fewest) const;
 
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }

@@ -37,6 +37,7 @@
 #include "pagescan/print_size.h"
 #include "pagescan/restored_print.h"
 #include "pagescan/scaling.h"
+#include "pagescan/scan_watch.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
@@ -134,6 +135,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   scan->text_boxes.clear();
   LightenFolds(picture.get());
   RemoveTableRules(picture.get());
+  CheckScanWatch();
   const bool may_have_grounds = MayHaveGrounds(picture.get());
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
@@ -158,6 +160,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
   }
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
+  CheckScanWatch();
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   std::optional<PrintOnGrounds> print;
   if (as_lit) print.emplace(std::move(as_lit));
@@ -166,6 +169,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
   }
   picture = std::move(even);
+  CheckScanWatch();
   SettlePalePrint(picture.get());
   if (print) print->DarkenLarge(picture.get());  // what is pale beside it has gone
   print.reset();
@@ -206,11 +210,13 @@ class ScanMaker {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
+    CheckScanWatch();
     FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
+    CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
@@ -222,6 +228,7 @@ class ScanMaker {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
+    CheckScanWatch();
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);

@@ -11,6 +11,7 @@
 
 #include "pagescan/grey_rule.h"
 #include "pagescan/rule_course.h"
+#include "pagescan/scan_watch.h"
 #include "pagescan/ways.h"
 
 namespace dorvane {
@@ -37,8 +38,10 @@ struct FoundLines {
 
 FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
   std::vector<std::vector<Dip>> strips = DipsOfStrips(ways);
+  const size_t shortest_part = may_be_sides ? 2 : kFewestOfRule;
   FoundLines found;
   for (auto& strip : strips) {
+    CheckScanWatch();
     for (Dip& dip : strip) {
       if (dip.is_taken) continue;
       Course course = Follow(strips, dip);
@@ -47,8 +50,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
       GreyRule rule(ways, std::move(course));
       const GreyRule::Kind kind = rule.KindOfLine();
       if (kind == GreyRule::Kind::kNone && !are_rows) {
-        for (Course& stretch : rule.Stretches()) {
-          if (stretch.size() < 2) continue;
+        for (Course& stretch : rule.Stretches(shortest_part)) {
           GreyRule part(ways, std::move(stretch));
           const bool is_rule = part.KindOfLine() == GreyRule::Kind::kLine;
           (is_rule ? found.parts : found.sides).push_back(std::move(part));

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/runtime/reading_state.h"
+#include "engine/words/page/page_alphabet.h"
 #include "engine/words/page/page_words.h"
 #include "testkit/glyph_image.h"
 #include "testkit/made_word.h"
@@ -45,8 +46,8 @@ inline std::vector<Rect> BoxesOf(std::string_view reading, std::span<const TrueC
 
 // Notes the words of a printed text as what they were read as, and returns them as `mend` leaves
 // them. The page must be the current one.
-inline std::string Mended(void (*mend)(PageWords& page), const TextPage& page,
-                          std::string_view readings, int confidence = 900,
+inline std::string Mended(void (*mend)(PageWords& page, const PageAlphabet& alphabet),
+                          const TextPage& page, std::string_view readings, int confidence = 900,
                           size_t first_italic = std::string::npos) {
   EngineVector<Rect> boxes;  // of the letters of `text`
   std::string text;
@@ -74,7 +75,7 @@ inline std::string Mended(void (*mend)(PageWords& page), const TextPage& page,
     if (!left.empty()) text += ' ', boxes.push_back({});
   }
   PageWords& noted = NotedWords();
-  mend(noted);
+  mend(noted, PageAlphabet(noted));
   for (const RecutLetters& recut : noted.recut) {
     const auto found = std::ranges::search(boxes, recut.read);
     const auto place = found.begin() - boxes.begin();

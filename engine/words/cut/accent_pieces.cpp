@@ -14,7 +14,6 @@
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/lines/line_measures.h"
-#include "engine/runtime/reading_state.h"
 #include "engine/runtime/status.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/page/case_judge.h"
@@ -211,25 +210,6 @@ int FormOfItsPieces(const WordChunk& word, const Letter& letter) {
   return CharIsKnown(code) ? code : 0;
 }
 
-// The form of a capital whose accent touches it, so that only its height shows there is one; or 0.
-int FormOfItsHeight(const WordChunk& word, const Letter& letter) {
-  constexpr int kBehind = 100;
-  const Guess* first = letter.guesses;
-  if (!FirstReadingIs(&letter, kCapital) || !first->IsSingleChar() ||
-      BaseLetter(first->FirstCode()) != first->FirstCode()) {
-    return 0;
-  }
-  for (const Guess* guess = first->next;
-       guess != nullptr && guess->confidence + kBehind >= first->confidence; guess = guess->next) {
-    const int code = guess->FirstCode();
-    if (guess->IsSingleChar() && BaseLetter(code) == first->FirstCode() &&
-        CharExtentTest(code, kTopAboveCapital)) {
-      return RisesAboveCapitals(word, letter) ? code : 0;
-    }
-  }
-  return 0;
-}
-
 void PreferForm(Letter& letter, int code) {
   Guess* first = letter.guesses;
   if (Guess* form = LetterFindGuess(letter, CodeText(code))) {
@@ -241,51 +221,6 @@ void PreferForm(Letter& letter, int code) {
   const StyleMarks style = first->style;
   GuessInsert(letter, CodeText(code), &style, std::min(first->confidence + 1, kFullConfidence),
               first->sources);
-}
-
-// The letters that this one stands among, with another code in its place.
-std::string TextAround(const WordChunk& word, const Letter& letter, int code) {
-  std::string text;
-  bool is_passed = false;
-  for (const Letter* other = word.letters; other != nullptr; other = other->next) {
-    if (other == &letter) {
-      text += static_cast<char>(code);
-      is_passed = true;
-    } else if (FirstReadingIs(other, kLetterClass)) {
-      text += other->Text();
-    } else if (is_passed) {
-      break;
-    } else {
-      text.clear();
-    }
-  }
-  return text;
-}
-
-// Pieces and heights tell less than the lexicons, and above most letters of a language that hardly
-// has accents they are specks.
-bool MayBeMeant(int code, const WordChunk& word, const Letter& letter) {
-  if (LexiconsAcceptString(TextAround(word, letter, code))) return true;
-  const bool is_speck = BaseLetter(code) != code && !HasAccent(letter) && !LanguageHasAccents();
-  return !is_speck && !LexiconsAcceptString(TextAround(word, letter, letter.FirstCode()));
-}
-
-// How many ł have shown their bar. Small print may lose all of them.
-struct {
-  int seen = 0, missed = 0;
-} g_bars;
-const ReadingState g_bars_state(g_bars);
-
-// How wide the widest row between a stem's ends is, in percent of its stroke; 0 without ink.
-int WidthOfMiddle(const Letter& letter) {
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  EngineVector<int> widths;
-  for (size_t row = rows.size() / 4; row < 3 * rows.size() / 4; ++row) {
-    if (rows[row].HasInk()) widths.push_back(rows[row].last - rows[row].first + 1);
-  }
-  if (widths.empty()) return 0;
-  std::ranges::sort(widths);
-  return 100 * widths.back() / widths[widths.size() / 2];
 }
 
 }  // namespace
@@ -340,15 +275,6 @@ void PreferFormOfItsPieces(const WordChunk& word, Letter& letter) {
   if (const int code = FormOfItsPieces(word, letter)) PreferForm(letter, code);
 }
 
-void PreferFormsOfTheirPieces(WordChunk& word) {
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const int code = FormOfItsPieces(word, *letter);
-    if (code != 0 && MayBeMeant(code, word, *letter)) PreferForm(*letter, code);
-    const int accented = FormOfItsHeight(word, *letter);
-    if (accented != 0 && MayBeMeant(accented, word, *letter)) PreferForm(*letter, accented);
-  }
-}
-
 void TellAcutesFromGraves(WordChunk& word) {
   constexpr double kClear = 0.15;
   if (VietnameseEnabled()) return;  // its second accents stand beside the first
@@ -362,29 +288,6 @@ void TellAcutesFromGraves(WordChunk& word) {
     const double lean = LeanOfAccent(*letter);
     const int meant = lean > kClear ? acute : lean < -kClear ? grave : code;
     if (meant != code && CharIsKnown(meant)) PreferForm(*letter, meant);
-  }
-}
-
-void TellBarredL(WordChunk& word) {
-  constexpr int kBarredL = 0xB3, kPlainPercent = 110, kBarredPercent = 135, kMissedForEachSeen = 4;
-  if (StatusGet(StatusWord::kCodePage) != kCentralEuropeanCodePage || !CharIsKnown(kBarredL)) {
-    return;
-  }
-  const bool is_known = (word.flags & kMatchedLexicon) != 0;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const bool is_single = letter->guesses != nullptr && letter->guesses->IsSingleChar();
-    const int code = is_single ? letter->FirstCode() : 0;
-    const bool is_whole = letter->piece_count == 1 && !letter->HasFlags(kCutLeft | kCutRight);
-    const int width = is_whole && (code == kBarredL || code == 'l') ? WidthOfMiddle(*letter) : 0;
-    const bool is_barred = width >= kBarredPercent, is_plain = 0 < width && width <= kPlainPercent;
-    if (code == kBarredL) {
-      g_bars.seen += is_barred;
-      g_bars.missed += is_plain;
-    }
-    if (is_known) continue;
-    const bool shows_bars = kMissedForEachSeen * g_bars.seen >= g_bars.missed;
-    if (code == 'l' && is_barred) PreferForm(*letter, kBarredL);
-    if (code == kBarredL && is_plain && shows_bars) PreferForm(*letter, 'l');
   }
 }
 

@@ -11,9 +11,6 @@ namespace dorvane {
 // well as the first one.
 void PreferFormOfItsPieces(const WordChunk& word, Letter& letter);
 
-// The same for all letters of a word that was looked up: it stays one that lexicons know.
-void PreferFormsOfTheirPieces(WordChunk& word);
-
 // The stem of an i that lost a serif, or touches something, may look like any letter; but only an i
 // has a dot.
 void ReadDottedStem(const WordChunk& word, Letter& letter);
@@ -21,10 +18,6 @@ void ReadDottedStem(const WordChunk& word, Letter& letter);
 // Worn acutes and graves look alike to the classifiers, but lean to different sides. For a word
 // that no lexicon knows.
 void TellAcutesFromGraves(WordChunk& word);
-
-// The bar of a Polish ł crosses its stem, which is as wide everywhere in an l. Names have
-// both. Words that lexicons know only show whether the print has such bars.
-void TellBarredL(WordChunk& word);
 
 // In a language that hardly has accents, specks above letters look like some. A word that lexicons
 // know only without them has none, unless it's quoted from another language.

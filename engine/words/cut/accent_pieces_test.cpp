@@ -5,8 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/classify/code_page_table.h"
-#include "engine/runtime/status.h"
 #include "testkit/letter_art.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -32,23 +30,6 @@ TEST(AccentPieces, TellTheFormsOfALetterApart) {
     word.letter(0).piece_count = static_cast<uint16_t>(pieces);
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), text) << readings << ", " << pieces;
-  }
-}
-
-// The dots of an ö may touch: what has two pieces then is no ó where lexicons know the word.
-TEST(AccentPieces, KnownWordsKeepAccentsThatTouch) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    std::vector<std::string> letters;
-    const char* text;
-  } kCases[] = {{{"K 800", "\xF6 800 \xF3 700", "l 800", "n 800"}, "K\xF6ln"},
-                {{"T 800", "\xF6 800 \xF3 700", "k 800", "n 800"}, "T\xF3kn"}};
-  for (const auto& [letters, text] : kCases) {
-    testkit::MadeWord word(letters);
-    word.letter(1).piece_count = 2;
-    PreferFormsOfTheirPieces(*word);
-    EXPECT_EQ(word.Text(), text);
   }
 }
 
@@ -92,27 +73,6 @@ TEST(AccentPieces, AccentsThatTouchStandOut) {
     word.letter(0).piece_count = 1;
     PreferFormOfItsPieces(*word, word.letter(0));
     EXPECT_EQ(word.Text(), x_height == 22 ? "\xE1" : "a");
-  }
-}
-
-// In small print, accents touch their letters. English hardly has any, but for those of its
-// lexicon.
-TEST(AccentPieces, ACapitalThatRisesAboveOthersHasAnAccent) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    int top;
-    const char *first, *third, *text;
-  } kCases[] = {{0, "E 800 \xC9 750", "a 800", "Elan"},     {-1, "E 800 \xC9 750", "a 800", "Elan"},
-                {-6, "E 800 \xC9 750", "a 800", "\xC9lan"}, {-6, "E 800 \xC9 750", "n 800", "Elnn"},
-                {0, "\xC2 800", "a 800", "Alan"},           {-6, "\xC2 800", "a 800", "\xC2lan"}};
-  for (const auto& [top, first, third, text] : kCases) {
-    testkit::MadeWord word({first, "l 800", third, "n 800"});
-    word.letter(0).box.top = top;
-    word.letter(0).piece_count = 1;
-    word.letter(2).box.top = word.letter(3).box.top = 9;
-    PreferFormsOfTheirPieces(*word);
-    EXPECT_EQ(word.Text(), text) << top;
   }
 }
 
@@ -182,31 +142,6 @@ TEST(AccentPieces, AcutesAndGravesLeanToDifferentSides) {
     letter.combs = nullptr;
     EXPECT_EQ(word.Text(), text);
   }
-}
-
-TEST(AccentPieces, ABarCrossesTheStemOfAPolishL) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const int32_t code_page = StatusGet(StatusWord::kCodePage);
-  StatusSet(StatusWord::kCodePage, kCentralEuropeanCodePage);
-  for (const std::string middle : {".######.", "..####.."}) {
-    std::vector<std::string> art(16, "..####..");
-    art.front() = ".#####..";
-    art.back() = "########";
-    art[7] = middle;
-    const std::string text = middle == "..####.." ? "l" : "\xB3";
-    for (const char* readings : {"l 800", "\xB3 800"}) {
-      testkit::DrawnLetter ink(art);
-      testkit::MadeWord word({readings});
-      word.letter(0).box = ink.letter.box;
-      word.letter(0).combs = ink.letter.combs;
-      word.letter(0).piece_count = 1;
-      TellBarredL(*word);
-      word.letter(0).combs = nullptr;
-      EXPECT_EQ(word.Text(), text) << readings;
-    }
-  }
-  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 TEST(AccentPieces, SpecksAreNoAccentsInEnglish) {

@@ -491,10 +491,6 @@ void NoteCaseHeights(const TextLineRec& line) {
   if (g_case.ratios[false].empty()) note(false, Proof::kAllWords, g_case.ratios_of_names);
 }
 
-bool RisesAboveCapitals(const WordChunk& word, const Letter& letter) {
-  return HeightInCapitals(word, letter) > kLeastRise;
-}
-
 bool IsAsHighAsCapitals(const WordChunk& word, const Letter& letter) {
   const float height = HeightInCapitals(word, letter);
   return height > 0 && height <= kLeastRise;

@@ -18,8 +18,6 @@ void NoteCaseHeights(const TextLineRec& line);
 // For a finished word, as others are measured by it, and once more when all of its line are.
 void JudgeCase(WordChunk& word);
 
-// As only a letter with an accent does.
-bool RisesAboveCapitals(const WordChunk& word, const Letter& letter);
 // As no letter with an accent is.
 bool IsAsHighAsCapitals(const WordChunk& word, const Letter& letter);
 

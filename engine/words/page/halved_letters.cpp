@@ -1,13 +1,11 @@
 #include "engine/words/page/halved_letters.h"
 
-#include <optional>
 #include <string>
 
 #include "engine/classify/known_word.h"
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/words/page/letter_shade.h"
-#include "engine/words/page/proven_letters.h"
 
 namespace dorvane {
 namespace {
@@ -30,19 +28,14 @@ struct PrintedLetter {
   float unlike = 1;
 };
 
-// The proven letter that looks most like the ink of this place of the word.
+// The letter of the alphabet that looks most like the ink of this place of the word.
 PrintedLetter LetterPrintedAt(const Rect& box, const PageWord& word, const PageRun& run,
-                              const EngineVector<PageLetter>& proven) {
-  const PageLetter place{&word, word.TextOf(run), run.begin, nullptr, box.Width(), box.Height()};
-  std::optional<LetterShade> shade;
-  PrintedLetter printed;
-  for (const PageLetter& letter : proven) {
-    if (!place.MayCompareWith(letter)) continue;
-    if (!shade) shade.emplace(box, word.CellSize());
-    const float unlike = shade->PartUnlike(*letter.shade);
-    if (unlike < printed.unlike) printed = {letter.Reading(), unlike};
-  }
-  return printed;
+                              const PageAlphabet& alphabet) {
+  const LetterShade shade(box, word.CellSize());
+  const PageAlphabet::Peer peer = alphabet.NearestTo(
+      {&word, word.TextOf(run), run.begin, &shade, box.Width(), box.Height()})[0];
+  if (peer.letter == nullptr) return {};
+  return {peer.kind, shade.PartUnlike(*peer.letter->shade)};
 }
 
 // Where the letters may well be right, only the ink tells that they are one: "modern" is a word,
@@ -61,10 +54,9 @@ bool MayStandIn(const PageWord& word, const PageRun& run, size_t place, PrintedL
 
 }  // namespace
 
-void JoinHalvedLetters(PageWords& page) {
-  const EngineVector<PageLetter> proven = ProvenLettersOf(page);
-  const auto is_odd = [&](const PageWord& word, size_t place) {
-    return OddnessOf(page, word, place, proven) > kOddLetter;
+void JoinHalvedLetters(PageWords& page, const PageAlphabet& alphabet) {
+  const auto is_odd = [&alphabet](const PageWord& word, size_t place) {
+    return alphabet.OddnessOf(word, place) > PageAlphabet::kOdd;
   };
   for (const PageWord& word : page.words) {
     if (word.x_height <= 0) continue;
@@ -76,7 +68,7 @@ void JoinHalvedLetters(PageWords& page) {
         const Rect first = word.characters[place].box, second = word.characters[place + 1].box;
         Rect both = first;
         BoxUnion(both, second);
-        const PrintedLetter printed = LetterPrintedAt(both, word, run, proven);
+        const PrintedLetter printed = LetterPrintedAt(both, word, run, alphabet);
         if (!MayStandIn(word, run, place, printed)) continue;
         page.recut.push_back({{first, second}, {both}, {printed.reading}, "halved letters"});
       }

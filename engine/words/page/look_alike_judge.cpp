@@ -56,7 +56,6 @@ bool IsOfKind(char character, char kind) {
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page,
                         char expected) {
   constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
-                  kOtherPair = 1,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const LookAlike look = *word.LookAlikeAt(place);
   const auto [family, read] = look;
@@ -81,8 +80,6 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     const bool is_twin = form != read && family == kTwins;
     if (is_twin && !of_shape.is_shown[form] && !IsOfKind(forms[form], expected)) continue;
     prices[form] = of_shape.prices[form];
-    const bool is_other_pair = is_twin && form % 2 != read % 2;  // an S is rather a 5 than an 8
-    if (is_other_pair) prices[form] += kOtherPair;
     if (is_address && family == kStrokes && forms[form] != 'l') prices[form] += kNotSmall;
     if (form != read && forms[form] == 'o' && is_high) prices[form] += kTooHigh;
     if (forms[form] == '0' && is_round) prices[form] += kTooRound;
@@ -211,23 +208,16 @@ constexpr struct {
   std::string_view behind;
   float price;
 } kSeldom[] = {
-    {"-", 'l', " ", -2},      // "ls -l"
-    {" ", 'l', "'1", -4},     // "l'11"
-    {" ", 'l', "'ll/", -4},   // "l'11/06", as long as its figures read as letters
-    {"'", '1', "l/", -4},     // and the first of these
-    {" ", 'l', "'", -1},      // "l'Orca"
-    {"H2", 'O', " ", -4},     // and before marks
-    {"H2", 'O', ",", -4},     //
-    {" ", 'O', "(", -2},      // "O(1)"
-    {" ", 'l', "n(", -3},     // "ln(10)"
-    {" (", 'I', ")", -2.2f},  // "Part (I)"
-    {"0", 'l', " ", -2.5f},   // "100l"
-    {"0", 'l', ",", -2.5f},   // and before marks
-    {"0 ", 'l', " ", -2.5f},  // "12 l"
-    {"0 ", 'l', ",", -2.5f},  //
-    {" ", 'I', ".", -1},      // "I. Vance"
-    {" A", 'I', " ", -3},     // "AI", which is younger than most texts
-    {" A", 'I', "'s", -3},    //
+    {"H2", 'O', " ", -4},    //
+    {"H2", 'O', ",", -4},    //
+    {" ", 'O', "(", -2},     // "O(1)"
+    {" ", 'l', "n(", -3},    // "ln(10)"
+    {" ", 'l', "'", -1},     // "l'Orca"
+    {"0", 'l', " ", -2.5f},  // "100l"
+    {"0", 'l', ",", -2.5f},  // and before marks
+    {" ", 'I', ".", -1},     // "I. Vance"
+    {" A", 'I', " ", -2},    // "AI", which is younger than most texts
+    {" A", 'I', "'s", -2},   //
 };
 
 bool EndsIn(std::string_view text, std::string_view pattern) {
@@ -264,14 +254,6 @@ float PriceOfCapitalO(std::string_view before, char form, std::string_view behin
   return is_word ? kWord : kNoWord;
 }
 
-// "COUNTER1"
-bool HoldsKnownWord(std::string_view run) {
-  constexpr size_t kShortest = 4;
-  while (!run.empty() && IsFigure(run.front())) run.remove_prefix(1);
-  while (!run.empty() && IsFigure(run.back())) run.remove_suffix(1);
-  return run.size() >= kShortest && IsKnownWord(run);
-}
-
 // "S8TA0WKN". What is usual between neighbours tells nothing there, but the shapes do.
 bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page& page) {
   constexpr size_t kShort = 4;
@@ -289,8 +271,23 @@ bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page
     if (IsOfClass(word.text[i], kSmallLetter)) return false;
     capitals += IsCapital(word.text[i]);
   }
-  return has_figure && capitals >= (run.end - run.begin <= kShort ? 2 : 1) &&
-         !HoldsKnownWord(word.TextOf(run));
+  return has_figure && capitals >= (run.end - run.begin <= kShort ? 2 : 1);
+}
+
+// "A1", "B10" and "E101", as seats, rooms and roads have them, but also "Al" and "BIO": where all
+// behind a capital may be figures, shapes tell as much as neighbours do. Only in narrow type, "NO"
+// looks like N0.
+bool MayBeShortCode(std::string_view run) {
+  constexpr size_t kMostFigures = 4;
+  const auto may_be_figure = [run](char character) {
+    const std::optional<LookAlike> look = LookAlikeOf(character);
+    if (look && look->family == kRounds && run.size() == 2) {
+      return !IsKnownWord(std::string{run[0], FormsOf(kRounds)[1]});
+    }
+    return IsFigure(character) || (look && look->family != kTwins);
+  };
+  return run.size() > 1 && run.size() <= kMostFigures + 1 && IsCapital(run[0]) &&
+         std::ranges::all_of(run.substr(1), may_be_figure);
 }
 
 // A code has no small letters, and most begin with all their letters: "K56100". Nothing else is
@@ -340,8 +337,10 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_code = IsInCode(word, run, place, page);
   FormPrices of_context =
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
+  const bool is_shape_telling =
+      is_in_code || (place > run.begin && MayBeShortCode(word.TextOf(run)));
   const FormPrices of_shape =
-      is_in_code ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
+      is_shape_telling ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
   constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 5;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
@@ -349,9 +348,7 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_amount = LooksLikeAmount(word.text);
   // The network has only learnt languages that write an O as English does. But in the midst of a
   // word, a ring is a letter everywhere.
-  // What is expected tells more than neighbours do.
-  const bool knows_context =
-      !is_in_code && expected != '0' && (forms == plain || HasClearLetters(word.TextOf(run)));
+  const bool knows_context = !is_in_code && (forms == plain || HasClearLetters(word.TextOf(run)));
   Readings longer;
   for (const Reading& reading : readings) {
     if (knows_context) of_context = PricesOfContext(reading.text, plain, behind);
@@ -384,13 +381,6 @@ float PriceOfSmallWord(std::string_view run, bool is_by_name) {
   return is_by_name ? kByName : kUnknown;
 }
 
-// English has no word of two bars but names like "Il Duce", so that they are rather a II.
-float PriceOfTwoBars(std::string_view run, bool may_begin_name) {
-  constexpr float kMisread = 3;
-  const bool is_word = may_begin_name && run == "Il";
-  return LanguageIsEnglish() && !is_word && (run == "Il" || run == "ll") ? kMisread : 0;
-}
-
 // The cheapest reading of a word whose text begins there on the page.
 std::string Judged(const PageWord& word, size_t begin, const Page& page,
                    const std::string& expected_kinds) {
@@ -417,16 +407,12 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
-        // "od." beside "2s." is a number, whatever the lexicons know.
-        const bool is_number = expected_kinds[run->begin] == '0';
-        const float of_run = is_number ? 0 : PriceOfRun(meant);
-        // "0pt" is as good as "Opt", though no lexicon knows it.
-        const bool is_lost = !is_number && of_run >= 0 && LosesWord(word.TextOf(*run), meant);
+        const float of_run = PriceOfRun(meant);
+        // "0pt" is as good as "Opt", and "A1" as "Al", though no lexicon knows them.
+        const bool is_lost = of_run >= 0 && !MayBeShortCode(word.TextOf(*run)) &&
+                             LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
         if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
-        if (is_begin && run->begin == 0) {
-          reading.price += PriceOfTwoBars(meant, BeginsAsName(next) && !BeginsAsName(last));
-        }
       }
       ++run;
     }

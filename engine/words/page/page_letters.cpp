@@ -7,6 +7,7 @@
 #include <compare>
 #include <cstdint>
 #include <functional>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <string>
@@ -17,7 +18,7 @@
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
 #include "engine/words/page/look_alike_forms.h"
-#include "engine/words/page/proven_letters.h"
+#include "engine/words/page/page_alphabet.h"
 
 namespace dorvane {
 namespace {
@@ -37,22 +38,12 @@ bool LookTheSame(char a, char b) {
          CharRoleTest(static_cast<uint8_t>(a), kOfferAltCode);
 }
 
-// How the page prints its letters, by the words that prove them.
-struct ProvenLetters {
-  explicit ProvenLetters(const PageWords& page) : letters(ProvenLettersOf(page)) {
-    for (const PageLetter& letter : letters) ++CountOf(letter.Reading(), letter.word->is_italic);
+// As what letters of a kind are often misread, upright and in italics.
+struct Misread {
+  CharacterCodes& As(char reading, bool is_italic) {
+    return kinds[is_italic][static_cast<uint8_t>(reading)];
   }
-
-  size_t& CountOf(char reading, bool is_italic) {
-    return counts[is_italic][static_cast<uint8_t>(reading)];
-  }
-  CharacterCodes& MisreadAs(char reading, bool is_italic) {
-    return misread[is_italic][static_cast<uint8_t>(reading)];
-  }
-
-  EngineVector<PageLetter> letters;
-  std::array<PerCharacter<size_t>, 2> counts{};
-  std::array<PerCharacter<CharacterCodes>, 2> misread;  // what often reads so, but is another
+  std::array<PerCharacter<CharacterCodes>, 2> kinds;
 };
 
 struct Change {
@@ -77,38 +68,25 @@ bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
 
 // What the few proven letters that look most like it are. It means the letter itself where those
 // are of its own kind.
-Change ChangeOf(const PageLetter& letter, const ProvenLetters& proven) {
-  constexpr size_t kNearest = 5;
+Change ChangeOf(const PageLetter& letter, const PageAlphabet& alphabet) {
   constexpr float kFade = 10, kNone = 0.2f;
-  struct Peer {
-    int difference;
-    char reading;
-  };
-  std::array<Peer, kNearest> peers;
-  peers.fill({INT32_MAX, letter.Reading()});
-  int own_kind = 0;
-  for (const PageLetter& other : proven.letters) {
-    if (!letter.MayCompareWith(other)) continue;
-    own_kind += other.Reading() == letter.Reading() && AreOfOneWeight(*other.shade, *letter.shade);
-    const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
-    if (difference >= peers.back().difference) continue;
-    size_t at = kNearest - 1;
-    for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
-    peers[at] = {difference, other.Reading()};
-  }
+  const auto own_kind = std::ranges::count_if(
+      alphabet.Of(letter.Reading(), letter.word->is_italic), [&letter](const PageLetter& other) {
+        return letter.MayCompareWith(other) && AreOfOneWeight(*other.shade, *letter.shade);
+      });
   PerCharacter<float> votes{};
   const auto vote_for = [&votes](char reading) -> float& {
     return votes[static_cast<uint8_t>(reading)];
   };
-  for (const Peer& peer : peers) {
-    const bool is_own = LookTheSame(peer.reading, letter.Reading());
-    vote_for(is_own ? letter.Reading() : peer.reading) +=
+  for (const PageAlphabet::Peer& peer : alphabet.NearestTo(letter)) {
+    const bool is_own = LookTheSame(peer.kind, letter.Reading());
+    vote_for(is_own ? letter.Reading() : peer.kind) +=
         std::exp(-kFade * static_cast<float>(peer.difference) /
                  static_cast<float>(letter.shade->weight + 1));
   }
   const auto best = std::ranges::max_element(votes);
   return {letter.place, static_cast<char>(best - votes.begin()),
-          *best / (vote_for(letter.Reading()) + kNone), own_kind};
+          *best / (vote_for(letter.Reading()) + kNone), static_cast<int>(own_kind)};
 }
 
 // --- Letters that the page gets wrong in one word after another ---
@@ -177,43 +155,41 @@ EngineVector<Witness> WitnessesOn(const PageWords& page) {
 }
 
 // Adds their letters as what they mean, if enough different words agree in how these look.
-void Prove(const PageWords& page, std::span<const Witness> witnesses, ProvenLetters& proven) {
+void Prove(const PageWords& page, std::span<const Witness> witnesses, PageAlphabet& alphabet,
+           Misread& misread) {
   constexpr size_t kFewWords = 3;
-  const size_t before = proven.letters.size();
   const auto [is_italic, read, meant] = witnesses[0].misreading;
+  EngineVector<PageLetter>& proven = alphabet.Of(meant, is_italic);
+  const size_t before = proven.size();
   for (const Witness& witness : witnesses) {
-    for (PageLetter& letter : LettersOf(page, *witness.word, *witness.run)) {
-      if (letter.Reading() != read) continue;
-      letter.meant = meant;
-      proven.letters.push_back(letter);
-    }
+    std::ranges::copy_if(LettersOf(page, *witness.word, *witness.run), std::back_inserter(proven),
+                         [read](const PageLetter& letter) { return letter.Reading() == read; });
   }
   EngineVector<std::string_view> agreeing;
-  for (size_t i = before; i < proven.letters.size(); ++i) {
-    PageLetter letter = proven.letters[i];
-    letter.meant = 0;
+  for (const PageLetter& letter : std::span(proven).subspan(before)) {
     if (std::ranges::find(agreeing, letter.text) == agreeing.end() &&
-        ChangeOf(letter, proven).meant == meant) {
+        ChangeOf(letter, alphabet).meant == meant) {
       agreeing.push_back(letter.text);
     }
   }
   if (agreeing.size() < kFewWords) {
-    proven.letters.resize(before);
-    return;
+    proven.resize(before);
+  } else {
+    misread.As(read, is_italic).set(static_cast<uint8_t>(meant));
   }
-  proven.CountOf(meant, is_italic) += proven.letters.size() - before;
-  proven.MisreadAs(read, is_italic).set(static_cast<uint8_t>(meant));
 }
 
-void ProveMisreadings(const PageWords& page, ProvenLetters& proven) {
+Misread ProveMisreadings(const PageWords& page, PageAlphabet& alphabet) {
+  Misread misread;
   const EngineVector<Witness> witnesses = WitnessesOn(page);
   for (std::span<const Witness> left = witnesses; !left.empty();) {
     const auto [first, last] =
         std::ranges::equal_range(left, left[0].misreading, {}, &Witness::misreading);
     const std::span<const Witness> alike(first, last);
-    Prove(page, alike, proven);
+    Prove(page, alike, alphabet, misread);
     left = left.subspan(alike.size());
   }
+  return misread;
 }
 
 // --- What they are ---
@@ -226,14 +202,14 @@ bool MakeWord(const PageWord& word, const PageRun& run, std::span<const Change> 
 }
 
 // Whether it's worth a look. In words that are known, few letters are.
-bool IsOpen(const PageWord& word, const PageRun& run, size_t place, ProvenLetters& proven) {
+bool IsOpen(const PageWord& word, const PageRun& run, size_t place, Misread& misread) {
   return !run.ProvesLetters() || word.characters[place].IsDoubtful() ||
-         proven.MisreadAs(word.text[place], word.is_italic).any();
+         misread.As(word.text[place], word.is_italic).any();
 }
 
-bool HasOpenLetter(const PageWord& word, const PageRun& run, ProvenLetters& proven) {
+bool HasOpenLetter(const PageWord& word, const PageRun& run, Misread& misread) {
   for (size_t place = run.begin; place < run.end; ++place) {
-    if (word.characters[place].shade >= 0 && IsOpen(word, run, place, proven)) return true;
+    if (word.characters[place].shade >= 0 && IsOpen(word, run, place, misread)) return true;
   }
   return false;
 }
@@ -242,7 +218,7 @@ bool HasOpenLetter(const PageWord& word, const PageRun& run, ProvenLetters& prov
 // no other of its kind is another letter, and nothing speaks for one that stands alone, as in
 // "12(b)".
 EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, const PageRun& run,
-                               ProvenLetters& proven) {
+                               const PageAlphabet& alphabet, Misread& misread) {
   constexpr float kPossible = 1, kLikely = 4, kSure = 10;
   constexpr int kFewProven = 3;
   constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
@@ -250,12 +226,12 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
   const bool is_proven = run.ProvesLetters();
   EngineVector<Change> changes;
   for (const PageLetter& letter : letters) {
-    if (!IsOpen(word, run, letter.place, proven)) continue;
+    if (!IsOpen(word, run, letter.place, misread)) continue;
     // Where the page shows none of its own kind, the next best proves nothing.
-    if (proven.CountOf(letter.Reading(), word.is_italic) == 0) continue;
-    const Change change = ChangeOf(letter, proven);
+    if (alphabet.Of(letter.Reading(), word.is_italic).empty()) continue;
+    const Change change = ChangeOf(letter, alphabet);
     const bool is_often_meant =
-        proven.MisreadAs(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));
+        misread.As(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));
     const bool is_shown = change.own_kind >= kFewProven || is_often_meant;
     if (is_proven && !is_shown) continue;
     // A dot that touches its letter tells no i from the word "I".
@@ -280,14 +256,13 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
 
 }  // namespace
 
-void SettlePageLetters(PageWords& page) {
-  ProvenLetters proven(page);
-  ProveMisreadings(page, proven);
+void SettlePageLetters(PageWords& page, PageAlphabet& alphabet) {
+  Misread misread = ProveMisreadings(page, alphabet);
   for (PageWord& word : page.words) {
     for (const PageRun& run : word.runs) {
-      if (!HasOpenLetter(word, run, proven)) continue;
+      if (!HasOpenLetter(word, run, misread)) continue;
       SelectZoneLanguage(word.zone, word.box);
-      for (const Change& change : ChangesIn(page, word, run, proven)) {
+      for (const Change& change : ChangesIn(page, word, run, alphabet, misread)) {
         page.ReadAs(word, change.place, change.meant, "page letters");
       }
     }

@@ -5,13 +5,15 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_LETTERS_H_
 
+#include "engine/words/page/page_alphabet.h"
 #include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
 // Those in unknown and short words that look like others than they were read as, and in other words
 // those that were hardly read.
-void SettlePageLetters(PageWords& page);
+// Adds to the alphabet what several words prove together.
+void SettlePageLetters(PageWords& page, PageAlphabet& alphabet);
 
 }  // namespace dorvane
 

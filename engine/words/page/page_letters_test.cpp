@@ -35,7 +35,8 @@ class PageLettersOf : public testing::Test {
   }
 
   static std::string Settled() {
-    SettlePageLetters(NotedWords());
+    PageAlphabet alphabet(NotedWords());
+    SettlePageLetters(NotedWords(), alphabet);
     return testkit::SettledText(NotedWords().settled);
   }
 

@@ -5,12 +5,13 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_RETURNING_WORDS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_RETURNING_WORDS_H_
 
+#include "engine/words/page/page_alphabet.h"
 #include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
 // Their page must be the current one.
-void MendReturningWords(PageWords& page);
+void MendReturningWords(PageWords& page, const PageAlphabet& alphabet);
 
 }  // namespace dorvane
 

@@ -60,7 +60,7 @@ bool HasMarkedZeros(const EngineVector<PageWord>& words) {
 
 FormPrices PricesOfShape(const PageWord& word, size_t place, std::string_view forms,
                          bool has_marked_zeros) {
-  constexpr float kMost = 5;
+  constexpr float kMost = 5, kLeastOfOne = 3, kMostOfL = 3;
   FormPrices prices{};
   const PageCharacter& character = word.characters[place];
   const size_t family = word.LookAlikeAt(place)->family;
@@ -68,7 +68,10 @@ FormPrices PricesOfShape(const PageWord& word, size_t place, std::string_view fo
   const float lead =
       family == kRounds ? LeadOfCapitalO(word, place, has_marked_zeros) : LeadOfCapitalI(character);
   for (size_t form = 0; form < forms.size(); ++form) {
-    if (forms[form] == 'l') continue;  // may look like either
+    if (forms[form] == 'l') {  // its flag is smaller than that of a 1
+      prices[form] = std::clamp(-lead - kLeastOfOne, 0.0f, kMostOfL);
+      continue;
+    }
     prices[form] = std::clamp(IsFigure(forms[form]) ? lead : -lead, 0.0f, kMost);
   }
   return prices;

@@ -9,13 +9,13 @@
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/recognition_resolution.h"
+#include "engine/lines/tick_shape.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/measure/estimate.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/settle/tick_marks.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
 
@@ -465,6 +465,25 @@ bool IsRuleBesideText(const WordChunk& word) {
   const LineReferences& line = word.line->references;
   return line.is_known && (word.previous != nullptr || word.next != nullptr) &&
          word.box.Down() >= kThin * word.box.Across() && 4 * word.box.Down() > 11 * line.x_height;
+}
+
+// The ticks and crosses of a table, whatever they read as, stand as far from others as cells do.
+// One that explains them is text, too: "/ = included".
+bool IsTickMark(const WordChunk& word) {
+  const Blob* const ink = word.blobs;
+  if (ink == nullptr || ink->next != nullptr || word.letters == nullptr || word.line == nullptr) {
+    return false;
+  }
+  const int32_t height = ink->box.Height(), letter_height = SpacingOf(word).letter_height;
+  if (2 * height < letter_height || height > 2 * letter_height) return false;
+  const WordChunk *before = word.previous, *behind = word.next;
+  const bool is_explained = before == nullptr && behind != nullptr && behind->letters != nullptr &&
+                            behind->letters->Text() == "=";
+  // Before the text of a line it would be the mark of a list, or a number.
+  const bool stands_apart =
+      (before == nullptr ? behind == nullptr : word.box.left - before->box.right > letter_height) &&
+      (behind == nullptr || behind->box.left - word.box.right > letter_height);
+  return (is_explained || stands_apart) && (BlobIsTick(*ink) || BlobIsCross(*ink));
 }
 
 struct Verdict {

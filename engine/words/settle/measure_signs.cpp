@@ -268,19 +268,4 @@ void SettleMicro(WordChunk& word) {
   }
 }
 
-void SettleCelsius(WordChunk& word) {
-  constexpr std::string_view kBehind = ".,;:!?)";  // "51°0'" has minutes
-  const Letter* figure = nullptr;
-  for (Letter* ring = word.letters; ring != nullptr; figure = ring, ring = ring->next) {
-    Letter* sign = ring->next;
-    if (ring->Text() != CodeText(kDegreeSign) || sign == nullptr ||
-        !FirstReadingIs(figure, kDigit)) {
-      continue;
-    }
-    const bool is_last =
-        sign->next == nullptr || kBehind.find(sign->next->Text()) != std::string_view::npos;
-    if (is_last && (sign->Text() == "O" || sign->Text() == "0")) ReadAs(*sign, 'C');
-  }
-}
-
 }  // namespace dorvane

@@ -18,9 +18,6 @@ void SettleMicro(WordChunk& word);
 // Behind letters, only powers get theirs: "12 m²" and "x²".
 void SettleRaisedFigures(WordChunk& word);
 
-// In small and worn print, the C of "13°C" closes to an O or a 0. Neither counts degrees.
-void SettleCelsius(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_MEASURE_SIGNS_H_

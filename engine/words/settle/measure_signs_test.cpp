@@ -174,30 +174,6 @@ TEST(MeasureSigns, APlusHasAnArmAboveItsBar) {
   }
 }
 
-TEST(MeasureSigns, DegreesAreOfCelsius) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  for (const auto& [read, text] : {std::pair("13\xB0O",
-                                             "13\xB0"
-                                             "C"),
-                                   {"8\xB0"
-                                    "0.",
-                                    "8\xB0"
-                                    "C."},
-                                   {"51\xB0"
-                                    "0'",
-                                    "51\xB0"
-                                    "0'"},
-                                   {"N\xB0"
-                                    "0",
-                                    "N\xB0"
-                                    "0"}}) {
-    testkit::MadeWord word = testkit::MadeWord::Of(read);
-    SettleCelsius(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
 // Its bowl may have lost the top.
 TEST(MeasureSigns, AWornPWithinAWordIsNoMicro) {
   testkit::WordReader reader;

@@ -286,15 +286,6 @@ void DropStrokesBelowNumber(WordChunk& word) {
   }
 }
 
-// --- Touching ones ---
-
-// How many stems a letter has that is only as high as an x; 0 for others.
-size_t StemsOfLowLetter(const Letter& letter) {
-  const std::string_view text = letter.Text();
-  if (text == "m" || text == "rn") return 3;
-  return text == "n" || text == "u" ? 2 : 0;
-}
-
 // The 1 of a price is much higher than its raised pence, too, but begins where they do.
 bool IsBeforePence(const Letter& stroke) {
   const Letter *const first = stroke.next, *const last = first->next;
@@ -303,19 +294,6 @@ bool IsBeforePence(const Letter& stroke) {
 }
 
 }  // namespace
-
-void ReadTouchingOnes(WordChunk& word) {
-  Letter* const letter = word.letters;
-  if (letter == nullptr || letter->next != nullptr) return;
-  const size_t stems = StemsOfLowLetter(*letter);
-  const int32_t x_height = XHeightOf(word);  // old-style ones are no higher
-  if (stems == 0 || x_height <= 0 || 5 * letter->box.Height() < 6 * x_height) return;
-  const Letter* before = word.previous != nullptr ? LastLetter(*word.previous) : nullptr;
-  const Letter* behind = word.next != nullptr ? word.next->letters : nullptr;
-  if (IsFigureAlongside(before, *letter) || IsFigureAlongside(behind, *letter)) {
-    LetterReadAs(*letter, std::string(stems, '1'), kFromVerification);
-  }
-}
 
 void ReadSlashesOfDate(WordChunk& word) {
   const auto may_read_slash = [](const Letter& letter) {

@@ -18,9 +18,6 @@ void ReadNumbers(WordChunk& word);
 // knows which number is right, nor which code.
 void ReadFiguresAsShown(WordChunk& word);
 
-// In small type, the feet of ones touch: "0800 rn 0110". No m is as high as the figures beside it.
-void ReadTouchingOnes(WordChunk& word);
-
 // "21}05/2018": a slash of some types reads as a bracket or a z.
 void ReadSlashesOfDate(WordChunk& word);
 

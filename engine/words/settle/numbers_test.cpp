@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <string>
-#include <tuple>
 
 #include "engine/classify/character_codes.h"
 #include "testkit/font.h"
@@ -148,21 +147,6 @@ TEST(Numbers, ADateHasTwoSlashes) {
   testkit::MadeWord word({"1 900", "9 900", slash, "1 900", "0 900", slash, "2 900", "5 900"});
   ReadSlashesOfDate(*word);
   EXPECT_EQ(word.Text(), "19/10/25");
-}
-
-TEST(Numbers, NoMIsAsHighAsTheFiguresBesideIt) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  for (const auto& [read, x_height, text] :
-       {std::tuple("rn", 20, "111"), {"n", 20, "11"}, {"m", 30, "m"}, {"H", 20, "H"}}) {
-    testkit::MadeWord number = testkit::MadeWord::Of("0800");
-    testkit::MadeWord word({std::string(read) + " 500"});
-    word.line().references.x_height = x_height;
-    word->previous = number.get();
-    ReadTouchingOnes(*word);
-    EXPECT_EQ(word.Text(), text);
-    word->previous = nullptr;
-  }
 }
 
 // A raised 1 begins within the rows of the figures before it.

@@ -9,7 +9,6 @@
 #include "engine/words/cut/accent_pieces.h"
 #include "engine/words/cut/specks.h"
 #include "engine/words/cut/touching_marks.h"
-#include "engine/words/cut/touching_zeros.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/fractions.h"
@@ -20,10 +19,7 @@
 #include "engine/words/settle/numbers.h"
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
-#include "engine/words/settle/roman_numbers.h"
-#include "engine/words/settle/tick_marks.h"
 #include "engine/words/settle/word_script.h"
-#include "engine/words/settle/yeru.h"
 
 namespace dorvane {
 namespace {
@@ -42,21 +38,17 @@ constexpr Settling kSettlings[] = {
     {"specks", DropSpecksAmongLetters},                     // "net.work"
     {"curled foot", RejoinCurledFeet},                      // "u,n" is un
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
-    {"touching zeros", PartTouchingZeros},                  // "6,(XX)"
     {"www", JoinWsOfAddresses},                             // "vvww."
-    {"touching strokes", PartTouchingStrokes},              // "VHI" is VIII
     {"fractions", SettleFractions},                         // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
     {"masks", ReadStarsOfMask},                             // "****A***1234"
     {"halves of capitals", RejoinHalvesOfCapitals},         // "I)." and "I<7"
     {"halves of y", RejoinHalvesOfY},                       // "the}'"
     {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
-    {"yeru and de", PartYeruFromDe, For::kUnknownWords},    // "ьщ" is "ыд"
 
     // A letter, a digit or a mark?
     {"rules", DropRulesBesideNumber},                        // "300.001"
     {"dates", ReadSlashesOfDate},                            // "21}05/2018"
-    {"touching ones", ReadTouchingOnes},                     // "0800 rn 0110"
     {"numbers", ReadNumbers},                                // "6S,336"
     {"figures", ReadFiguresAsShown, For::kUnknownWords},     // "13.27" is 73.27, and "28" 2B
     {"brackets", SettleBrackets, For::kUnknownWords},        // "[1J"
@@ -67,22 +59,18 @@ constexpr Settling kSettlings[] = {
     {"slashes", SettleSlashes},                              // "yes I no"
     {"ticks", ReadTicks},                                    // "Yes I No"
     {"list marks", ReadListMark},                            // "1 Close the door"
-    {"tick marks", ReadTickMark},                            // "Gift wrapping    1    I"
 
     // Of which alphabet?
     {"alphabet", WordScriptDecide},
 
     // With an accent?
     {"Greek accent", SettleGreekAccents},
-    {"pieces", PreferFormsOfTheirPieces},
     {"acute or grave", TellAcutesFromGraves, For::kUnknownWords},
-    {"barred l", TellBarredL},
     {"strange accents", DropStrangeAccents},
 
     // A letter to all passes above
     {"micro", SettleMicro, For::kUnknownWords},  // "5 pmol"
     {"raised figures", SettleRaisedFigures},     // "12 m2", and the note of "1,104.73"
-    {"Celsius", SettleCelsius},                  // "13°O"
 };
 
 bool HasAtSign(const WordChunk& word) {

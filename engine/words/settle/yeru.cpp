@@ -5,21 +5,14 @@
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter.h"
 #include "engine/runtime/status.h"
-#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
 
 enum CyrillicLetter : uint8_t {
-  kCapitalDe = 196,
-  kCapitalEl = 203,
-  kCapitalShcha = 217,
   kCapitalYeru = 219,
   kCapitalSoftSign = 220,
-  kDe = 228,
-  kEl = 235,
-  kShcha = 249,
   kYeru = 251,
   kSoftSign = 252,
 };
@@ -39,10 +32,6 @@ bool IsStem(const Letter& letter, const Letter& sign) {
   }
   return 3 * letter.box.Width() < 2 * letter.box.Height() &&
          StandAlike(sign.box, letter.box, sign.box.Height() / 8);
-}
-
-bool ReadsOneOf(const Letter* letter, int code, int other) {
-  return letter != nullptr && (letter->FirstCode() == code || letter->FirstCode() == other);
 }
 
 }  // namespace
@@ -65,21 +54,6 @@ void JoinYeru(WordChunk& word) {
     if (joined.guesses == nullptr) continue;
     sign = WordMergeLetters(word, sign, stem);
     sign->guesses = joined.guesses;
-  }
-}
-
-void PartYeruFromDe(WordChunk& word) {
-  if (StatusGet(StatusWord::kCodePage) != kCyrillicCodePage) return;
-  const Letter* before = nullptr;
-  for (Letter* sign = word.letters; sign != nullptr; before = sign, sign = sign->next) {
-    Letter* const next = sign->next;
-    if (!ReadsOneOf(sign, kSoftSign, kCapitalSoftSign) ||
-        !ReadsOneOf(next, kShcha, kCapitalShcha) || ReadsOneOf(before, kEl, kCapitalEl)) {
-      continue;
-    }
-    const bool is_capital = sign->FirstCode() == kCapitalSoftSign;
-    ReadAs(*sign, static_cast<char>(is_capital ? kCapitalYeru : kYeru));
-    ReadAs(*next, static_cast<char>(is_capital ? kCapitalDe : kDe));
   }
 }
 

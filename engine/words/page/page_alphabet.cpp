@@ -1,4 +1,4 @@
-#include "engine/words/page/proven_letters.h"
+#include "engine/words/page/page_alphabet.h"
 
 #include <optional>
 
@@ -25,41 +25,54 @@ EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
   return letters;
 }
 
-EngineVector<PageLetter> ProvenLettersOf(const PageWords& page) {
-  EngineVector<PageLetter> proven;
+PageAlphabet::PageAlphabet(const PageWords& page) : page_(page) {
   for (const PageWord& word : page.words) {
     for (const PageRun& run : word.runs) {
       if (!run.ProvesLetters()) continue;
-      const EngineVector<PageLetter> letters = LettersOf(page, word, run);
-      proven.insert(proven.end(), letters.begin(), letters.end());
+      for (const PageLetter& letter : LettersOf(page, word, run)) {
+        Of(letter.Reading(), word.is_italic).push_back(letter);
+      }
     }
   }
-  return proven;
 }
 
-float OddnessOf(const PageWords& page, const PageWord& word, size_t place,
-                const EngineVector<PageLetter>& proven) {
+PageAlphabet::Peers PageAlphabet::NearestTo(const PageLetter& letter) const {
+  Peers peers;
+  const auto& kinds = kinds_[letter.word->is_italic];
+  for (size_t kind = 0; kind < kinds.size(); ++kind) {
+    for (const PageLetter& other : kinds[kind]) {
+      if (!letter.MayCompareWith(other)) continue;
+      const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
+      if (difference >= peers.back().difference) continue;
+      size_t at = peers.size() - 1;
+      for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
+      peers[at] = {difference, &other, static_cast<char>(kind)};
+    }
+  }
+  return peers;
+}
+
+float PageAlphabet::OddnessOf(const PageWord& word, size_t place) const {
   if (!IsOfClass(word.text[place], kLetterClass)) return 1;
   const PageRun& run = *std::ranges::find_if(
       word.runs, [place](const PageRun& candidate) { return place < candidate.end; });
   const PageCharacter& character = word.characters[place];
   std::optional<LetterShade> of_page;
-  const LetterShade* shade = page.ShadeOf(character);
+  const LetterShade* shade = page_.ShadeOf(character);
   if (shade == nullptr) {
     if (!run.is_known) return 1;  // letters that touch, and nothing shows that they're right
     shade = &of_page.emplace(character.box, word.CellSize());
   }
+  const EngineVector<PageLetter>& alike = Of(word.text[place], word.is_italic);
+  if (alike.empty()) return 0;
   const PageLetter letter = LetterWith(*shade, word, run, place);
-  bool is_shown = false;
   float least = 1;
-  for (const PageLetter& other : proven) {
-    if (other.Reading() != letter.Reading()) continue;
-    is_shown |= other.word->is_italic == word.is_italic;
+  for (const PageLetter& other : alike) {
     if (!letter.MayCompareWith(other)) continue;
-    least = std::min(least, letter.shade->PartUnlike(*other.shade));
-    if (least <= kOddLetter) break;
+    least = std::min(least, shade->PartUnlike(*other.shade));
+    if (least <= kOdd) break;
   }
-  return is_shown ? least : 0;
+  return least;
 }
 
 }  // namespace dorvane
