@@ -1,4 +1,4 @@
-// A rule of a table that is paler than print, on paper that may be grey.
+// A rule of a table, on paper that may be grey.
 #ifndef DORVANE_PAGESCAN_GREY_RULE_H_
 #define DORVANE_PAGESCAN_GREY_RULE_H_
 
