@@ -10,9 +10,9 @@
 
 namespace dorvane {
 
-// `grey` has 8 bits a pixel. Long thin lines across and down that aren't quite black become what lies
-// beside them, however they slope. Where the rows of a table go, its black ones and the short sides
-// of its cells go, too. Print that touches them stays, and so do blanks to fill in.
+// `grey` has 8 bits a pixel. Long thin lines across and down that aren't quite black become what
+// lies beside them, however they slope. Where the rows of a table go, its black ones and the short
+// sides of its cells go, too. Print that touches them stays, and so do blanks to fill in.
 void RemoveTableRules(Pix* grey);
 
 }  // namespace dorvane
