@@ -1,6 +1,7 @@
 #include "host/progress.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "engine/api/recognition.h"
 #include "host/host_log.h"
@@ -8,11 +9,16 @@
 namespace dorvane {
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
+// Now and then the host is called without news: it may want to stop the page.
+constexpr std::chrono::milliseconds kLongestSilence(200);
 constexpr int32_t kManyCalls = 2000;  // from here on the host is called even without news
 
 struct ProgressState {
   ProgressBlock block = {};
   int32_t last_percent = 0;  // that the host was told, on this page or an earlier one
+  Clock::time_point last_call;
 };
 ProgressState g_progress;
 
@@ -28,7 +34,9 @@ bool IsLogged(const ProgressBlock& block) {
 }
 
 uint32_t CallHost(ProgressBlock& block) {
-  return block.callback == nullptr ? 0 : block.callback(&block, block.context);
+  const uint32_t answer = block.callback == nullptr ? 0 : block.callback(&block, block.context);
+  g_progress.last_call = Clock::now();
+  return answer;
 }
 
 }  // namespace
@@ -57,7 +65,10 @@ void C_interact(TraceStepCode code) {
                  block.calls, block.percent);
     if (block.calls > kManyCalls) g_progress.last_percent = 0;
   }
-  if (block.percent == g_progress.last_percent) return;
+  if (block.percent == g_progress.last_percent &&
+      Clock::now() - g_progress.last_call < kLongestSilence) {
+    return;
+  }
   g_progress.last_percent = block.percent;
   const uint32_t answer = CallHost(block);
   if (answer == 0) return;

@@ -93,74 +93,16 @@ void Clear(const Marks& column, bool is_row, Pix* ink, Pix* even) {
   }
 }
 
-// Long dashes down the page may be letters that stand below one another, or the decimal points of
-// prices. Those of a frame are as long as the ones of a row that begins or ends beside them, and as
-// close together.
-void RemoveLongDashes(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
-                      Pix* even) {
-  const Dashes dashes = {.widest = text_height / 3,
-                         .longest = 6 * text_height,
-                         .widest_gap = 2 * text_height,
-                         .uneven = text_height / 12 + 1,
-                         .fewest = 3};
-  std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
-  if (uprights.empty()) return;
-  std::vector<Marks> rows = ColumnsOf(Flipped(shapes), dashes);
-  const auto is_no_side = [&](const Marks& column) {
-    if (column.back().Bottom() - column.front().top < 6 * text_height) return true;
-    const int32_t pitch = column[1].top - column[0].top;
-    for (size_t i = 1; i < column.size(); ++i) {
-      if (std::abs(column[i].height - column[0].height) > 2 * dashes.uneven ||
-          std::abs(column[i].top - column[i - 1].top - pitch) > 2 * dashes.uneven) {
-        return true;
-      }
-    }
-    return false;
-  };
-  std::erase_if(uprights, is_no_side);
-  std::erase_if(rows, is_no_side);
-  const auto meet = [&dashes](const Marks& upright, const Marks& row) {
-    const ShapeBox &dash = upright[1], &like = row[1];
-    const int32_t pitch = upright[2].top - dash.top, row_pitch = row[2].top - like.top;
-    if (2 * std::max(pitch, row_pitch) > 3 * std::min(pitch, row_pitch)) return false;
-    if (std::abs(dash.height - like.height) > 2 * dashes.uneven ||
-        std::abs(dash.width - like.width) > dashes.uneven) {
-      return false;
-    }
-    const auto is_near = [pitch](int32_t a, int32_t b) { return std::abs(a - b) <= pitch; };
-    const int32_t x = dash.left, y = like.left;
-    return (is_near(row.front().top, x) || is_near(row.back().Bottom(), x)) &&
-           (is_near(upright.front().top, y) || is_near(upright.back().Bottom(), y));
-  };
-  for (const Marks& row : rows) {
-    bool is_side = false;
-    for (const Marks& upright : uprights) {
-      if (!meet(upright, row)) continue;
-      Clear(upright, false, ink, even);
-      is_side = true;
-    }
-    if (is_side) Clear(row, true, ink, even);
-  }
-}
-
-}  // namespace
-
-void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
-                        Pix* even) {
+// Letters of a line have others beside them, and so have the dashes of two uprights, which may be
+// level. Small letters beside much larger ones are as thin.
+std::vector<Marks> UprightsOf(const std::vector<ShapeBox>& shapes, const Dashes& dashes,
+                              int32_t text_height) {
   constexpr int32_t kLines = 3;  // of text that an upright is higher than
-  RemoveLongDashes(shapes, text_height, ink, even);
-  const Dashes dashes = {.widest = text_height / 2,
-                         .longest = 3 * text_height / 2,
-                         .widest_gap = text_height / 2 + 1,
-                         .uneven = 1,
-                         .fewest = 8};
   std::vector<Marks> uprights = WithoutGrounds(ColumnsOf(shapes, dashes), text_height);
   std::erase_if(uprights, [=](const Marks& upright) {
     return upright.back().Bottom() - upright.front().top < kLines * text_height;
   });
-  if (uprights.empty()) return;
-  // But no dashes, as those of two uprights may be level. Small letters beside much larger ones are
-  // as thin.
+  if (uprights.empty()) return {};
   Marks letters = LetterBoxes(shapes);
   std::erase_if(letters, [&](const ShapeBox& letter) {
     return std::ranges::any_of(uprights,
@@ -168,7 +110,41 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
   });
   std::erase_if(uprights,
                 [&](const Marks& upright) { return StandInLinesOfText(upright, letters); });
-  if (uprights.empty()) return;
+  return uprights;
+}
+
+// The rows between those of a table begin and end alike. A leader has a word beside it.
+bool IsOfTable(const Marks& row, const std::vector<Marks>& rows,
+               const std::vector<ShapeBox>& shapes, int32_t text_height) {
+  constexpr ptrdiff_t kFewest = 3;
+  const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= text_height; };
+  const auto ends_alike = [&](const Marks& other) {
+    return is_near(row.front().top, other.front().top) &&
+           is_near(row.back().Bottom(), other.back().Bottom());
+  };
+  if (std::ranges::count_if(rows, ends_alike) < kFewest) return false;
+  const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
+  return std::ranges::none_of(shapes, [&](const ShapeBox& shape) {
+    const auto is_in_line = [&](const ShapeBox& dash) {
+      return shape.top <= dash.top && shape.Bottom() >= dash.top;
+    };
+    const int32_t before = first.left - shape.Right(), behind = shape.left - last.Right();
+    return 2 * shape.height >= text_height &&
+           ((before >= 0 && before <= 4 * text_height && is_in_line(first)) ||
+            (behind >= 0 && behind <= 4 * text_height && is_in_line(last)));
+  });
+}
+
+}  // namespace
+
+void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
+                        Pix* even) {
+  const Dashes dashes = {.widest = text_height / 2,
+                         .longest = 3 * text_height / 2,
+                         .widest_gap = text_height / 2 + 1,
+                         .uneven = 1,
+                         .fewest = 8};
+  const std::vector<Marks> uprights = UprightsOf(shapes, dashes, text_height);
   const auto is_at_upright = [&](int32_t x, int32_t y) {
     return std::ranges::any_of(uprights, [=](const Marks& upright) {
       const ShapeBox &first = upright.front(), &last = upright.back();
@@ -179,11 +155,12 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  for (const Marks& row : ColumnsOf(Flipped(shapes), dashes)) {
+  const std::vector<Marks> rows = WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height);
+  for (const Marks& row : rows) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
-    if (is_at_upright(first.left, first.top) && is_at_upright(last.Right(), last.top)) {
-      Clear(row, true, ink, even);
-    }
+    const bool is_side =
+        is_at_upright(first.left, first.top) && is_at_upright(last.Right(), last.top);
+    if (is_side || IsOfTable(row, rows, shapes, text_height)) Clear(row, true, ink, even);
   }
   for (const Marks& upright : uprights) Clear(upright, false, ink, even);
 }

@@ -13,7 +13,8 @@ namespace dorvane {
 
 // `shapes` are those of `ink`, and `text_height` is that of its text, in pixels, or 0. Uprights
 // become paper there, and in the evenly lit picture if there is one; so do the rows of dashes that
-// go from one to another. Other rows are leaders, or blanks to fill in, and stay.
+// go from one to another, and those between the rows of a table. Others are leaders, or blanks to
+// fill in, and stay.
 void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
                         Pix* even);
 

@@ -62,7 +62,6 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
       {"strokes across", 5, 1, 3, 0, 2, 220, true},
       {"skewed", 2, 6, 9, 5, 2, 220, true},
       {"grey, printed in dots", 4, 6, 8, 0, 2, 220, true, true},
-      {"long dashes", 2, 18, 26, 0, 2, 220, true},
       {"bars of a table in letters", 2, 20, 24, 0, 2, 220, false},
       {"figures below each other", 2, 14, 24, 0, 2, 220, false},
       {"capitals of a typewriter", 8, 12, 16, 0, 2, 220, false},
@@ -93,6 +92,24 @@ TEST(DashedFrames, OnlyTheirSidesBecomePaper) {
     pixEqual(still_dark.get(), expected, &is_same_in_grey);
     EXPECT_TRUE(is_same != 0) << CountPixels(ink.get()) << " for " << CountPixels(expected);
     EXPECT_TRUE(is_same_in_grey != 0);
+  }
+}
+
+TEST(DashedFrames, RowsBetweenThoseOfATableBecomePaperButLeadersStay) {
+  for (const bool has_words : {false, true}) {
+    SCOPED_TRACE(has_words);
+    const PixPointer ink(pixCreate(300, 200, 1));
+    for (int32_t top = 30; top < 180; top += 40) {
+      Fill(10, has_words ? top - kTextHeight + 2 : top - 25, 30, kTextHeight, ink.get());
+    }
+    const PixPointer words(pixCopy(nullptr, ink.get()));
+    for (int32_t top = 30; top < 180; top += 40)
+      DrawDashes(true, 45, top, 200, 2, 3, 7, 0, ink.get());
+    const PixPointer before(pixCopy(nullptr, ink.get()));
+    RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), nullptr);
+    l_int32 is_same = 0;
+    pixEqual(ink.get(), (has_words ? before : words).get(), &is_same);
+    EXPECT_TRUE(is_same != 0);
   }
 }
 

@@ -13,7 +13,7 @@
 namespace dorvane {
 namespace {
 
-PixPointer Smoothed(Pix* grey, int32_t reach) {
+PixPointer FromAfar(Pix* grey, int32_t reach) {
   const PixPointer once = Checked(pixBlockconvGray(grey, nullptr, reach, reach));
   return Checked(pixBlockconvGray(once.get(), nullptr, reach, reach));
 }
@@ -60,7 +60,7 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
   pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC, ink, area.left, area.top);
   const PixPointer grey = Checked(pixConvertTo8(dots.get(), 0));
   for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
-    const PixPointer smooth = Smoothed(grey.get(), reach);
+    const PixPointer smooth = FromAfar(grey.get(), reach);
     const l_int32 ground = GroundOf(smooth.get(), area);
     if (ground > kPalestGround) return nullptr;
     const l_int32 middle = (ground + kWhite) / 2;

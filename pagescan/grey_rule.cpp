@@ -6,7 +6,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -22,35 +21,20 @@ GreyRule::GreyRule(const Ways& ways, Course course) : ways_(ways), course_(std::
     dip.ground = ground;
     depths.push_back(dip.depth);
   }
-  depth_ = Median(std::vector<float>(depths));  // these keep their order
-  const Course all = course_;
-  course_ = Untouched(all, std::vector<float>(all.size(), depth_));
-  EndBeforeOthers();
-  // The dots of one cell may stand closer than those of the next.
-  if (course_.size() >= kFewestOfRule && !IsSolid()) {
-    course_ = Untouched(all, DepthsAround(depths));
-    if (course_.size() >= kFewestOfRule) BeginWithFirstDash();
-  }
+  depth_ = Median(std::move(depths));
+  // Letters that touch it made some darker.
+  std::erase_if(course_,
+                [this](const Dip& dip) { return std::abs(dip.depth - depth_) > depth_ / 4; });
 }
 
 GreyRule::Kind GreyRule::KindOfLine() const {
-  if (course_.size() < kFewestOfRule || IsOfLetters()) return Kind::kNone;
+  if (course_.size() < kFewestOfRule || IsOfLetter()) return Kind::kNone;
   if (IsBlack()) return ways_.are_rows() && IsSolid() ? Kind::kBlackRow : Kind::kNone;
-  if (IsSolid()) return Kind::kLine;
-  if (!ways_.are_rows()) return Kind::kNone;  // figures may stand below one another like dashes
-  const std::vector<RuleMark> marks = Marks(FirstPixel(), EndPixel());
-  std::optional<DashRow> dashes = Dashes(marks);
-  if (!dashes && AreFineDots(marks) && !IsOfGround())
-    dashes = {0, static_cast<float>(marks.size()), 0};
-  if (!dashes) return Kind::kNone;
-  const Uprights uprights = UprightsThatMeetIt();
-  if (uprights == Uprights::kWithin) return Kind::kLine;
-  if (uprights == Uprights::kAtEnds) return Kind::kNone;
-  return IsLeader(*dashes) ? Kind::kLeader : Kind::kLine;
+  return IsSolid() ? Kind::kLine : Kind::kNone;
 }
 
-std::vector<Course> GreyRule::Stretches() const {
-  if (course_.size() < 2) return {};
+std::vector<Course> GreyRule::Stretches(size_t fewest) const {
+  if (course_.size() < fewest) return {};
   const std::vector<RuleMark> marks = Marks(FirstPixel(), EndPixel());
   std::vector<Course> stretches(1);
   int32_t at = 0;
@@ -71,14 +55,13 @@ std::vector<Course> GreyRule::Stretches() const {
       stretches.back().push_back(dip);
     }
   }
+  std::erase_if(stretches, [fewest](const Course& stretch) { return stretch.size() < fewest; });
   return stretches;
 }
 
-bool GreyRule::IsOfLetters() const {
+bool GreyRule::IsOfLetter() const {
   constexpr int32_t kThinnest = 32;  // for one of its reach
-  return !ways_.are_rows() &&
-         (2 * std::ssize(course_) < course_.back().strip - course_.front().strip ||
-          (!IsPale() && EndPixel() - FirstPixel() < kThinnest * Reach()));
+  return !ways_.are_rows() && !IsPale() && EndPixel() - FirstPixel() < kThinnest * Reach();
 }
 
 bool GreyRule::IsBehindWord() const {
@@ -88,19 +71,6 @@ bool GreyRule::IsBehindWord() const {
   const int32_t first = FirstPixel(), beside = Reach() + 1;
   return Print(first - kNear, first, -beside) > kUpright &&
          Print(first - kNear, first + kLeans, beside) == 0;
-}
-
-bool GreyRule::IsUnderPrint() const {
-  constexpr int32_t kNear = 48;    // pixels
-  constexpr int32_t kLetters = 4;  // pixels of a row; the rest are uprights
-  const int32_t first = FirstPixel(), end = EndPixel(), beside = Reach() + 1;
-  int32_t least = end, most = 0;
-  for (int32_t above = beside; above <= beside + kNear; ++above) {
-    const int32_t print = Print(first, end, -above);
-    least = std::min(least, print);
-    most = std::max(most, print);
-  }
-  return most - least >= kLetters;
 }
 
 bool GreyRule::IsSideOfLowBox() const {
@@ -121,17 +91,6 @@ bool GreyRule::EndsLike(const GreyRule& other) const {
          std::abs(course_.back().strip - other.course_.back().strip) <= kNear;
 }
 
-bool GreyRule::IsBarOfCode() const {
-  constexpr int32_t kNear = 40, kLeast = 8;  // pixels; those of other bars
-  const int32_t first = FirstPixel(), end = EndPixel();
-  int32_t of_bars = 0;
-  for (int32_t beside = -kNear; beside <= kNear; ++beside) {
-    if (std::abs(beside) <= Reach()) continue;
-    of_bars += 4 * Print(first, end, beside) > 3 * (end - first);
-  }
-  return of_bars >= kLeast;
-}
-
 bool GreyRule::IsOpposite(const GreyRule& other) const {
   return EndsLike(other) && std::abs(course_.front().way - other.course_.front().way) > kStrip;
 }
@@ -145,24 +104,7 @@ RuleSpan GreyRule::Middle() const {
 void GreyRule::Remove() {
   const std::vector<float> profile = Profile();
   GoOnBetweenLetters();
-  const int32_t first = FirstPixel() - kStrip, end = EndPixel() + kStrip;
-  Remove(profile, first + PixelsOnDarkHead(first, 1), end - PixelsOnDarkHead(end - 1, -1));
-}
-
-int32_t GreyRule::PixelsOnDarkHead(int32_t at, int32_t step) const {
-  constexpr int32_t kLightRule = 16;  // so much lighter than the head, it goes on there
-  const int32_t reach = Reach() + 1;
-  int32_t count = 0, lighter = 0;
-  for (; count < 2 * kStrip && at >= 0 && at < ways_.along(); ++count, at += step) {
-    size_t next = 1;
-    const Place place = PlaceFrom(next, at);
-    const auto middle = static_cast<int32_t>(std::lround(place.way));
-    if (middle < reach || middle + reach >= ways_.across()) break;
-    const int32_t beside = std::max(ways_.Grey(at, middle - reach), ways_.Grey(at, middle + reach));
-    if (static_cast<float>(beside) >= kPrintedGrey * place.ground) break;
-    lighter += ways_.Grey(at, middle) - beside;
-  }
-  return lighter > kLightRule * count ? 0 : count;
+  Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
 }
 
 void GreyRule::RemoveBetween(const std::vector<RuleSpan>& rows) {
@@ -255,87 +197,6 @@ GreyRule::Turn GreyRule::TurnAt(int32_t at, int32_t step) const {
   return longest;
 }
 
-// Without the dips that letters made darker than is usual there. On shaded cells a rule is as
-// dark as elsewhere, but differs less from its ground.
-Course GreyRule::Untouched(const Course& course, const std::vector<float>& usual) {
-  constexpr float kShade = 0.75f;  // for one of the paper's grey
-  std::vector<float> greys, grounds;
-  for (const Dip& dip : course) {
-    greys.push_back(dip.ground - dip.depth);
-    grounds.push_back(dip.ground);
-  }
-  const float grey = Median(std::move(greys)), paper = Median(std::move(grounds));
-  Course untouched;
-  for (size_t i = 0; i < course.size(); ++i) {
-    const Dip& dip = course[i];
-    const float most = usual[i] / 4;
-    const bool is_on_shade = dip.ground < paper && dip.ground >= kShade * paper &&
-                             std::abs(dip.ground - dip.depth - grey) <= most;
-    if (is_on_shade || std::abs(dip.depth - usual[i]) <= most) untouched.push_back(dip);
-  }
-  return untouched;
-}
-
-// Text beyond its end may have something dark in its line. Letters hide a rule; paper doesn't.
-void GreyRule::EndBeforeOthers() {
-  constexpr int32_t kNear = 3;  // strips; dots and dashes aren't farther apart
-  if (course_.size() < kFewestOfRule) return;
-  const auto shows_paper = [this](const Dip& a, const Dip& b) {
-    if (b.strip - a.strip <= kNear) return false;
-    const std::vector<RuleMark> marks = Marks((a.strip + 1) * kStrip, b.strip * kStrip);
-    return 2 * std::ranges::count(marks, RuleMark::kGap) > std::ssize(marks);
-  };
-  const auto last =
-      std::adjacent_find(course_.begin() + std::ssize(course_) / 2, course_.end(), shows_paper);
-  if (last != course_.end()) course_.erase(last + 1, course_.end());
-}
-
-// The usual depth near each dip.
-std::vector<float> GreyRule::DepthsAround(const std::vector<float>& depths) const {
-  constexpr ptrdiff_t kNear = 6;  // dips to both sides
-  constexpr float kMost = 1.6f;   // for one of the rule's depth; the rest are letters
-  const std::ptrdiff_t size = std::ssize(depths);
-  std::vector<float> around;
-  for (ptrdiff_t i = 0; i < size; ++i) {
-    const ptrdiff_t first =
-        std::clamp<ptrdiff_t>(i - kNear, 0, std::max(size - 2 * kNear, ptrdiff_t{0}));
-    const auto near = depths.begin() + first;
-    around.push_back(
-        std::min(Median(std::vector<float>(near, near + std::min(2 * kNear, size - first))),
-                 kMost * depth_));
-  }
-  return around;
-}
-
-// Dashes about as long as a strip make some strips far darker than others, so that a course may
-// begin behind many of them.
-void GreyRule::BeginWithFirstDash() {
-  constexpr int32_t kFarthest = 24;        // strips
-  constexpr int32_t kWidest = 2 * kStrip;  // pixels without a dash
-  constexpr int32_t kLong = kStrip / 2;    // the dots of a printed ground are many in each strip
-  const Dip first = course_.front(), &ahead = course_[std::min(course_.size(), kBackForSlope) - 1];
-  const int32_t strips = std::min(kFarthest, first.strip), end = FirstPixel();
-  if (strips == 0) return;
-  const float slope = (ahead.way - first.way) / static_cast<float>(ahead.strip - first.strip);
-  const auto begin_before = [&](int32_t by) {
-    course_.insert(course_.begin(), first);
-    course_.front().strip -= by;
-    course_.front().way -= slope * static_cast<float>(by);
-  };
-  begin_before(strips);
-  const std::vector<RuleMark> marks = Marks(FirstPixel(), end);
-  course_.erase(course_.begin());
-  int32_t length = 0, gap = 0, dash = 0;
-  for (int32_t before = 1; before <= std::ssize(marks) && gap <= kWidest; ++before) {
-    const RuleMark mark = marks[marks.size() - static_cast<size_t>(before)];
-    if (mark == RuleMark::kLetter) break;
-    gap = mark == RuleMark::kGap ? gap + 1 : 0;
-    dash = mark == RuleMark::kInk ? dash + 1 : 0;
-    if (dash >= kLong) length = before;
-  }
-  if (length > 0) begin_before((length + kStrip - 1) / kStrip);
-}
-
 // Letters close beside its end hide it from the means of strips, but not where it shows between
 // them.
 void GreyRule::GoOnBetweenLetters() {
@@ -390,7 +251,7 @@ void GreyRule::VisitMarks(int32_t first, int32_t end, GoOn go_on) const {
   }
 }
 
-std::vector<RuleMark> GreyRule::Marks(int32_t first, int32_t end) const {
+std::vector<GreyRule::RuleMark> GreyRule::Marks(int32_t first, int32_t end) const {
   std::vector<RuleMark> marks;
   marks.reserve(static_cast<size_t>(end - first));
   VisitMarks(first, end, [&marks](RuleMark mark) {
@@ -411,64 +272,6 @@ bool GreyRule::IsSolid() const {
   });
   const int32_t length = EndPixel() - FirstPixel();
   return gap <= kLongestGap && 12 * gaps < length && 3 * letters < 2 * length;
-}
-
-// The dots of a printed ground stand in rows, too, one close beside the other.
-bool GreyRule::IsOfGround() const {
-  const auto has_row = [this](int32_t side) {
-    for (int32_t beside = Reach() + 1; beside <= kReach; ++beside) {
-      float darkness = 0;
-      size_t next = 1;
-      for (int32_t at = FirstPixel(); at < EndPixel(); ++at) {
-        const Place place = PlaceFrom(next, at);
-        const int32_t way = static_cast<int32_t>(std::lround(place.way)) + side * beside;
-        darkness += place.ground -
-                    static_cast<float>(ways_.Grey(at, std::clamp(way, 0, ways_.across() - 1)));
-      }
-      if (2 * darkness > depth_ * static_cast<float>(EndPixel() - FirstPixel())) return true;
-    }
-    return false;
-  };
-  return has_row(-1) && has_row(1);
-}
-
-// Leaders stand on the foot of a line, and the stars of "************1234" at half its height.
-// Between a rule and the letters above it there is white. Faint letters are as pale as their stars.
-bool GreyRule::IsLeader(const DashRow& dashes) const {
-  constexpr int32_t kNear = 100, kHigh = 10;  // pixels
-  constexpr float kPalest = 0.8f;             // for one of the ground; grain is paler
-  const float grey = std::clamp(1 - depth_ / course_.front().ground, kPrintedGrey, kPalest);
-  const auto holds_letters = [&](int32_t from, int32_t to) {
-    int32_t above = 0, below = 1;
-    while (above < kHigh && Print(from, to, -above, grey) > 0) ++above;
-    while (above > 0 && above + below <= kHigh && Print(from, to, below, grey) > 0) ++below;
-    return above + below > kHigh;
-  };
-  const auto first = FirstPixel() + static_cast<int32_t>(dashes.first);
-  const auto next = FirstPixel() + static_cast<int32_t>(dashes.last + dashes.period / 2);
-  return holds_letters(first - kNear, first) || holds_letters(next, next + kNear);
-}
-
-GreyRule::Uprights GreyRule::UprightsThatMeetIt() const {
-  constexpr int32_t kLength = 32, kStep = 2;  // pixels to both sides
-  constexpr int32_t kThickest = 12;           // others are the bars of a chart
-  const int32_t near = 2 * kStrip;
-  Uprights found = Uprights::kNone;
-  int32_t thickness = 0;
-  for (int32_t at = FirstPixel() - near; at <= EndPixel() + near; ++at) {
-    int32_t beside = -kLength;
-    while (beside <= kLength && Print(at, at + 1, beside) > 0) beside += kStep;
-    if (beside > kLength) {
-      ++thickness;
-      continue;
-    }
-    if (thickness == 0) continue;
-    const bool is_within = at - thickness > FirstPixel() + near && at < EndPixel() - near;
-    if (is_within && thickness <= kThickest) return Uprights::kWithin;
-    found = Uprights::kAtEnds;
-    thickness = 0;
-  }
-  return found;
 }
 
 int32_t GreyRule::Print(int32_t from, int32_t to, int32_t beside, float grey) const {

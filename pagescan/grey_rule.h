@@ -1,5 +1,4 @@
-// A rule of a table that is paler than print, or a row of dots or dashes, on paper that may be
-// grey.
+// A rule of a table that is paler than print, on paper that may be grey.
 #ifndef DORVANE_PAGESCAN_GREY_RULE_H_
 #define DORVANE_PAGESCAN_GREY_RULE_H_
 
@@ -8,7 +7,6 @@
 #include <vector>
 
 #include "pagescan/rule_course.h"
-#include "pagescan/rule_marks.h"
 #include "pagescan/ways.h"
 
 namespace dorvane {
@@ -28,28 +26,23 @@ class GreyRule {
  public:
   GreyRule(const Ways& ways, Course course);
 
-  // A row of dots or dashes may lead from a word to its number.
-  enum class Kind { kNone, kLeader, kBlackRow, kLine };
+  enum class Kind { kNone, kBlackRow, kLine };
   Kind KindOfLine() const;
 
   // Tables that stand below one another have sides in one line, and letters beyond its end may do
-  // so, too. These are the stretches without paper between them.
-  std::vector<Course> Stretches() const;
+  // so, too. These are the stretches of so many dips without paper between them.
+  std::vector<Course> Stretches(size_t fewest) const;
 
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
   bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
 
-  // Letters that stand below one another have paper between them, unlike a rule between columns,
-  // which no letters hide. The strokes of tall letters are as long as a short rule, but thicker.
-  bool IsOfLetters() const;
+  // The strokes of tall letters are as long as a short rule, but thicker.
+  bool IsOfLetter() const;
 
   // The blanks of a form begin behind a word, at its foot, and the last rule of a table at an
   // upright.
   bool IsBehindWord() const;
-
-  // Letters stand on a table's rules, but not on a line to be signed.
-  bool IsUnderPrint() const;
 
   // A box as low as a line of text, like those around the links of a document, stays whole: its
   // uprights would look like letters. From one end of its rules an upright goes one way only,
@@ -57,9 +50,6 @@ class GreyRule {
   bool IsSideOfLowBox() const;
 
   bool EndsLike(const GreyRule& other) const;
-
-  // The bars of a code end alike, too, but stand closer than any columns.
-  bool IsBarOfCode() const;
 
   // On the other side of a column.
   bool IsOpposite(const GreyRule& other) const;
@@ -78,36 +68,23 @@ class GreyRule {
   static constexpr int32_t kLongestGap = 6;  // pixels of a solid rule
   void Remove(const std::vector<float>& profile, int32_t first, int32_t end);
 
-  // The rules of a table end at its dark head, where their light ends would look like letters. So
-  // many pixels from `at` on lie there.
-  int32_t PixelsOnDarkHead(int32_t at, int32_t step) const;
-
   // How far an upright goes from an end of the rule.
   struct Turn {
     int32_t up, down;
   };
   Turn TurnAt(int32_t at, int32_t step) const;
-  static Course Untouched(const Course& course, const std::vector<float>& usual);
-  void EndBeforeOthers();
-  std::vector<float> DepthsAround(const std::vector<float>& depths) const;
-  void BeginWithFirstDash();
   void GoOnBetweenLetters();
 
   int32_t FirstPixel() const { return course_.front().strip * kStrip; }
   int32_t EndPixel() const { return (course_.back().strip + 1) * kStrip; }
   int32_t Reach() const;
 
+  // What a pixel along it shows; at the last, letters touch it.
+  enum class RuleMark : uint8_t { kInk, kGap, kLetter };
   template <typename GoOn>
   void VisitMarks(int32_t first, int32_t end, GoOn go_on) const;
   std::vector<RuleMark> Marks(int32_t first, int32_t end) const;
   bool IsSolid() const;
-  bool IsOfGround() const;
-  bool IsLeader(const DashRow& dashes) const;
-
-  // Dark lines that cross or end it. Dashes that run from the axis of a chart tell that it is one;
-  // thin lines within are those between the columns of a table.
-  enum class Uprights : uint8_t { kNone, kAtEnds, kWithin };
-  Uprights UprightsThatMeetIt() const;
 
   // How many pixels darker than `grey` there are `beside` it, from one place along it to another.
   static constexpr float kPrintedGrey = 0.65f;  // for one of the ground

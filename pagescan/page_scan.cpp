@@ -11,7 +11,6 @@
 #include <utility>
 
 #include "pagescan/book_spine.h"
-#include "pagescan/broken_rules.h"
 #include "pagescan/chart_bars.h"
 #include "pagescan/coloured_ink.h"
 #include "pagescan/dashed_frames.h"
@@ -33,12 +32,12 @@
 #include "pagescan/page_photographs.h"
 #include "pagescan/page_resolution.h"
 #include "pagescan/pale_print.h"
-#include "pagescan/pale_rules.h"
 #include "pagescan/panels.h"
 #include "pagescan/picture_boxes.h"
 #include "pagescan/print_size.h"
 #include "pagescan/restored_print.h"
 #include "pagescan/scaling.h"
+#include "pagescan/scan_watch.h"
 #include "pagescan/sheet.h"
 #include "pagescan/specks.h"
 #include "pagescan/steep_page.h"
@@ -134,13 +133,9 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   picture = WithoutDots(std::move(picture));
   if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   scan->text_boxes.clear();
-  const auto remove_rules = [&] {
-    const std::vector<ShapeBox> tables = RemoveTableRules(picture.get());
-    scan->text_boxes.insert(scan->text_boxes.end(), tables.begin(), tables.end());
-  };
   LightenFolds(picture.get());
-  RemovePaleRules(picture.get());  // first, as frames of cells are known by their pale sides
-  remove_rules();
+  RemoveTableRules(picture.get());
+  CheckScanWatch();
   const bool may_have_grounds = MayHaveGrounds(picture.get());
   PaperLight light = LightOf(picture.get());
   const bool has_shadows = light.is_uneven;
@@ -155,7 +150,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
   // A panel is told by its grey, which means nothing in the shade.
   if (has_shadows) {
     picture = InEvenLight(picture.get(), light).even;
-    remove_rules();
+    RemoveTableRules(picture.get());  // the shade hid some
   }
   const Pix* const with_panels = picture.get();
   if (may_have_grounds) {
@@ -165,6 +160,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
   }
   if (has_shadows || picture.get() != with_panels) light = LightOf(picture.get());
+  CheckScanWatch();
   auto [even, is_blurred] = InEvenLight(picture.get(), light);
   std::optional<PrintOnGrounds> print;
   if (as_lit) print.emplace(std::move(as_lit));
@@ -173,6 +169,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
     scan->text_boxes.insert(scan->text_boxes.end(), panels.begin(), panels.end());
   }
   picture = std::move(even);
+  CheckScanWatch();
   SettlePalePrint(picture.get());
   if (print) print->DarkenLarge(picture.get());  // what is pale beside it has gone
   print.reset();
@@ -213,11 +210,13 @@ class ScanMaker {
       ClearAroundSheet(picture_.get());
       JoinDotsAroundLightPrint(picture_.get());
     }
+    CheckScanWatch();
     FindInkOfPage();
     if (is_grey_ && read_colours) TellInksByColour(read_colours);
     if (RemovePicturesAroundPrint(ink_.get(), picture_.get())) shapes_ = ShapeBoxes(ink_.get());
     if (TurnLettersOnDiscs(shapes_, ink_.get(), picture_.get())) FindInkAndShapes();
 
+    CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
@@ -229,6 +228,7 @@ class ScanMaker {
       RemoveDashedFrames(shapes_, print.text, ink_.get(), even);
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
+    CheckScanWatch();
     if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
@@ -362,30 +362,12 @@ class ScanMaker {
   PrintSizes CleanAndMeasure() {
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
-    const bool is_mended = HasPiecesOfRules(print.text) && MendRules(shapes_, print.text, ink);
-    if (is_mended) shapes_ = ShapeBoxes(ink);
-    const bool had_dust = RemoveDust(shapes_, ink);
-    if (is_mended || had_dust) print = MeasurePrint(shapes_, ink);
+    if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
     const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;
     Thicken(ink);
     return MeasurePrint(ShapeBoxes(ink), ink);
-  }
-
-  // Thin rules of a table break up, in part or into hundreds of dashes. Most pages have none, and
-  // needn't be searched. Lengths are in heights of text, but for the dashes' own height.
-  bool HasPiecesOfRules(int32_t text_height) const {
-    constexpr int32_t kHighestDash = 6, kLongRule = 8, kManyDashes = 100;
-    const int32_t length = kLongRule * text_height;
-    bool is_across = false, is_down = false;
-    int64_t dashes = 0;  // their widths
-    for (const auto& [left, top, width, height] : shapes_) {
-      is_across |= width > length;
-      is_down |= height > length;
-      if (height <= kHighestDash && width > 2 * height) dashes += width;
-    }
-    return (is_across && is_down) || dashes > kManyDashes * text_height;
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it. Its ink is

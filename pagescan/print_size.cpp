@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 #include <utility>
 
 #include "ipcore/ip_row_scan.h"
@@ -35,8 +36,12 @@ bool IsSolid(const ShapeBox& shape, Pix* ink) {
   return 3 * pixels >= 2 * area || (runs == height && 2 * pixels >= area);
 }
 
+int32_t ToleranceInRow(const ShapeBox& shape) {
+  return 1 + shape.height / 8;
+}
+
 bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
-  const int32_t tolerance = 1 + a.height / 8;
+  const int32_t tolerance = ToleranceInRow(a);
   return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
 }
 
@@ -63,6 +68,11 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
   if (are_flipped) std::ranges::transform(shapes, shapes.begin(), Flipped);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
   std::vector<Dot> dots;
+  constexpr int32_t kBand = 16;  // pixels
+  int32_t lowest = 0;
+  for (const ShapeBox& shape : shapes) lowest = std::max(lowest, shape.top);
+  std::vector<std::vector<size_t>> in_band(static_cast<size_t>(lowest / kBand) +
+                                           2);  // by their tops
   std::vector<ShapeBox> others;
   for (const ShapeBox& shape : shapes) {
     if (!MayBeDot(shape)) {
@@ -73,14 +83,22 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
     // The letters of a column are farther apart than the dashes of a frame.
     const int32_t widest_step = are_flipped ? 2 * shape.width : kWidestStep * shape.height;
     const int32_t farthest = shape.left - widest_step;
-    for (size_t i = dots.size(); i-- > 0 && dots[i].box.left >= farthest;) {
-      if (!AreInRow(shape, dots[i].box)) continue;
-      dot.before = i;
-      dot.count = dots[i].count + 1;
-      dot.solid = dots[i].solid;
-      break;
+    const int32_t tolerance = ToleranceInRow(shape);
+    for (int32_t band = std::max(shape.top - tolerance, 0) / kBand;
+         band <= (shape.top + tolerance) / kBand; ++band) {
+      for (const size_t i : in_band[static_cast<size_t>(band)] | std::views::reverse) {
+        if (dots[i].box.left < farthest || (dot.before != kNone && i < dot.before)) break;
+        if (!AreInRow(shape, dots[i].box)) continue;
+        dot.before = i;
+        break;
+      }
+    }
+    if (dot.before != kNone) {
+      dot.count = dots[dot.before].count + 1;
+      dot.solid = dots[dot.before].solid;
     }
     dot.solid += IsSolid(are_flipped ? Flipped(shape) : shape, ink);
+    in_band[static_cast<size_t>(shape.top / kBand)].push_back(dots.size());
     dots.push_back(dot);
   }
   for (size_t i = dots.size(); i-- > 0;) {

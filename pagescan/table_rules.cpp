@@ -3,17 +3,15 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
 #include <utility>
 #include <vector>
 
-#include "engine/runtime/rect.h"
-#include "engine/runtime/ruled_rows.h"
 #include "pagescan/grey_rule.h"
 #include "pagescan/rule_course.h"
+#include "pagescan/scan_watch.h"
 #include "pagescan/ways.h"
 
 namespace dorvane {
@@ -22,19 +20,17 @@ namespace {
 constexpr int32_t kFew = 3;  // of the rules of a table
 
 // Tables have several that end alike, however dark. Fewer may be a frame, whose dark ones stay.
-bool IsOfTable(const GreyRule& rule, const std::vector<GreyRule>& rules, bool are_rows) {
+bool IsOfTable(const GreyRule& rule, const std::vector<GreyRule>& rules) {
   std::vector<const GreyRule*> alike;
   for (const GreyRule& other : rules) {
     if (rule.EndsLike(other)) alike.push_back(&other);
   }
-  return std::ssize(alike) >= kFew ||
-         (std::ranges::any_of(alike, &GreyRule::IsPale) &&
-          (!are_rows || std::ranges::any_of(alike, &GreyRule::IsUnderPrint)));
+  return std::ssize(alike) >= kFew || std::ranges::any_of(alike, &GreyRule::IsPale);
 }
 
 struct FoundLines {
   std::vector<GreyRule> rules;
-  std::vector<GreyRule> doubtful;  // may be leaders or blanks to fill in
+  std::vector<GreyRule> doubtful;  // may be blanks to fill in
   std::vector<GreyRule> black;     // rows that stay, unless those of their table go
   std::vector<GreyRule> parts;     // rules that go on as something else
   std::vector<GreyRule> sides;     // too short to be told, unless rows end there
@@ -42,8 +38,10 @@ struct FoundLines {
 
 FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
   std::vector<std::vector<Dip>> strips = DipsOfStrips(ways);
+  const size_t shortest_part = may_be_sides ? 2 : kFewestOfRule;
   FoundLines found;
   for (auto& strip : strips) {
+    CheckScanWatch();
     for (Dip& dip : strip) {
       if (dip.is_taken) continue;
       Course course = Follow(strips, dip);
@@ -52,8 +50,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
       GreyRule rule(ways, std::move(course));
       const GreyRule::Kind kind = rule.KindOfLine();
       if (kind == GreyRule::Kind::kNone && !are_rows) {
-        for (Course& stretch : rule.Stretches()) {
-          if (stretch.size() < 2) continue;
+        for (Course& stretch : rule.Stretches(shortest_part)) {
           GreyRule part(ways, std::move(stretch));
           const bool is_rule = part.KindOfLine() == GreyRule::Kind::kLine;
           (is_rule ? found.parts : found.sides).push_back(std::move(part));
@@ -64,8 +61,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
         found.black.push_back(std::move(rule));
         continue;
       }
-      const bool is_in_doubt = kind == GreyRule::Kind::kLeader ||
-                               (are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox()));
+      const bool is_in_doubt = are_rows && (rule.IsBehindWord() || rule.IsSideOfLowBox());
       (is_in_doubt ? found.doubtful : found.rules).push_back(std::move(rule));
     }
   }
@@ -89,7 +85,7 @@ void SettleRules(FoundLines& found) {
       rules.push_back(part);
     }
   }
-  // Letters may stand on a rule as they do before leaders and blanks, but not on all rules of a
+  // Letters may stand on a rule as they do before blanks, but not on all rules of a
   // table. Its first and its last one are like the sides of a box.
   for (GreyRule& doubt : std::exchange(doubtful, {})) {
     const auto is_alike = [&doubt](const GreyRule& rule) { return rule.EndsLike(doubt); };
@@ -109,48 +105,21 @@ void SettleRules(FoundLines& found) {
   std::ranges::move(of_tables, std::back_inserter(rules));
 }
 
-// Rows that lean a little, as level ones.
-std::vector<Rect> Levelled(const std::vector<RuleSpan>& rows) {
-  std::vector<Rect> rules;
-  for (const RuleSpan& row : rows) {
-    const auto way = static_cast<int32_t>((row.first_way + row.last_way) / 2);
-    rules.push_back({static_cast<int32_t>(row.first), way, static_cast<int32_t>(row.last), way});
-  }
-  return rules;
-}
-
 }  // namespace
 
-std::vector<ShapeBox> RemoveTableRules(Pix* grey) {
-  constexpr int32_t kRowsOfPage = 12;  // it has room for more
-  constexpr int32_t kPlay = 2 * kStrip;
-  std::vector<RuleSpan> rows;                  // that were removed
-  std::array<std::vector<RuleSpan>, 2> lines;  // all rows, and all uprights
+void RemoveTableRules(Pix* grey) {
+  std::vector<RuleSpan> rows;  // that were removed
   for (const bool are_rows : {true, false}) {
     const Ways ways(grey, are_rows);
     FoundLines found = FindLines(ways, are_rows, !are_rows && !rows.empty());
     SettleRules(found);
-    // Beside the foot of a word, the lower side of a frame looks like a blank to fill in.
-    for (const std::vector<GreyRule>* some : {&found.rules, &found.doubtful}) {
-      for (const GreyRule& rule : *some) lines[are_rows ? 0 : 1].push_back(rule.Middle());
-    }
     for (GreyRule& rule : found.rules) {
-      if (!IsOfTable(rule, found.rules, are_rows) || (!are_rows && rule.IsBarOfCode())) continue;
+      if (!IsOfTable(rule, found.rules)) continue;
       if (are_rows) rows.push_back(rule.Middle());
       rule.Remove();
     }
     for (GreyRule& side : found.sides) side.RemoveBetween(rows);
   }
-  std::vector<Rect> boxes = RuledRows(Levelled(rows), pixGetHeight(grey) / kRowsOfPage);
-  std::vector<Rect> uprights = Levelled(lines[1]);
-  for (Rect& side : uprights) side = {side.top, side.left, side.bottom, side.right};
-  const std::vector<Rect> frames = FramesOf(Levelled(lines[0]), uprights, kPlay);
-  boxes.insert(boxes.end(), frames.begin(), frames.end());
-  std::vector<ShapeBox> tables;
-  for (const Rect& box : boxes) {
-    tables.push_back({box.left, box.top, box.Width(), box.Height()});
-  }
-  return tables;
 }
 
 }  // namespace dorvane

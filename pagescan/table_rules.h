@@ -3,9 +3,6 @@
 #ifndef DORVANE_PAGESCAN_TABLE_RULES_H_
 #define DORVANE_PAGESCAN_TABLE_RULES_H_
 
-#include <vector>
-
-#include "pictures/pix_parts.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -13,11 +10,9 @@
 namespace dorvane {
 
 // `grey` has 8 bits a pixel. Long thin lines across and down that are paler than print become what
-// lies beside them, however they slope, and so do rows of dots or dashes. Where the rows of a table
-// go, its black ones and the short sides of its cells go, too. Print that touches them stays, and
-// so do blanks to fill in and the lines of charts. Answers where tables had such rules between
-// their rows, and where there were frames.
-std::vector<ShapeBox> RemoveTableRules(Pix* grey);
+// lies beside them, however they slope. Where the rows of a table go, its black ones and the short
+// sides of its cells go, too. Print that touches them stays, and so do blanks to fill in.
+void RemoveTableRules(Pix* grey);
 
 }  // namespace dorvane
 

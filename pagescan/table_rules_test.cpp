@@ -22,28 +22,16 @@ namespace {
 constexpr int32_t kPaper = 240;
 constexpr double kSlope = 0.006;
 
-// Dashes with gaps between them, or a solid line without any. In every other stretch of so many
-// pixels, the dashes are joined; and every cell begins with one anew. From some pixel on, they are
-// heavier.
-struct Line {
-  int32_t grey, dash = 1, gap = 0, joined = 0, cell = 10000, heavy_from = 10000;
-  double slope = kSlope;
-};
-
-void Draw(const Line& line, int32_t first, int32_t end, double top, Pix* page) {
+void Draw(int32_t rule_grey, int32_t first, int32_t end, double top, Pix* page) {
   constexpr int32_t kThickness = 2;
   for (int32_t x = first; x < end; ++x) {
-    const bool is_joined = line.joined > 0 && (x - first) / line.joined % 2 == 1;
-    const int32_t in_cell = (x - first) % line.cell;
-    const int32_t dash = line.dash + (x - first >= line.heavy_from);
-    if (!is_joined && in_cell % (line.dash + line.gap) >= dash) continue;
-    const double from = top + line.slope * (x - first);
+    const double from = top + kSlope * (x - first);
     for (auto y = static_cast<int32_t>(from); y < from + kThickness; ++y) {
       const double covered = std::min(y + 1.0, from + kThickness) - std::max<double>(y, from);
       l_uint32 grey = 0;
       pixGetPixel(page, x, y, &grey);
       const int32_t ruled =
-          static_cast<int32_t>(std::lround(kPaper - covered * (kPaper - line.grey)));
+          static_cast<int32_t>(std::lround(kPaper - covered * (kPaper - rule_grey)));
       pixSetPixel(page, x, y, std::min(static_cast<int32_t>(grey), ruled));
     }
   }
@@ -55,15 +43,11 @@ struct Page {
   int32_t end_of_words;
 };
 
-Page PageOf(const std::string& text, const std::string& text_beside = "",
-            const testkit::TextStyle& style = {}, double line_spacing = 2, int32_t dpi = 200) {
-  std::vector<testkit::TextBlock> blocks = {
-      {.runs = {{text, style}}, .line_spacing = line_spacing}};
-  if (!text_beside.empty()) {
-    blocks.push_back({.runs = {{text_beside}}, .left = 60, .line_spacing = 2});
-  }
+Page PageOf(const std::string& text, const testkit::TextStyle& style = {}, double line_spacing = 2,
+            int32_t dpi = 200) {
   const testkit::TextPage drawn =
-      testkit::DrawPage({.width = 400, .margin = 20, .dpi = dpi}, blocks);
+      testkit::DrawPage({.width = 400, .margin = 20, .dpi = dpi},
+                        {{.runs = {{text, style}}, .line_spacing = line_spacing}});
   Page page = {Checked(pixCreate(drawn.ink.width, drawn.ink.height, 8)), {}, 0};
   for (int32_t y = 0; y < drawn.ink.height; ++y) {
     for (int32_t x = 0; x < drawn.ink.width; ++x) {
@@ -87,35 +71,17 @@ int32_t DifferentPixels(Pix* a, Pix* b) {
 TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   const struct {
     const char* name;
-    Line line;
+    int32_t grey;
     bool goes;
-    bool has_columns = false;
   } kCases[] = {
-      {"pale", {190}, true},
-      {"grey", {140}, true},
-      {"dark grey", {60}, true},
-      {"dashes", {90, 9, 9}, true},
-      {"long dashes of a slip that lies askew",
-       {.grey = 90, .dash = 13, .gap = 15, .slope = 0.04},
-       true},
-      {"long dashes", {90, 13, 15}, true},
-      {"dashes of cells", {90, 10, 6, 0, 234}, true},
-      {"dashes between columns", {90, 9, 9}, true, true},
-      {"dots", {90, 3, 3}, true},
-      {"dots, some heavier", {90, 2, 5, 0, 10000, 700}, true},
-      {"fine dots", {130, 2, 1, 16}, true},
-      {"black", {10}, false},
-  };
+      {"pale", 190, true}, {"grey", 140, true}, {"dark grey", 60, true}, {"black", 10, false}};
   const Page words =
       PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
-  for (const auto& [name, line, goes, has_columns] : kCases) {
+  for (const auto& [name, grey, goes] : kCases) {
     SCOPED_TRACE(name);
-    const PixPointer without = Checked(pixCopy(nullptr, words.picture.get()));
-    for (int32_t x = 49; has_columns && x < 1100; x += 500) {
-      pixRasterop(without.get(), x, 0, 2, pixGetHeight(without.get()), PIX_CLR, nullptr, 0, 0);
-    }
+    const PixPointer& without = words.picture;
     const PixPointer page = Checked(pixCopy(nullptr, without.get()));
-    for (const int32_t baseline : words.baselines) Draw(line, 50, 1050, baseline + 10, page.get());
+    for (const int32_t baseline : words.baselines) Draw(grey, 50, 1050, baseline + 10, page.get());
     const int32_t drawn = DifferentPixels(page.get(), without.get());
     ASSERT_GT(drawn, 3000);
     RemoveTableRules(page.get());
@@ -169,7 +135,7 @@ TEST(TableRules, GoInTheShadeToo) {
   const auto ink_of = [&](bool has_rules) {
     PixPointer page = Checked(pixCopy(nullptr, words.picture.get()));
     for (const int32_t baseline : words.baselines) {
-      if (has_rules) Draw({180}, 50, 1050, baseline + 10, page.get());
+      if (has_rules) Draw(180, 50, 1050, baseline + 10, page.get());
     }
     const int32_t width = pixGetWidth(page.get());
     for (int32_t y = 0; y < pixGetHeight(page.get()); ++y) {
@@ -188,52 +154,19 @@ TEST(TableRules, GoInTheShadeToo) {
   EXPECT_NEAR(ink_of(true), plain, plain / 50);
 }
 
-TEST(TableRules, EvenLettersBlanksLeadersAndChartsStay) {
-  const Page even = PageOf("minimum aluminium illumination until illuminated", "", {}, 2, 90);
+TEST(TableRules, EvenLettersAndBlanksStay) {
+  const Page even = PageOf("minimum aluminium illumination until illuminated", {}, 2, 90);
   const PixPointer letters = Checked(pixCopy(nullptr, even.picture.get()));
   RemoveTableRules(letters.get());
   EXPECT_EQ(DifferentPixels(letters.get(), even.picture.get()), 0);
 
   constexpr int32_t kEnd = 900;
   const Page words = PageOf("Name:");
-  for (const Line& line : {Line{150}, Line{90, 3, 6}}) {
-    const PixPointer blank = Checked(pixCopy(nullptr, words.picture.get()));
-    Draw(line, words.end_of_words + 8, kEnd, *words.baselines.begin() - 1, blank.get());
-    const PixPointer before = Checked(pixCopy(nullptr, blank.get()));
-    RemoveTableRules(blank.get());
-    EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
-  }
-
-  std::string leader;
-  for (int dot = 0; dot < 40; ++dot) leader += ". ";
-  leader += "25\n";
-  const Page contents = PageOf("Mills\nTowns\nPonds", leader + leader + leader);
-  const PixPointer read = Checked(pixCopy(nullptr, contents.picture.get()));
-  RemoveTableRules(read.get());
-  EXPECT_EQ(DifferentPixels(read.get(), contents.picture.get()), 0);
-
-  // A card's number, also in faint print.
-  for (const auto& [points, share] : {std::pair(9.0, 1.0f), {9.0, 0.5f}, {7.0, 0.5f}}) {
-    const testkit::TextStyle style = {.font = testkit::InstalledFont("DejaVu Sans Mono"),
-                                      .points = points};
-    const Page card = PageOf("VISA DEBIT\n************5459\nAUTH CODE", "", style, 1.4);
-    const PixPointer printed = Checked(pixBlockconv(card.picture.get(), 1, 1));
-    pixMultConstantGray(printed.get(), share);
-    pixAddConstantGray(printed.get(), static_cast<int32_t>((1 - share) * kPaper));
-    const PixPointer number = Checked(pixCopy(nullptr, printed.get()));
-    RemoveTableRules(number.get());
-    EXPECT_EQ(DifferentPixels(number.get(), printed.get()), 0) << points << ' ' << share;
-  }
-
-  const Page labels = PageOf("\n\nPrice in March\n\n\nPrice in May\n\n");
-  const PixPointer chart = Checked(pixCopy(nullptr, labels.picture.get()));
-  const int32_t height = pixGetHeight(chart.get());
-  pixRasterop(chart.get(), 60, 10, 2, height - 20, PIX_CLR, nullptr, 0, 0);
-  pixRasterop(chart.get(), 400, 100, 60, height - 110, PIX_CLR, nullptr, 0, 0);
-  for (int32_t y = 60; y < height - 60; y += 50) Draw({90, 3, 3}, 62, kEnd, y, chart.get());
-  const PixPointer before = Checked(pixCopy(nullptr, chart.get()));
-  RemoveTableRules(chart.get());
-  EXPECT_EQ(DifferentPixels(chart.get(), before.get()), 0);
+  const PixPointer blank = Checked(pixCopy(nullptr, words.picture.get()));
+  Draw(150, words.end_of_words + 8, kEnd, *words.baselines.begin() - 1, blank.get());
+  const PixPointer before = Checked(pixCopy(nullptr, blank.get()));
+  RemoveTableRules(blank.get());
+  EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
 }
 
 // Those around the links of a contents page begin below one another, as the rows of a table do.
@@ -254,31 +187,6 @@ TEST(TableRules, LowBoxesStayWhole) {
   }
 }
 
-// They may go, but what stands between them belongs together. Rules between columns of text tell
-// nothing.
-TEST(TableRules, PaleFramesAreTold) {
-  constexpr int32_t kLeft = 100, kTop = 80, kWidth = 400, kHeight = 240, kPlay = 32;
-  for (const bool has_rows : {true, false}) {
-    SCOPED_TRACE(has_rows);
-    const PixPointer page = Checked(pixCreate(700, 500, 8));
-    pixSetAllArbitrary(page.get(), kPaper);
-    const auto draw = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
-      FillBox(page.get(), {left, top, width, height}, 140);
-    };
-    for (const int32_t left : {kLeft, kLeft + kWidth}) draw(left, kTop, 2, kHeight);
-    for (const int32_t top : {kTop, kTop + kHeight}) {
-      if (has_rows) draw(kLeft, top, kWidth, 2);
-    }
-    const std::vector<ShapeBox> boxes = RemoveTableRules(page.get());
-    ASSERT_EQ(boxes.size(), has_rows ? 1u : 0u);
-    if (!has_rows) continue;
-    EXPECT_NEAR(boxes[0].left, kLeft, kPlay);
-    EXPECT_NEAR(boxes[0].top, kTop, kPlay);
-    EXPECT_NEAR(boxes[0].Right(), kLeft + kWidth, kPlay);
-    EXPECT_NEAR(boxes[0].Bottom(), kTop + kHeight, kPlay);
-  }
-}
-
 // A letter below the table may stand in the line of one.
 TEST(TableRules, BetweenColumnsEndWithThem) {
   constexpr int32_t kTop = 50, kFoot = 750, kBelow = 950, kLetter = 48;
@@ -294,28 +202,7 @@ TEST(TableRules, BetweenColumnsEndWithThem) {
   EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
 }
 
-// Light ends of rules would look like print there.
-TEST(TableRules, EndAtADarkHead) {
-  constexpr int32_t kLeft = 60, kTop = 100, kWidth = 600, kHead = 60, kRow = 60, kRows = 10;
-  for (const int32_t head_ends : {kTop + kHead, kTop + kHead + 5, kTop + kHead + 11}) {
-    SCOPED_TRACE(head_ends);
-    const PixPointer page = Checked(pixCreate(720, 900, 8));
-    pixSetAllArbitrary(page.get(), kPaper);
-    const auto fill = [&page](int32_t left, int32_t top, int32_t width, int32_t height) {
-      FillBox(page.get(), {left, top, width, height}, 60);
-    };
-    fill(kLeft, kTop, kWidth, head_ends - kTop);
-    const PixPointer without = Checked(pixCopy(nullptr, page.get()));
-    for (const int32_t left : {200, 350, 500}) {
-      fill(left, head_ends, 2, kRows * kRow);
-    }
-    RemoveTableRules(page.get());
-    EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
-  }
-}
-
-// Two tables have their left sides in one line. Those of a single row are as short as letters, and
-// a shaded one makes them paler beside their ground.
+// Two tables have their left sides in one line. Those of a single row are as short as letters.
 TEST(TableRules, SidesOfCellsGoWithTheRows) {
   constexpr int32_t kLeft = 60, kWidth = 200, kColumns = 4, kRow = 44, kThickness = 2;
   const PixPointer page = Checked(pixCreate(900, 700, 8));
@@ -332,7 +219,6 @@ TEST(TableRules, SidesOfCellsGoWithTheRows) {
       }
     }
   };
-  fill(kLeft, kTables[1].top, kColumns * kWidth, kRow, 210);
   write();
   const PixPointer without = Checked(pixCopy(nullptr, page.get()));
   for (const auto& [top, rows] : kTables) {
@@ -369,7 +255,7 @@ TEST(TableRules, DecimalPointsStayOnAPageOnItsSide) {
   std::string amounts;
   for (int line = 0; line < 20; ++line) amounts += "17.65\n";
   const Page upright =
-      PageOf(amounts, "", {.font = testkit::InstalledFont("Liberation Mono"), .points = 10}, 1.2);
+      PageOf(amounts, {.font = testkit::InstalledFont("Liberation Mono"), .points = 10}, 1.2);
   const PixPointer page = Checked(pixRotateOrth(upright.picture.get(), 1));
   const PixPointer before = Checked(pixCopy(nullptr, page.get()));
   RemoveTableRules(page.get());

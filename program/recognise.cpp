@@ -33,6 +33,7 @@
 #include "hostkit/host_setup.h"
 #include "hostkit/host_text.h"
 #include "hostkit/image_file.h"
+#include "pagescan/scan_watch.h"
 #include "program/alphabets.h"
 #include "program/file_pictures.h"
 #include "program/picture_job.h"
@@ -285,6 +286,7 @@ void StopOnInterrupt() {
   action.sa_handler = [](int) { g_interrupted = 1; };
   action.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
   sigaction(SIGINT, &action, nullptr);
+  SetScanWatch([] { return g_interrupted == 0; });
 }
 
 // On a terminal, the state of the page in one line that goes away with it.
@@ -575,6 +577,7 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
   for (int32_t i = 0; i < file.PageCount() && g_interrupted == 0 && std::cout; ++i) {
     try {
       PrintPage(file, i, options, output);
+    } catch (const ScanStopped&) {  // Main tells of it
     } catch (const std::exception& error) {
       const std::string reason = Cause(error);
       Complain(reason.starts_with(file.path()) ? reason : NameOfPage(file, i) + ": " + reason);

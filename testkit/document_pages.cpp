@@ -2,8 +2,11 @@
 
 #include <leptonica/allheaders.h>
 
+#include <array>
 #include <stdexcept>
 #include <utility>
+
+#include "testkit/document_parts.h"
 
 namespace dorvane::testkit {
 namespace {
@@ -454,6 +457,39 @@ const Document kDarkWindow = {
          .space = 12},
     }};
 
+// As a spreadsheet shows them on a screen, or a browser: there each cell has a frame of its own
+// that looks carved. Lines are a pixel wide at 96 dpi.
+enum class Cells { kRuled, kCarved };
+Document ScreenTable(Cells cells) {
+  constexpr Colour kPale = {212, 212, 212}, kDarkSide = {84, 84, 84}, kPaleSide = {168, 168, 168};
+  constexpr double kLine = 0.75, kFirst = 0.75, kRow = 18;
+  constexpr double kColumns[] = {kFirst, 111, 171, 231, 318};
+  const bool are_carved = cells == Cells::kCarved;
+  const double apart = are_carved ? 2 * kLine : -kLine;  // from one cell to the next
+  Document page = {.width = 400, .parts = {}};
+  double top = kFirst;
+  for (const std::array<const char*, 4>& row :
+       {std::array{"Landing", "Spring", "Autumn", "Seen by"},
+        {"Lower Town", "11.4", "8.8", "Lilly"},
+        {"Quarry", "9.1", "6.9", "Ellis"},
+        {"Orchard Bank", "14.7", "11.5", "Will"},
+        {"Mill Stairs", "5.6", "3.3", "Ida"},
+        {"Old Bridge", "8.3", "6.0", "Phil"}}) {
+    const double height = kRow - apart;
+    for (size_t i = 0; i < row.size(); ++i) {
+      const double left = kColumns[i], width = kColumns[i + 1] - left - apart;
+      const Colour upper = are_carved ? kDarkSide : kPale, lower = are_carved ? kPaleSide : kPale;
+      page.parts.push_back(At({left + 3, top + 2, width - 3}, row[i]));
+      page.parts.push_back(Filled({left, top, width}, kLine, upper));
+      page.parts.push_back(Filled({left, top, kLine}, height, upper));
+      page.parts.push_back(Filled({left, top + height - kLine, width}, kLine, lower));
+      page.parts.push_back(Filled({left + width - kLine, top, kLine}, height, lower));
+    }
+    top += kRow;
+  }
+  return page;
+}
+
 PixPointer Scanned(Pix* picture) {
   constexpr float kSkew = 0.01f, kBlur = 0.6f;  // radians and pixels
   const PixPointer turned(pixRotate(picture, kSkew, L_ROTATE_AREA_MAP, L_BRING_IN_WHITE, 0, 0));
@@ -476,12 +512,20 @@ PixPointer ThroughJpeg(Pix* picture, int quality) {
 
 const std::vector<DocumentKind>& AllDocumentKinds() {
   static const std::vector<DocumentKind> kinds = {
-      {"web page", kWebPage},     {"file list", kFileList},
-      {"slide", kSlide},          {"receipt", kReceipt},
-      {"statement", kStatement},  {"form", kForm},
-      {"table", kTable},          {"court paper", kCourtPaper},
-      {"price list", kPriceList}, {"mail", kMail},
-      {"label", kLabel},          {"dark window", kDarkWindow},
+      {"web page", kWebPage},
+      {"file list", kFileList},
+      {"slide", kSlide},
+      {"receipt", kReceipt},
+      {"statement", kStatement},
+      {"form", kForm},
+      {"table", kTable},
+      {"court paper", kCourtPaper},
+      {"price list", kPriceList},
+      {"mail", kMail},
+      {"label", kLabel},
+      {"dark window", kDarkWindow},
+      {"spreadsheet", ScreenTable(Cells::kRuled)},
+      {"cells with frames", ScreenTable(Cells::kCarved)},
   };
   return kinds;
 }

@@ -171,6 +171,20 @@ Document DashedTable() {
   return page;
 }
 
+Document DashedRows() {
+  Document page = Sheet({});
+  double top = 0;
+  for (const char* const row :
+       {"Landing\tSpring\tAutumn", "Lower Town\t11.4\t8.8", "Quarry\t9.1\t6.9",
+        "Orchard Bank\t14.7\t11.5", "Mill Stairs\t5.6\t3.3", "Old Bridge\t8.3\t6.0"}) {
+    page.parts.push_back(Rows({0, top, 310}, {0, 130, 230}, row));
+    page.parts.push_back(Filled({0, top + 16, 320}, 0.7, kBlack, Filling::kDashes));
+    top += 22;
+  }
+  page.parts.push_back(Column({0, top + 6, 320}, Prose(3, 4)));
+  return page;
+}
+
 Document PictureWithText() {
   DocumentPart box = At({90, 150, 140}, "Open each day\nfrom nine to five");
   box.ground = kWhite;
@@ -213,6 +227,7 @@ std::vector<DocumentKind> MakeKinds() {
                                       "At 20 ± 1 degrees the length is 118 ± 3 mm, and\n"
                                       "__del__ frees what __new__ took.")})},
       {"table of dashes", DashedTable()},
+      {"rows with dashes between them", DashedRows()},
       {"spine of a book", Letter(), BesideSpine},
       {"black picture with text", PictureWithText()},
       {"open book", Book(), Opened},

@@ -60,18 +60,6 @@ bool LaBlockConflict(const LaPage& page, const LaTextBlock& block, LATextRgn& a,
          !LaRegionsContinue(page, block, a, b);
 }
 
-// A conflict that remains when the regions have the boxes of their words.
-bool HasConflict(const LaPage& page, LaTextBlock& block, LATextRgn& a, LATextRgn& b,
-                 LaLines lines) {
-  if (!LaBlockConflict(page, block, a, b)) return false;
-  if (lines == LaLines::kAsKnown) return true;
-  const bool a_changed = LaTextRegionLineStats(page, a);
-  const bool b_changed = LaTextRegionLineStats(page, b);
-  if (!a_changed && !b_changed) return true;
-  block.RecomputeBox();
-  return LaBlockConflict(page, block, a, b);
-}
-
 // Which of two regions in each other's way has to go.
 LATextRgn& ChooseLoser(LATextRgn& a, LATextRgn& b, int32_t strip_width) {
   if (b.weight - a.weight >= 2 && b.Area() * 2 > a.Area()) return a;
@@ -81,18 +69,17 @@ LATextRgn& ChooseLoser(LATextRgn& a, LATextRgn& b, int32_t strip_width) {
 
 }  // namespace
 
-int32_t LaTextBlockConflictCount(const LaPage& page, LaTextBlock& block, LaLines lines) {
+int32_t LaTextBlockConflictCount(const LaPage& page, const LaTextBlock& block) {
   int32_t count = 0;
   for (size_t i = 0; i < block.regions.size(); ++i) {
     for (size_t j = i + 1; j < block.regions.size(); ++j) {
-      if (HasConflict(page, block, *block.regions[i], *block.regions[j], lines)) ++count;
+      if (LaBlockConflict(page, block, *block.regions[i], *block.regions[j])) ++count;
     }
   }
   return count;
 }
 
-void LaTextBlockSplitOverlaps(const LaPage& page, LaTextBlock& block, LaTextBlock& leftover,
-                              LaLines lines) {
+void LaTextBlockSplitOverlaps(const LaPage& page, LaTextBlock& block, LaTextBlock& leftover) {
   const int32_t page_width = page.stats.width;
   const int32_t strip_width = block.strip_columns.end - block.strip_columns.start;
   block.SortByTop();
@@ -103,7 +90,7 @@ void LaTextBlockSplitOverlaps(const LaPage& page, LaTextBlock& block, LaTextBloc
     for (size_t j = i + 1; j < regions.size() && regions[j]->Top() <= a.Bottom() && !out.Has(a);
          ++j) {
       LATextRgn& b = *regions[j];
-      if (out.Has(b) || !HasConflict(page, block, a, b, lines)) continue;
+      if (out.Has(b) || !LaBlockConflict(page, block, a, b)) continue;
       if (LaEdgeRegion(a, page_width)) {
         out.Add(a);
       } else if (LaEdgeRegion(b, page_width)) {
@@ -145,7 +132,6 @@ int32_t LaTextBlockMergeContinuations(LaPage& page, LaTextBlock& block) {
     if (a->id > b->id) std::swap(a, b);
     block.Remove(*b);
     if (LaMergeRegionInto(page.regions, *a, *b)) {
-      LaTextRegionLineStats(page, *a, true);
       block.RecomputeBox();
       ++merged;
     }

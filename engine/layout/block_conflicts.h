@@ -7,15 +7,11 @@
 
 namespace dorvane {
 
-// How to look at regions whose lines nobody has looked at yet.
-enum class LaLines { kAsKnown, kMeasure };
-
-int32_t LaTextBlockConflictCount(const LaPage& page, LaTextBlock& block, LaLines lines);
+int32_t LaTextBlockConflictCount(const LaPage& page, const LaTextBlock& block);
 
 // Takes what is in the way out of a block. It goes back where it fits after all, the rest goes into
 // `leftover`.
-void LaTextBlockSplitOverlaps(const LaPage& page, LaTextBlock& block, LaTextBlock& leftover,
-                              LaLines lines);
+void LaTextBlockSplitOverlaps(const LaPage& page, LaTextBlock& block, LaTextBlock& leftover);
 
 // Merges pieces of the same lines. Returns how many are gone.
 int32_t LaTextBlockMergeContinuations(LaPage& page, LaTextBlock& block);

@@ -78,12 +78,11 @@ class LaCallbackTable {
   virtual LaZoneText ZoneText(uint32_t zone) = 0;
   virtual int32_t ZoneLineCount(uint32_t zone) = 0;  // at least 1
   virtual DocZoneKind ZoneKind(uint32_t zone) = 0;
-  virtual int32_t ZoneColumnNumber(uint32_t zone) = 0;
+  virtual int32_t ZoneColumnNumber(uint32_t) { return kDocUnset; }
   virtual bool ZoneMark(uint32_t zone) = 0;  // white on black
   virtual bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) = 0;
   virtual EngineVector<LaWord> ZoneWords(uint32_t) { return {}; }
   virtual EngineVector<LaExtent> ZoneLines(uint32_t) { return {}; }
-  virtual std::optional<LaLineStats> ZoneLineStats(uint32_t) { return std::nullopt; }
   // Whether letters stand there for sure, by their places alone.
   virtual bool ZoneHasLetterRow(uint32_t) { return false; }
   // Ends once it has read something, and as many characters for certain as that.
@@ -121,11 +120,11 @@ class LaCallbackTable {
   virtual void SetZoneKind(uint32_t zone, DocZoneKind kind) = 0;
   virtual void SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) = 0;
   // The columns of its group. Only the group's first zone carries the spans.
-  virtual void SetZoneColumnCount(uint32_t zone, int32_t count) = 0;
-  virtual void SetZoneColumns(uint32_t zone, std::span<const LaExtent> columns) = 0;
+  virtual void SetZoneColumnCount(uint32_t, int32_t /*count*/) {}
+  virtual void SetZoneColumns(uint32_t, std::span<const LaExtent>) {}
   virtual void SetZoneColumnNumber(uint32_t zone, int32_t number) = 0;
   virtual void SetZoneColumnIndex(uint32_t zone, int32_t index) = 0;
-  virtual void SetZoneCellZone(uint32_t zone, int32_t picture) = 0;
+  virtual void SetZoneCellZone(uint32_t, int32_t /*picture*/) {}
   virtual void SetZoneCell(const LACellRgn& cell) = 0;  // its rows and columns
   virtual void SetZoneAlignment(uint32_t, int32_t /*code*/) {}
   virtual void SetTable(uint32_t, std::span<const int32_t> /*column_bounds*/, int32_t /*rows*/) {}

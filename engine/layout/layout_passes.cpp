@@ -1,6 +1,17 @@
 #include "engine/layout/layout_passes.h"
 
 namespace dorvane {
+namespace {
+
+void MergeColumn(LaPage& page, const LaMergeStep& merge) {
+  if (merge.mode != 0) {
+    LaMergeTextRegions(page, true);
+  } else if (merge.may_merge && LaSingleColumnTest(page)) {
+    LaMergeTextRegions(page, false);
+  }
+}
+
+}  // namespace
 
 void LaPrePass(LaPage& page) {
   if (page.pre_pass_done) return;
@@ -29,13 +40,16 @@ void LaMarginStep(LaPage& page) {
   if (page.options.caption_merge) LaCaptionMergePass(page);
 }
 
+void LaJoinText(LaPage& page, const LaMergeStep& merge) {
+  LaOptionStep(page);
+  MergeColumn(page, merge);
+  LaGroupTextRegions(page);
+  LaFlowJoins(page);
+}
+
 void LaAnalyze(LaPage& page, const LaMergeStep& merge) {
   LaPrePass(page);
-  if (merge.mode != 0) {
-    LaMergeTextRegions(page, true);
-  } else if (merge.may_merge && LaSingleColumnTest(page)) {
-    LaMergeTextRegions(page, false);
-  }
+  MergeColumn(page, merge);
   if (page.options.flatten_margins) LaHeaderFooterReset(page);
   LaSavePictureGeometry(page);
   LaGroupSideBySide(page);

@@ -7,8 +7,8 @@
 #include <random>
 #include <set>
 
+#include "engine/layout/analysis_run.h"
 #include "engine/layout/block_growth.h"
-#include "engine/layout/text_analysis.h"
 #include "engine/layout/zone_regions.h"
 
 namespace dorvane {
@@ -59,15 +59,9 @@ class BoxPage final : public LaCallbackTable {
   }
   int32_t ZoneLineCount(uint32_t zone) override { return zones.at(zone).lines; }
   DocZoneKind ZoneKind(uint32_t zone) override { return zones.at(zone).kind; }
-  int32_t ZoneColumnNumber(uint32_t) override { return kDocUnset; }
   bool ZoneMark(uint32_t) override { return false; }
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override {
     return zones.at(zone).flags.contains(flag);
-  }
-  std::optional<LaLineStats> ZoneLineStats(uint32_t zone) override {
-    const Zone& text = zones.at(zone);
-    return LaLineStats{text.lines, text.box, text.box.top + 30, text.box.bottom,
-                       text.lines > 2 ? 40 : -1};
   }
   bool ZoneJoin(uint32_t zone, uint32_t other) override {
     if (!joins) return false;
@@ -88,10 +82,8 @@ class BoxPage final : public LaCallbackTable {
   void SetZoneColumnCount(uint32_t zone, int32_t count) override {
     zones.at(zone).column_count = count;
   }
-  void SetZoneColumns(uint32_t, std::span<const LaExtent>) override {}
   void SetZoneColumnNumber(uint32_t, int32_t) override {}
   void SetZoneColumnIndex(uint32_t, int32_t) override {}
-  void SetZoneCellZone(uint32_t, int32_t) override {}
   void SetZoneCell(const LACellRgn&) override {}
 
   bool joins = false;
@@ -103,25 +95,10 @@ class BoxPage final : public LaCallbackTable {
   uint32_t last_id = 0;
 };
 
-// What automatic zoning has done with a page.
 void Analyse(BoxPage& boxes) {
-  const int32_t width = boxes.page_box.right, height = boxes.page_box.bottom;
-  {
-    LaPage page(width, height, &boxes);
-    ZoneToLaRegions(page, boxes, false);
-    LaOptionStep(page);
-    LaWriteBack(page, boxes, WriteBack::kKinds);
-  }
-  for (const bool again : {false, true}) {
-    LaPage page(width, height, &boxes);
-    page.options.flow_joins = again;
-    page.options.join_zones = false;
-    page.group_text_pass = false;
-    ZoneToLaRegions(page, boxes, true);
-    LaAnalyze(page, {.may_merge = true});
-    if (!again && LaTextConflictQuery(page) > 0) LaRun(page);
-    LaWriteBack(page, boxes, WriteBack::kAll);
-  }
+  const LaRunOptions run = {.regions = {}, .merge = {.may_merge = true}, .text_mode = true};
+  LaPrepass(boxes, run);
+  LaRunOnZones(boxes, run);
 }
 
 struct KnownOrder {
@@ -191,6 +168,31 @@ TEST(LayoutMargins, TheOuterRowsOfTablesAreNoHeadersOrFooters) {
   for (const auto& [id, zone] : boxes.zones) {
     EXPECT_FALSE(IsHeaderKind(zone.kind)) << id;
     EXPECT_EQ(IsFooterKind(zone.kind), id == number) << id;
+  }
+}
+
+// What automatic zoning asks for. The order of the zones is left to the plan of the page.
+TEST(LayoutJoins, ParagraphsBelowEachOther) {
+  const struct {
+    const char* name;
+    Rect picture;
+    Rect last;
+    size_t zones;
+  } kCases[] = {{"a column", {1300, 400, 1900, 1000}, {200, 1240, 1000, 1900}, 1},
+                {"a picture between them", {200, 700, 1000, 1200}, {200, 1240, 1000, 1900}, 2},
+                {"columns", {1300, 400, 1900, 600}, {1100, 700, 1900, 1200}, 2}};
+  for (const auto& [name, picture, last, zones] : kCases) {
+    SCOPED_TRACE(name);
+    BoxPage boxes;
+    boxes.joins = true;
+    boxes.AddText({200, 200, 1000, 660});
+    boxes.AddText(last);
+    boxes.AddPicture(picture);
+    LaPage page(boxes.page_box.right, boxes.page_box.bottom, &boxes);
+    page.options.join_zones = false;
+    ZoneToLaRegions(page, boxes, false);
+    LaJoinText(page, {});
+    EXPECT_EQ(boxes.zones.size(), zones);
   }
 }
 

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "engine/layout/analysis_run.h"
+#include "engine/layout/zone_regions.h"
 #include "engine/plan/page_plan.h"
 #include "engine/plan/plan_zones.h"
 #include "engine/prep/box_zones.h"
@@ -212,8 +213,11 @@ void AutoZonePrecheck() {
 void AutoZone() {
   LaZoneTable table;
   const LaRunOptions run = OptionsFromSettings();
-  LaPrepass(table, run);
-  LaRunOnZones(table, run);
+  LaPage page = LaNewPage(table);
+  page.options = run.regions;
+  ZoneToLaRegions(page, table, false);
+  LaJoinText(page, run.merge);
+  LaWriteBack(page, table, WriteBack::kKinds);
   ZonesFollowPlan();
   StateSet(EngineState::kPageAutoZoned);
 }

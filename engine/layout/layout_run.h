@@ -1,5 +1,6 @@
-// Layout analysis as page preparation sees it: the last step of automatic zoning. It finds out what
-// belongs together and in which order it is read, and writes that into the zones.
+// Layout analysis as page preparation sees it: the last step of automatic zoning. It joins zones
+// that belong together, and marks headers, footers and captions. Then the plan of the page orders
+// them.
 #ifndef DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 #define DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 
@@ -14,7 +15,7 @@ void LayoutInit(LaTrialFunction trial);
 void AutoZoneSettingsReset();
 void ZonesDropBorderNoise();  // removes zones that are dirt at the edges of the page
 void AutoZonePrecheck();      // merges the text of a simple page, or has the analysis do so
-void AutoZone();              // groups and orders the zones
+void AutoZone();              // joins and orders the zones
 
 }  // namespace dorvane
 

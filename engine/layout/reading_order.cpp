@@ -200,13 +200,16 @@ void LaGroupOrderPass(LaPage& page) {
   LaStatsCollectText(page);
 }
 
-void LaReadingOrderPass(LaPage& page, bool complete) {
-  if (page.options.flow_joins) {
-    for (int round = 0; round < 2; ++round) {
-      LaFlowJoinPass(page);
-      LaNeighbourPass(page);
-    }
+void LaFlowJoins(LaPage& page) {
+  if (!page.options.flow_joins) return;
+  for (int round = 0; round < 2; ++round) {
+    LaFlowJoinPass(page);
+    LaNeighbourPass(page);
   }
+}
+
+void LaReadingOrderPass(LaPage& page, bool complete) {
+  LaFlowJoins(page);
   LaExtentsAll(page);
   LaNeighbourPass(page);
   AppendBySubtype(page, {TextRegionSubtype::kSeparate});

@@ -167,15 +167,6 @@ struct LaAuxBlock {
   LaReason reason = LaReason::kNone;
 };
 
-// How the lines of a zone lie: in the words that were found, as far as they are more than dots.
-struct LaLineStats {
-  int32_t lines = 0;
-  Rect box;
-  int32_t first_baseline = 0;
-  int32_t last_baseline = 0;
-  int32_t pitch = -1;  // 1 when it is uneven, -1 for fewer than three lines
-};
-
 struct LaTextAttributes {
   LaStyle style_a = LaStyle::kUnknown;
   LaStyle style_b = LaStyle::kUnknown;
@@ -247,8 +238,6 @@ struct LATextRgn : LARgn {
   bool followed_by_next = false;
   float score = 0;  // as a caption
 
-  std::optional<LaLineStats> line_stats;  // see LaTextRegionLineStats
-  bool line_stats_tried = false;
   // The nearest region of any kind on each side, null for none; see LaRegionFindNeighbours.
   struct Neighbours {
     LARgn* left = nullptr;

@@ -40,28 +40,6 @@ bool IsIn(const LaTextList& list, const LARgn& region) {
 
 }  // namespace
 
-bool LaTextRegionLineStats(const LaPage& page, LATextRgn& region, bool again) {
-  if (region.line_stats_tried && (!region.line_stats || !again)) return false;
-  region.line_stats_tried = true;
-  LaCallbackTable* callbacks = page.regions.callbacks;
-  region.line_stats = callbacks == nullptr ? std::nullopt : callbacks->ZoneLineStats(region.id);
-  if (!region.line_stats) return false;
-  region.box = region.line_stats->box;
-  region.weight = std::max(region.line_stats->lines, 1);
-  return true;
-}
-
-float LaRegionLinePitch(const LATextRgn& region) {
-  const float height_per_line = LaRatio(region.Height(), region.weight);
-  if (!region.line_stats) return height_per_line;
-  if (region.weight == 1) return height_per_line * 1.3F;
-  const LaLineStats& lines = *region.line_stats;
-  if (lines.pitch >= 0) return static_cast<float>(lines.pitch);
-  return lines.first_baseline == lines.last_baseline
-             ? height_per_line
-             : LaRatio(lines.last_baseline - lines.first_baseline, region.weight - 1);
-}
-
 void LaRegionFindNeighbours(const LaPage& page, LATextRgn& region) {
   Nearest left, right, above, below;
   const int32_t quarter_height = (region.Bottom() - region.Top()) / 4;

@@ -8,12 +8,10 @@
 
 namespace dorvane {
 
-// Finds out about the lines of a region, once: the region gets the box of its words and counts as
-// many lines as there are. True when that was now. With `again` it is done anew.
-bool LaTextRegionLineStats(const LaPage& page, LATextRgn& region, bool again = false);
-
-// The distance of its lines, as far as it is known.
-float LaRegionLinePitch(const LATextRgn& region);
+// The distance of its lines.
+inline float LaRegionLinePitch(const LATextRgn& region) {
+  return LaRatio(region.Height(), region.weight);
+}
 
 void LaRegionFindNeighbours(const LaPage& page, LATextRgn& region);
 const LATextRgn::Neighbours& LaNeighboursOf(const LaPage& page, LATextRgn& region);

@@ -72,28 +72,17 @@ class StripCleaner {
         region.subtype != TextRegionSubtype::kSetApart) {
       return true;
     }
-    if (region.zone_mark) {
-      Measure(region);
-      return false;
-    }
+    if (region.zone_mark) return false;
     if (region.weight < least_lines_ || (region.weight < 4 && region.Width() * 5 < strip_width)) {
       return false;
     }
-    float difference = text_.PitchDifference(region);
-    if (difference > 0.08F && difference != 0.1F) {
-      Measure(region);
-      difference = text_.PitchDifference(region);
-      if (difference > 0.1F) {
-        return region.subtype == TextRegionSubtype::kPlain && region.weight >= 11 &&
-               difference < 0.2F;
-      }
+    const float difference = text_.PitchDifference(region);
+    if (difference > 0.1F) {
+      return region.subtype == TextRegionSubtype::kPlain && region.weight >= 11 &&
+             difference < 0.2F;
     }
     region.SetSubtype(TextRegionSubtype::kPlain);
     return true;
-  }
-
-  void Measure(LATextRgn& region) {
-    if (LaTextRegionLineStats(page_, region)) strip_.RecomputeBox();
   }
 
   // Takes regions back until none is left that belongs: each may bring its neighbours with it.
@@ -189,19 +178,12 @@ bool Overlap(const LaTextBlock& a, const LaTextBlock& b) {
   return width != 0 && LaShared(a.left, a.right, b.left, b.right) * 10 > width;
 }
 
-void Separate(const LaPage& page, LaTextBlock& a, LaTextBlock& b, LaTextBlock& leftover,
-              LaLines lines) {
+void Separate(LaTextBlock& a, LaTextBlock& b, LaTextBlock& leftover) {
   constexpr int32_t kManyLines = 10;
   LaTextBlock from_a, from_b;
   while (Overlap(a, b)) {
     const Match in_a = BestMatch(a, b), in_b = BestMatch(b, a);
     if (in_a.region == nullptr || in_b.region == nullptr) break;
-    if (lines == LaLines::kMeasure &&
-        (!in_a.region->line_stats_tried || !in_b.region->line_stats_tried)) {
-      if (LaTextRegionLineStats(page, *in_a.region)) a.RecomputeBox();
-      if (LaTextRegionLineStats(page, *in_b.region)) b.RecomputeBox();
-      continue;
-    }
     const bool takes_a = in_a.share > in_b.share ||
                          (in_a.share == in_b.share && in_a.region->weight > in_b.region->weight);
     LATextRgn& region = *(takes_a ? in_a : in_b).region;
@@ -219,9 +201,9 @@ void Separate(const LaPage& page, LaTextBlock& a, LaTextBlock& b, LaTextBlock& l
 
 }  // namespace
 
-void LaStripSetResolveOverlaps(const LaPage& page, LaStripSet& set, LaLines lines) {
+void LaStripSetResolveOverlaps(LaStripSet& set) {
   for (size_t i = 1; i < set.strips.size(); ++i) {
-    Separate(page, *set.strips[i - 1], *set.strips[i], set.leftover, lines);
+    Separate(*set.strips[i - 1], *set.strips[i], set.leftover);
   }
 }
 
@@ -261,7 +243,7 @@ void LaStripSetFinish(LaPage& page, LaStripSet& set, int32_t least_lines) {
   if (has_pitch) {
     for (auto& strip : set.strips) StripCleaner(page, set, *strip, text).Run();
   }
-  LaStripSetResolveOverlaps(page, set, LaLines::kMeasure);
+  LaStripSetResolveOverlaps(set);
   for (LATextRgn* region : set.leftover.regions) {
     const bool is_text =
         region->subtype == TextRegionSubtype::kPlain || region->subtype == TextRegionSubtype::kList;

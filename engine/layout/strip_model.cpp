@@ -73,30 +73,25 @@ std::optional<StripModel> LaStripModelFit(const LaPage& page, const LaStripSet& 
 
 }  // namespace
 
-bool LaStripModelTest(const LaPage& page, LaStripSet& set, LaLines lines) {
+bool LaStripModelTest(const LaPage& page, const LaStripSet& set) {
   const std::optional<StripModel> model = LaStripModelFit(page, set);
   if (!model || model->pitch <= 0) return true;
   const auto border = [&model](size_t k) {
     return static_cast<int32_t>(model->offset + static_cast<float>(k) * model->pitch + 0.5F);
   };
-  bool fits = true;
   for (size_t i = 0; i < set.strips.size(); ++i) {
-    LaTextBlock& strip = *set.strips[i];
+    const LaTextBlock& strip = *set.strips[i];
     if (strip.regions.empty()) continue;
     if (strip.right == strip.left) return false;
     const int32_t left = border(i), right = border(i + 1);
     if (left == right) continue;
-    const auto sticks_out = [left, right](const LATextRgn& region) {
-      const int32_t outside = std::max(left - region.Left(), region.Right() - right);
+    const auto sticks_out = [left, right](const LATextRgn* region) {
+      const int32_t outside = std::max(left - region->Left(), region->Right() - right);
       return LaRatio(outside, right - left) > 0.1F;
     };
-    for (LATextRgn* region : strip.regions) {
-      if (!sticks_out(*region)) continue;
-      if (lines == LaLines::kMeasure && LaTextRegionLineStats(page, *region)) strip.RecomputeBox();
-      fits &= !sticks_out(*region);
-    }
+    if (std::ranges::any_of(strip.regions, sticks_out)) return false;
   }
-  return fits;
+  return true;
 }
 
 }  // namespace dorvane

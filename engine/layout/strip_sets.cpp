@@ -23,8 +23,7 @@ bool SpansConflict(const LaTextBlock& a, const LaTextBlock& b) {
   return width != 0 && LaRatio(LaShared(a.left, a.right, b.left, b.right), width) > 0.1F;
 }
 
-LaConflicts CountConflicts(const LaPage& page, const EngineVector<LaTextBlock*>& cells,
-                           LaLines lines) {
+LaConflicts CountConflicts(const LaPage& page, const EngineVector<LaTextBlock*>& cells) {
   constexpr size_t kManyColumns = 6;
   LaConflicts count;
   for (size_t i = 0; i < cells.size(); ++i) {
@@ -34,7 +33,7 @@ LaConflicts CountConflicts(const LaPage& page, const EngineVector<LaTextBlock*>&
   }
   if (cells.size() >= kManyColumns) ++count.columns;
   for (LaTextBlock* cell : cells) {
-    count.regions += LaTextBlockConflictCount(page, *cell, lines);
+    count.regions += LaTextBlockConflictCount(page, *cell);
   }
   return count;
 }
@@ -57,7 +56,7 @@ int32_t FindStrip(const LaStripSet& set, const LARgn& region, float tolerance, S
 bool HasConflicts(const LaPage& page, LaStripSet& set) {
   int32_t conflicts = 0;
   for (auto& strip : set.strips) {
-    conflicts += LaTextBlockConflictCount(page, *strip, LaLines::kMeasure);
+    conflicts += LaTextBlockConflictCount(page, *strip);
   }
   return conflicts > 0;
 }
@@ -256,16 +255,15 @@ LaTextBlocks LaBuildCellBlocks(const LaPage& page) {
   return cells;
 }
 
-LaConflicts LaGroupConflictCount(const LaPage& page, const LaTextBlocks& cells, int32_t group,
-                                 LaLines lines) {
+LaConflicts LaGroupConflictCount(const LaPage& page, const LaTextBlocks& cells, int32_t group) {
   EngineVector<LaTextBlock*> members;
   for (const auto& cell : cells) {
     if (cell->group == group) members.push_back(cell.get());
   }
-  return CountConflicts(page, members, lines);
+  return CountConflicts(page, members);
 }
 
-LaConflicts LaCellConflictCount(const LaPage& page, const LaTextBlocks& cells, LaLines lines) {
+LaConflicts LaCellConflictCount(const LaPage& page, const LaTextBlocks& cells) {
   constexpr size_t kMostCells = 25;
   EngineVector<EngineVector<LaTextBlock*>> groups(kMostGroups);
   for (size_t i = 0; i < std::min(cells.size(), kMostCells); ++i) {
@@ -273,7 +271,7 @@ LaConflicts LaCellConflictCount(const LaPage& page, const LaTextBlocks& cells, L
   }
   LaConflicts all;
   for (const EngineVector<LaTextBlock*>& group : groups) {
-    const LaConflicts count = CountConflicts(page, group, lines);
+    const LaConflicts count = CountConflicts(page, group);
     all.columns += count.columns;
     all.regions += count.regions;
   }
@@ -299,12 +297,12 @@ std::unique_ptr<LaStripSet> LaStripSetFromCells(const LaPage& page, const LaText
     set->strips.push_back(std::move(strip));
   }
   for (auto& strip : set->strips) {
-    LaTextBlockSplitOverlaps(page, *strip, set->leftover, LaLines::kAsKnown);
+    LaTextBlockSplitOverlaps(page, *strip, set->leftover);
   }
   if (HasConflicts(page, *set)) return nullptr;
-  LaStripSetResolveOverlaps(page, *set, LaLines::kAsKnown);
+  LaStripSetResolveOverlaps(*set);
   set->RemoveEmptyStrips();
-  if (set->strips.size() >= 2 && !LaStripModelTest(page, *set, LaLines::kAsKnown)) {
+  if (set->strips.size() >= 2 && !LaStripModelTest(page, *set)) {
     if (set->strips.size() == 2) {
       KeepLarger(*set);
     } else {
@@ -322,7 +320,7 @@ std::unique_ptr<LaStripSet> LaStripSetFromSeed(const LaPage& page, LATextRgn& se
   if (set->strips.empty()) return nullptr;
   AssignRegions(page, *set);
   for (auto& strip : set->strips) {
-    LaTextBlockSplitOverlaps(page, *strip, set->leftover, LaLines::kMeasure);
+    LaTextBlockSplitOverlaps(page, *strip, set->leftover);
   }
   return HasConflicts(page, *set) ? nullptr : std::move(set);
 }

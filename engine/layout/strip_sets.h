@@ -16,9 +16,8 @@ struct LaConflicts {
   int32_t regions = 0;
   int32_t Sum() const { return columns + regions; }
 };
-LaConflicts LaCellConflictCount(const LaPage& page, const LaTextBlocks& cells, LaLines lines);
-LaConflicts LaGroupConflictCount(const LaPage& page, const LaTextBlocks& cells, int32_t group,
-                                 LaLines lines);
+LaConflicts LaCellConflictCount(const LaPage& page, const LaTextBlocks& cells);
+LaConflicts LaGroupConflictCount(const LaPage& page, const LaTextBlocks& cells, int32_t group);
 
 // The strip that takes a region, -1 for none. A region may stick out by a tenth of the strip.
 int32_t LaStripSetLookup(const LaStripSet& set, const LARgn& region);
@@ -38,10 +37,10 @@ void LaStripSetDissolveOdd(const LaPage& page, LaStripSet& set);
 // --- Overlaps, model, finishing ---
 
 // Takes regions out of neighbouring strips until these lie side by side.
-void LaStripSetResolveOverlaps(const LaPage& page, LaStripSet& set, LaLines lines);
+void LaStripSetResolveOverlaps(LaStripSet& set);
 
-// Whether strips of equal width fit the regions. With kMeasure, what sticks out is looked at again.
-bool LaStripModelTest(const LaPage& page, LaStripSet& set, LaLines lines);
+// Whether strips of equal width fit the regions.
+bool LaStripModelTest(const LaPage& page, const LaStripSet& set);
 
 // Cleans the strips of a chosen set: what doesn't go with the text of its strip is set apart.
 void LaStripSetJoinLeftover(const LaPage& page, LaStripSet& set);

@@ -68,7 +68,6 @@ std::unique_ptr<LaStripSet> DivideGroup(LaPage& page, const LaTextBlocks& cells,
   LaStripSetDissolveOdd(page, *best);
   LaStripSetJoinLeftover(page, *best);
   LaStripSetFinish(page, *best, least_lines);
-  LaStripModelTest(page, *best, LaLines::kMeasure);  // for the boxes that it corrects
   return best;
 }
 
@@ -83,7 +82,7 @@ void MarkTableZone(LaPage& page, LATextRgn& region, bool is_outside) {
 
 void LaTextAnalysis(LaPage& page) {
   const LaTextBlocks cells = LaBuildCellBlocks(page);
-  if (LaCellConflictCount(page, cells, LaLines::kMeasure).Sum() == 0) return;
+  if (LaCellConflictCount(page, cells).Sum() == 0) return;
   for (LATextRgn* region : page.regions.TextsInOrder()) {
     if (!IsTableZone(page, *region)) continue;
     const TextRegionSubtype subtype = region->subtype;
@@ -98,7 +97,7 @@ void LaTextAnalysis(LaPage& page) {
   StripSets winners(groups);
   LaTextBlock apart;  // of the whole page
   for (int32_t group = 0; group < groups; ++group) {
-    if (LaGroupConflictCount(page, cells, group, LaLines::kMeasure).Sum() == 0) continue;
+    if (LaGroupConflictCount(page, cells, group).Sum() == 0) continue;
     winners[group] = DivideGroup(page, cells, group);
     if (winners[group] == nullptr) continue;
     for (LATextRgn* region : winners[group]->leftover.regions) apart.Add(*region);
@@ -123,7 +122,7 @@ void LaTextAnalysis(LaPage& page) {
 }  // namespace
 
 int32_t LaTextConflictQuery(const LaPage& page) {
-  return LaCellConflictCount(page, LaBuildCellBlocks(page), LaLines::kAsKnown).Sum();
+  return LaCellConflictCount(page, LaBuildCellBlocks(page)).Sum();
 }
 
 void LaRun(LaPage& page) {

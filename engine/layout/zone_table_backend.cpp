@@ -116,18 +116,6 @@ bool IsLetterRow(const LineRecord& line) {
   });
 }
 
-// The distance of lines, when most of them agree on it.
-int32_t CommonPitch(EngineVector<int32_t>& pitches, int32_t dpi) {
-  constexpr int32_t kUneven = 1;
-  if (pitches.size() < 2) return -1;
-  if (pitches.size() == 2) return ToUnits(pitches[0], dpi);
-  std::sort(pitches.begin(), pitches.end());
-  const size_t middle = pitches.size() / 2;
-  const auto median = static_cast<float>(pitches[middle]);
-  const float spread = (median - static_cast<float>(pitches[middle - 1])) / median / 2;
-  return spread <= 0.1F ? ToUnits(pitches[middle], dpi) : kUneven;
-}
-
 }  // namespace
 
 void SetLaTrial(LaTrialFunction trial) {
@@ -200,10 +188,6 @@ DocZoneKind LaZoneTable::ZoneKind(uint32_t zone) {
   return layout.kind;
 }
 
-int32_t LaZoneTable::ZoneColumnNumber(uint32_t zone) {
-  return ZoneLayoutOf(Number(zone)).column_number;
-}
-
 bool LaZoneTable::ZoneMark(uint32_t zone) {
   return ZoneGetInt(Number(zone), ZoneProperty::kInversion) ==
          static_cast<int>(ZoneInversion::kWhiteOnBlack);
@@ -219,36 +203,6 @@ EngineVector<LaWord> LaZoneTable::ZoneWords(uint32_t zone) {
   EngineVector<LaWord> words = FindWords(Number(zone));
   for (LaWord& word : words) word.box = ToUnits(word.box);
   return words;
-}
-
-std::optional<LaLineStats> LaZoneTable::ZoneLineStats(uint32_t zone) {
-  const auto lines = static_cast<int32_t>(BuildZoneLines(Number(zone)).size());
-  const EngineVector<LaWord> words = FindWords(Number(zone));
-  Rect box;
-  std::optional<int32_t> first, last;  // baselines
-  EngineVector<int32_t> pitches;
-  auto word = words.begin();
-  for (int32_t line = 1; line <= lines; ++line) {
-    std::optional<int32_t> base;
-    for (; word != words.end() && word->line == line; ++word) {
-      if (word->box.right <= word->box.left || word->box.bottom <= word->box.top) continue;
-      BoxUnion(box, word->box);
-      base = std::min(base.value_or(word->box.bottom), word->box.bottom);
-    }
-    if (!base && !last) continue;
-    // A line of nothing but thin strokes ends where the text before it does.
-    const int32_t baseline = base.value_or(box.bottom);
-    if (last && baseline > *last) pitches.push_back(baseline - *last);
-    if (!first) first = baseline;
-    last = baseline;
-  }
-  if (!last) return std::nullopt;
-  const int32_t dpi = CurrentPage().y_resolution;
-  return LaLineStats{.lines = lines,
-                     .box = ToUnits(box),
-                     .first_baseline = ToUnits(*first, dpi),
-                     .last_baseline = ToUnits(*last, dpi),
-                     .pitch = CommonPitch(pitches, dpi)};
 }
 
 bool LaZoneTable::ZoneHasLetterRow(uint32_t zone) {
@@ -322,39 +276,13 @@ void LaZoneTable::SetZoneKind(uint32_t zone, DocZoneKind kind) {
     layout.layout_flags |= kTableCell;
     return;
   }
-  if (!ZoneTypeIsCompound(number)) {
-    const ZoneType new_type = TypeOf(kind, layout, type);
-    if (new_type != type) ZoneSetInt(number, ZoneProperty::kType, new_type);
-    return;
-  }
-  layout.layout_flags |= kTableZone;
-  if (kind != DocZoneKind::kCaption) return;
-  ZoneSetInt(number, ZoneProperty::kType, ZoneType::kFramedCaption);
-  for (int part = ZoneGetInt(number, ZoneProperty::kNextInChain); part > 0;
-       part = ZoneGetInt(part, ZoneProperty::kNextInChain)) {
-    if (ZoneLayout* chained = kZoneLayout.Get(part)) chained->kind = kind;
-  }
+  const ZoneType new_type = TypeOf(kind, layout, type);
+  if (new_type != type) ZoneSetInt(number, ZoneProperty::kType, new_type);
 }
 
 void LaZoneTable::SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) {
   ZoneLayout& layout = ZoneLayoutOf(Number(zone));
   layout.layout_flags = value ? layout.layout_flags | flag : layout.layout_flags & ~flag;
-  if (flag == kTableZone) {
-    ZoneSetInt(Number(zone), ZoneProperty::kType, value ? ZoneType::kFramed : ZoneType::kPlain);
-  }
-}
-
-void LaZoneTable::SetZoneColumnCount(uint32_t zone, int32_t count) {
-  ZoneLayoutOf(Number(zone)).column_count = count;
-}
-
-void LaZoneTable::SetZoneColumns(uint32_t zone, std::span<const LaExtent> columns) {
-  const int32_t dpi = CurrentPage().x_resolution;
-  EngineVector<DocSpan>& spans = ZoneLayoutOf(Number(zone)).columns;
-  spans.clear();
-  for (const LaExtent& column : columns) {
-    spans.push_back({ToPixels(column.start, dpi), ToPixels(column.end, dpi)});
-  }
 }
 
 void LaZoneTable::SetZoneColumnNumber(uint32_t zone, int32_t number) {
@@ -363,10 +291,6 @@ void LaZoneTable::SetZoneColumnNumber(uint32_t zone, int32_t number) {
 
 void LaZoneTable::SetZoneColumnIndex(uint32_t zone, int32_t index) {
   ZoneLayoutOf(Number(zone)).column_index = index;
-}
-
-void LaZoneTable::SetZoneCellZone(uint32_t zone, int32_t picture) {
-  ZoneLayoutOf(Number(zone)).cell_zone = picture;
 }
 
 void LaZoneTable::SetZoneCell(const LACellRgn& cell) {

@@ -20,11 +20,9 @@ class LaZoneTable final : public LaCallbackTable {
   LaZoneText ZoneText(uint32_t zone) override;
   int32_t ZoneLineCount(uint32_t zone) override;
   DocZoneKind ZoneKind(uint32_t zone) override;
-  int32_t ZoneColumnNumber(uint32_t zone) override;
   bool ZoneMark(uint32_t zone) override;
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override;
   EngineVector<LaWord> ZoneWords(uint32_t zone) override;
-  std::optional<LaLineStats> ZoneLineStats(uint32_t zone) override;
   bool ZoneHasLetterRow(uint32_t zone) override;
   std::optional<LaTrial> ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) override;
 
@@ -40,11 +38,8 @@ class LaZoneTable final : public LaCallbackTable {
 
   void SetZoneKind(uint32_t zone, DocZoneKind kind) override;
   void SetZoneFlag(uint32_t zone, DocLayoutFlag flag, bool value) override;
-  void SetZoneColumnCount(uint32_t zone, int32_t count) override;
-  void SetZoneColumns(uint32_t zone, std::span<const LaExtent> columns) override;
   void SetZoneColumnNumber(uint32_t zone, int32_t number) override;
   void SetZoneColumnIndex(uint32_t zone, int32_t index) override;
-  void SetZoneCellZone(uint32_t zone, int32_t picture) override;
   void SetZoneCell(const LACellRgn& cell) override;
 
  private:

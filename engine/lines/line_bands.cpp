@@ -5,6 +5,54 @@
 #include <iterator>
 
 namespace dorvane {
+namespace {
+
+// The lines of a zone by the rows that they reach over: each fragment of a long page meets only a
+// few of them.
+class LinesByRow {
+ public:
+  struct Place {
+    LineRecord* line;
+    int32_t top, bottom;  // of the highest line from here on, and of the lowest up to here
+  };
+
+  template <typename RowsOf>
+  LinesByRow(ZoneLineList& lines, RowsOf rows_of) {
+    for (LineRecord& line : lines) {
+      const RowRange rows = rows_of(line);
+      places_.push_back({&line, rows.top, rows.bottom});
+    }
+    for (size_t i = 1; i < places_.size(); ++i) {
+      places_[i].bottom = std::max(places_[i].bottom, places_[i - 1].bottom);
+    }
+    for (size_t i = places_.size(); i-- > 1;) {
+      places_[i - 1].top = std::min(places_[i - 1].top, places_[i].top);
+    }
+  }
+
+  // All lines that reach into the rows, in their order, and perhaps some others.
+  std::span<Place> Near(RowRange rows) {
+    const auto first = std::ranges::lower_bound(places_, rows.top, {}, &Place::bottom);
+    return {first, std::ranges::upper_bound(places_, rows.bottom, {}, &Place::top)};
+  }
+
+  // Tells that the line now reaches over these, too.
+  void Grow(Place& place, RowRange rows) {
+    for (Place& other : std::span(&place, places_.data() + places_.size())) {
+      if (other.bottom >= rows.bottom) break;
+      other.bottom = rows.bottom;
+    }
+    for (Place* other = &place; other->top > rows.top; --other) {
+      other->top = rows.top;
+      if (other == places_.data()) break;
+    }
+  }
+
+ private:
+  EngineVector<Place> places_;
+};
+
+}  // namespace
 
 BandSearch::BandSearch(LineBuilder& builder, FragmentList& source, RowRange rows,
                        ZoneLineList& lines)
@@ -91,9 +139,12 @@ int32_t BandSearch::HighestBand() const {
 // What is higher than every line is a rule rather than a letter.
 bool BandSearch::KeepLoneLetters() {
   const int32_t highest = HighestBand();
+  LinesByRow lines(lines_, [](const LineRecord& line) { return line.band; });
   return BuildProfile([&](RowRange rows) {
-    return rows.Height() <= highest && std::ranges::none_of(lines_, [&](const LineRecord& line) {
-             return line.band.top <= rows.bottom && rows.top <= line.band.bottom;
+    return rows.Height() <= highest &&
+           std::ranges::none_of(lines.Near(rows), [&](const LinesByRow::Place& place) {
+             const RowRange band = place.line->band;
+             return band.top <= rows.bottom && rows.top <= band.bottom;
            });
   });
 }
@@ -212,34 +263,41 @@ void BandSearch::AssignFragments() {
 // band. What reaches out of it and stands beside no other is still of that line.
 void BandSearch::ClaimLettersBesideStars() {
   const int32_t highest = HighestBand();
+  LinesByRow lines(lines_, [](const LineRecord& line) {
+    return RowRange{std::min(line.band.top, line.claim.top),
+                    std::max(line.band.bottom, line.claim.bottom)};
+  });
   for (const SmartFragmentPointer& fragment : source_) {
     const RowRange rows = DeskewedRows(*fragment);
     if (rows.Height() < params_.min_text_height || rows.Height() > highest) continue;
-    const auto claims = [&rows](const LineRecord& line) {
-      return RangeMostlyCovered(line.claim, rows);
+    const auto claims = [&rows](const LinesByRow::Place& place) {
+      return RangeMostlyCovered(place.line->claim, rows);
     };
-    const auto stands_beside = [&rows](const LineRecord& line) {
-      return RangeOverlapLength(line.band, rows) > 0;
+    const auto stands_beside = [&rows](const LinesByRow::Place& place) {
+      return RangeOverlapLength(place.line->band, rows) > 0;
     };
-    if (std::ranges::any_of(lines_, claims) || std::ranges::count_if(lines_, stands_beside) != 1) {
+    const std::span<LinesByRow::Place> near = lines.Near(rows);
+    if (std::ranges::any_of(near, claims) || std::ranges::count_if(near, stands_beside) != 1) {
       continue;
     }
-    const auto beside = std::ranges::find_if(lines_, stands_beside);
-    beside->claim.top = std::min(beside->claim.top, rows.top);
-    beside->claim.bottom = std::max(beside->claim.bottom, rows.bottom);
+    const auto beside = std::ranges::find_if(near, stands_beside);
+    RowRange& claim = beside->line->claim;
+    claim = {std::min(claim.top, rows.top), std::max(claim.bottom, rows.bottom)};
+    lines.Grow(*beside, claim);
   }
 }
 
 void AssignToLines(FragmentList& fragments, int32_t least_height, ZoneLineList& lines) {
+  LinesByRow by_row(lines, [](const LineRecord& line) { return line.claim; });
   for (auto fragment = fragments.begin(); fragment != fragments.end();) {
     const auto current = fragment++;
     if ((*current)->box.Height() < least_height) continue;
     const RowRange rows = DeskewedRows(**current);
-    for (LineRecord& line : lines) {
-      if (line.claim.bottom < rows.top) continue;
-      if (line.claim.top > rows.bottom) break;
-      if (!RangeMostlyCovered(line.claim, rows)) continue;
-      line.main.splice(line.main.end(), fragments, current);
+    for (const auto& [line, top, bottom] : by_row.Near(rows)) {
+      if (line->claim.bottom < rows.top) continue;
+      if (line->claim.top > rows.bottom) break;
+      if (!RangeMostlyCovered(line->claim, rows)) continue;
+      line->main.splice(line->main.end(), fragments, current);
       break;
     }
   }

@@ -183,16 +183,18 @@ EngineVector<ZoneGroup> GroupsIn(const TextCells& part) {
   return groups;
 }
 
-// Rules around a few rows, or around nothing, look like a frame, but are the table's.
-void Join(ZoneSet zones) {
+// With what is among them or beside them and no text by itself, as the rules of a table are.
+void Join(const ZoneGroup& group, const ZoneSet& with_text) {
+  ZoneSet zones = group.zones;
   if (std::ranges::any_of(zones, ZoneIsOfHost)) return;
-  // Layout analysis takes the lines of a form for a table, whose rules would go unread.
-  if (zones.size() == 1 && ZoneGetType(zones[0]) != ZoneType::kFramedCaption) return;
+  if (zones.size() == 1 && !IsPlain(zones[0])) return;
   Rect bounds;
   for (const int zone : zones) BoxUnion(bounds, ZoneGetBox(zone));
+  bounds = RectGrown(bounds, 2 * group.size, 0);
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    if (ZoneGetType(zone) == ZoneType::kFramed && !ZoneIsOfHost(zone) && !Holds(zones, zone) &&
-        RectsOverlap(ZoneGetBox(zone), bounds) && BuildZoneLines(zone).empty()) {
+    const bool may_join = IsPlain(zone) || ZoneGetType(zone) == ZoneType::kFramed;
+    if (may_join && !ZoneIsOfHost(zone) && !Holds(zones, zone) && !Holds(with_text, zone) &&
+        RectsOverlap(ZoneGetBox(zone), bounds)) {
       zones.push_back(zone);
     }
   }
@@ -296,14 +298,18 @@ void ZonesFollowPlan() {
     }
   }
   for (const int zone : ZonesIn(plan.shadow)) {
-    const bool is_plain = ZoneGetType(zone) == ZoneType::kPlain && !ZoneIsOfHost(zone);
+    const bool is_plain = IsPlain(zone) && !ZoneIsOfHost(zone);
     const auto has_text = [zone](const PlanPart& part) { return Holds(ZonesIn(part.cells), zone); };
     if (is_plain && std::ranges::none_of(parts, has_text)) ZoneRemove(zone);
+  }
+  ZoneSet with_text;
+  for (const PlanPart& part : parts) {
+    std::ranges::copy(ZonesIn(part.cells), std::back_inserter(with_text));
   }
   EngineVector<PlannedZone> zones;
   for (const PlanPart& part : parts) {
     for (ZoneGroup& group : GroupsIn(part.cells)) {
-      Join(group.zones);
+      Join(group, with_text);
       std::erase_if(group.zones, IsGone);
       for (const int zone : Ordered(std::move(group.zones))) {
         const bool is_known = std::ranges::find(zones, zone, &PlannedZone::zone) != zones.end();

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -17,7 +18,9 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
 #include "engine/classify/zone_language.h"
+#include "engine/runtime/engine_state.h"
 #include "engine/runtime/median.h"
+#include "engine/runtime/trace.h"
 #include "engine/words/page/letter_shade.h"
 
 namespace dorvane {
@@ -75,9 +78,9 @@ Words WordsOf(const PageWords& page) {
 
 // --- Whether two words look the same ---
 
-// How many characters must change to get from one to the other.
-int Distance(std::string_view a, std::string_view b) {
-  EngineVector<int> row(b.size() + 1);
+// How many characters must change to get from one to the other. `row` is room to count in.
+int Distance(std::string_view a, std::string_view b, EngineVector<int>& row) {
+  row.resize(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (size_t i = 0; i < a.size(); ++i) {
     int diagonal = std::exchange(row[0], static_cast<int>(i) + 1);
@@ -100,52 +103,84 @@ bool DifferInFormOnly(std::string_view a, std::string_view b) {
   });
 }
 
-// Nearly all words of a page have another width, or differ in more letters than may change. So what
-// shows that lies side by side here.
-class WordsByWidth {
+// Numbers differ in one figure, and nothing else tells them apart.
+bool HasFigure(std::string_view text) {
+  return std::ranges::any_of(text, IsFigure);
+}
+
+int32_t SlackInWidth(int32_t width) {
+  constexpr int32_t kLeast = 3;  // pixels
+  return kLeast + width / 40;
+}
+
+bool AreOfOneSize(const Rect& a, const Rect& b) {
+  constexpr int32_t kSlackInHeight = 5;
+  return std::abs(a.Width() - b.Width()) <= SlackInWidth(a.Width()) &&
+         std::abs(a.Height() - b.Height()) <= kSlackInHeight;
+}
+
+// What the texts of two words tell is told once for all that have them, as a long page has most of
+// its words many times.
+class WordsByText {
  public:
-  explicit WordsByWidth(const Words& words) {
-    places_.reserve(words.size());
-    for (const Word& word : words) {
-      uint64_t letters = 0;
-      for (const char letter : word.text) letters |= uint64_t{1} << (letter & 63);
-      const int most_changes = (static_cast<int>(word.text.size()) + 1) / 2;
-      places_.push_back(
-          {word.box.Width(), word.box.Height(), letters, most_changes, word.number, &word});
+  using Same = std::span<const Word* const>;  // words of one text, in the order of the page
+
+  explicit WordsByText(const Words& words) : alike_(words.size()) {
+    for (const Word& word : words) words_.push_back(&word);
+    std::ranges::stable_sort(words_, {}, &Word::number);
+    for (size_t i = 0; i < words_.size(); i += words_[i]->times) {
+      if (!HasFigure(words_[i]->text)) texts_.push_back(TextOf(*words_[i]));
     }
-    std::ranges::stable_sort(places_, {}, &Place::width);
   }
 
-  // Those that may be the same word, in the order of the page.
-  EngineVector<const Word*> Like(const Word& word) const {
-    constexpr int kSlackInWidth = 3, kSlackInHeight = 5;
-    const int32_t width = word.box.Width(), slack = kSlackInWidth + width / 40;
-    const auto first = std::ranges::lower_bound(places_, width - slack, {}, &Place::width);
-    const auto end = std::ranges::upper_bound(places_, width + slack, {}, &Place::width);
-    const Place& own = *std::ranges::find(first, end, &word, &Place::word);
-    EngineVector<const Word*> alike;
-    for (const Place& other : std::span(first, end)) {
-      if (other.number != word.number && std::abs(other.height - own.height) <= kSlackInHeight &&
-          std::popcount(own.letters & ~other.letters) <= other.most_changes &&
-          std::popcount(other.letters & ~own.letters) <= other.most_changes &&
-          !DifferInFormOnly(word.text, other.word->text) &&
-          Distance(word.text, other.word->text) <= other.most_changes) {
-        alike.push_back(other.word);
+  // Those of each text that the word's may be instead.
+  const EngineVector<Same>& Like(const Word& word) {
+    std::optional<EngineVector<Same>>& alike = alike_[word.number];
+    if (!alike) {
+      alike.emplace();
+      const Text own = TextOf(word);
+      for (const Text& other : texts_) {
+        if (MayBe(own, other)) alike->push_back(WordsWith(other.number, other.times));
       }
     }
-    std::ranges::sort(alike);
-    return alike;
+    return *alike;
   }
 
  private:
-  struct Place {
-    int32_t width, height;
-    uint64_t letters;  // a bit for each that it has; some share one
-    int most_changes;  // that make it of another word
-    size_t number;
-    const Word* word;
+  struct Text {
+    uint64_t letters;          // a bit for each that it has; some share one
+    int length, most_changes;  // that make it of another one
+    int32_t narrowest, widest;
+    size_t number, times;
+    std::string_view text;
   };
-  EngineVector<Place> places_;
+
+  Same WordsWith(size_t number, size_t times) const { return Same(words_).subspan(number, times); }
+
+  Text TextOf(const Word& word) const {
+    uint64_t letters = 0;
+    for (const char letter : word.text) letters |= uint64_t{1} << (letter & 63);
+    const int length = static_cast<int>(word.text.size());
+    const auto [narrowest, widest] = std::ranges::minmax(
+        WordsWith(word.number, word.times) |
+        std::views::transform([](const Word* same) { return same->box.Width(); }));
+    return {letters, length,      (length + 1) / 2, narrowest,
+            widest,  word.number, word.times,       word.text};
+  }
+
+  bool MayBe(const Text& own, const Text& other) {
+    const int32_t slack = SlackInWidth(own.widest);
+    return other.narrowest <= own.widest + slack && other.widest >= own.narrowest - slack &&
+           std::popcount(own.letters & ~other.letters) <= other.most_changes &&
+           std::popcount(other.letters & ~own.letters) <= other.most_changes &&
+           other.number != own.number && !DifferInFormOnly(own.text, other.text) &&
+           Distance(own.text, other.text, row_) <= other.most_changes;
+  }
+
+  EngineVector<const Word*> words_;  // one text after the other
+  EngineVector<Text> texts_;
+  EngineVector<std::optional<EngineVector<Same>>> alike_;  // by the number of a text
+  EngineVector<int> row_;
 };
 
 // Where two words differ. Each has a letter there: what one has lost, a neighbour has taken.
@@ -188,8 +223,9 @@ Shift ShiftBetween(const Word& word, const Word& other, const DifferentPart& par
   return {Median(right), Median(down)};
 }
 
-// How much they differ there at most, in the place of a letter that one of them has.
-float UnlikenessOf(const Word& word, const Word& other, const DifferentPart& part) {
+// How much they differ there at most, in the place of a letter that one of them has. Once it's as
+// much as `limit`, the rest isn't looked at.
+float UnlikenessOf(const Word& word, const Word& other, const DifferentPart& part, float limit) {
   const Shift shift = ShiftBetween(word, other, part);
   EngineVector<Rect> letters;
   for (const PageCharacter& letter : part.Of(word)) letters.push_back(letter.box);
@@ -201,6 +237,7 @@ float UnlikenessOf(const Word& word, const Word& other, const DifferentPart& par
     const Rect box = {letter.left, all.top, letter.right, all.bottom};
     const LetterShade shade(box, cell_size), of_other(Moved(box, shift), cell_size);
     most = std::max(most, shade.PartUnlike(of_other));
+    if (most >= limit) break;
   }
   return most;
 }
@@ -263,17 +300,10 @@ float MostUnlikeness(const Word& word, const DifferentPart& part) {
 bool HasLettersOf(const Word& other, const Word& word, const DifferentPart& part, float oddness,
                   const PageAlphabet& alphabet) {
   constexpr float kMostOdd = 2 * PageAlphabet::kOdd;
-  if (oddness <= PageAlphabet::kOdd) return false;  // as on most words, and soon told
-  const float unlikeness = UnlikenessOf(word, other, part);
-  if (unlikeness >= MostUnlikeness(word, part) || (word.is_known && oddness <= unlikeness)) {
-    return false;
-  }
+  float limit = MostUnlikeness(word, part);
+  if (word.is_known) limit = std::min(limit, oddness);
+  if (UnlikenessOf(word, other, part, limit) >= limit) return false;
   return Oddness(other, alphabet).In(part) <= std::clamp(oddness / 2, PageAlphabet::kOdd, kMostOdd);
-}
-
-// Numbers differ in one figure, and nothing else tells them apart.
-bool HasFigure(const Word& word) {
-  return std::ranges::any_of(word.text, IsFigure);
 }
 
 // Of two words that a lexicon knows the one that returns more often is the right one. If none does,
@@ -287,16 +317,30 @@ bool IsBetterProven(const Word& other, const Word& word, const DifferentPart& pa
 
 // The word elsewhere on the page that this one is: only that one has the letters that are printed
 // here. Null where there is none. No word of the lexicon is one that is none.
-const Word* TwinOf(const Word& word, const WordsByWidth& words, const PageAlphabet& alphabet) {
+const Word* TwinOf(const Word& word, WordsByText& words, const PageAlphabet& alphabet) {
   if (!IsDoubtful(word, word.Characters())) return nullptr;
   Oddness oddness(word, alphabet);
-  for (const Word* other : words.Like(word)) {
-    const DifferentPart part(word, *other);
-    if (HasFigure(*other) || !IsDoubtful(word, part.Of(word)) ||
-        !IsBetterProven(*other, word, part) || LosesWord(word.text, other->text)) {
-      continue;
+  EngineVector<const Word*> alike;
+  for (const WordsByText::Same same : words.Like(word)) {
+    const Word& first = *same.front();
+    const DifferentPart part(word, first);
+    if ((word.is_known && first.times < word.times) || !IsDoubtful(word, part.Of(word))) continue;
+    const size_t before = alike.size();
+    for (const Word* other : same) {
+      if (AreOfOneSize(word.box, other->box)) alike.push_back(other);
     }
-    if (HasLettersOf(*other, word, part, oddness.In(part), alphabet)) return other;
+    if (alike.size() > before &&
+        (oddness.In(part) <= PageAlphabet::kOdd || LosesWord(word.text, first.text))) {
+      alike.resize(before);
+    }
+  }
+  std::ranges::sort(alike);  // in the order of the page
+  for (const Word* other : alike) {
+    const DifferentPart part(word, *other);
+    if (IsBetterProven(*other, word, part) &&
+        HasLettersOf(*other, word, part, oddness.In(part), alphabet)) {
+      return other;
+    }
   }
   return nullptr;
 }
@@ -317,11 +361,17 @@ RecutLetters LettersFrom(const Word& twin, const Word& word) {
 }  // namespace
 
 void MendReturningWords(PageWords& page, const PageAlphabet& alphabet) {
+  constexpr size_t kWordsPerUnit = 100;
   const Words words = WordsOf(page);
-  const WordsByWidth by_width(words);
-  for (const Word& word : words) {
+  WordsByText by_text(words);
+  for (size_t i = 0; i < words.size(); ++i) {
+    const Word& word = words[i];
+    if (i % kWordsPerUnit == kWordsPerUnit - 1) {
+      TraceStep(TraceStepCode::kWorkUnit);
+      if (StateHasAny(EngineState::kCancelRequested)) return;
+    }
     SelectZoneLanguage(word.of->zone, word.box);
-    const Word* twin = TwinOf(word, by_width, alphabet);
+    const Word* twin = TwinOf(word, by_text, alphabet);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));
   }
 }

@@ -152,12 +152,47 @@ constexpr struct {
      " hi ki hix he ha to "},
 };
 
+struct CommonWord {
+  std::string_view text;
+  uint8_t language, place;  // in its row
+};
+
+// Calls `add` with each of them, once a language.
+template <typename Add>
+constexpr void VisitCommonWords(Add add) {
+  for (size_t language = 0; language < std::size(kCommonWords); ++language) {
+    const std::string_view row = kCommonWords[language].words;
+    for (size_t place = 0; place + 1 < row.size();) {
+      const size_t end = row.find(' ', place + 1);
+      if (row.find(row.substr(place, end + 1 - place)) == place) {
+        add(CommonWord{row.substr(place + 1, end - place - 1), static_cast<uint8_t>(language),
+                       static_cast<uint8_t>(place)});
+      }
+      place = end;
+    }
+  }
+}
+
+constexpr size_t kCommonWordCount = [] {
+  size_t count = 0;
+  VisitCommonWords([&count](const CommonWord&) { ++count; });
+  return count;
+}();
+
+constexpr auto kCommonWordsByText = [] {
+  std::array<CommonWord, kCommonWordCount> words = {};
+  size_t count = 0;
+  VisitCommonWords([&](const CommonWord& word) { words[count++] = word; });
+  std::ranges::sort(words, {}, &CommonWord::text);
+  return words;
+}();
+
 // For each language, the places in its row of those that were read.
 using CommonWordsRead = std::array<std::bitset<256>, std::size(kCommonWords)>;
 CommonWordsRead g_common_words;  // outlasts the reading, as it's asked for behind it
 
 void NoteCommonWord(const WordChunk& word) {
-  std::string text = " ";
+  std::string text;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (!FirstReadingIs(letter, kLetterOrDigit)) continue;  // "nie,"
     for (const char character : letter->Text()) {
@@ -165,10 +200,10 @@ void NoteCommonWord(const WordChunk& word) {
       text += plain == '0' ? 'o' : static_cast<char>(plain);
     }
   }
-  text += ' ';
-  for (size_t i = 0; i < g_common_words.size(); ++i) {
-    const size_t place = kCommonWords[i].words.find(text);
-    if (place != std::string_view::npos) g_common_words[i].set(place);
+  const std::string_view read = text;
+  for (const CommonWord& common :
+       std::ranges::equal_range(kCommonWordsByText, read, {}, &CommonWord::text)) {
+    g_common_words[common.language].set(common.place);
   }
 }
 
