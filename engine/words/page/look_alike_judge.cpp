@@ -212,6 +212,9 @@ constexpr struct {
     {"H2", 'O', ",", -4},    //
     {" ", 'O', "(", -2},     // "O(1)"
     {" ", 'l', "n(", -3},    // "ln(10)"
+    {" ", 'l', "'1", -4},    // "l'11"
+    {" ", 'l', "'ll/", -4},  // "l'11/06", as long as its figures read as letters
+    {"'", '1', "l/", -4},    // and the first of these
     {" ", 'l', "'", -1},     // "l'Orca"
     {"0", 'l', " ", -2.5f},  // "100l"
     {"0", 'l', ",", -2.5f},  // and before marks
