@@ -210,7 +210,11 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   MemStream stream({image_.get(), size}, size);
   LogStep("D_LoadImage");
   if (Failed("D_LoadImage", D_LoadImage(stream))) return HostResult::kPageTextFailed;
-  if (!job_.is_level) ExpectSlope(job_.slope);
+  if (job_.is_level) {
+    PageSkewIsNone();
+  } else {
+    ExpectSlope(job_.slope);
+  }
   if (!job_.finds_zones) return HostResult::kOk;
   RectList text_boxes;
   for (const auto& [left, top, right, bottom] : job_.text_boxes) {

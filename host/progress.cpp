@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "engine/api/recognition.h"
+#include "engine/lines/next_line.h"
 #include "host/host_log.h"
 
 namespace dorvane {
@@ -22,10 +23,16 @@ struct ProgressState {
 };
 ProgressState g_progress;
 
+// A long page takes far more units of work than others, and is at most as far as its lines are.
+int32_t MostOfRecognition() {
+  constexpr double kBegin = 20, kEnd = 90;  // words are read some lines later
+  return static_cast<int32_t>(kBegin + (kEnd - kBegin) * ShareOfTextTaken());
+}
+
 int32_t PercentOf(const ProgressBlock& block) {
   if (block.step < 0) return block.percent;
   if (block.step == 0) return std::min(block.calls / 5, 10);
-  if (block.step == 1) return std::min(10 + block.calls / 15, 90);
+  if (block.step == 1) return std::min(10 + block.calls / 15, MostOfRecognition());
   return std::min(90 + block.calls / 10, 100);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
@@ -21,19 +22,32 @@ bool MayBeDot(const ShapeBox& shape) {
   return shape.height <= kHighest && 3 * (shape.width + 1) >= 2 * shape.height;
 }
 
+int32_t CountInk(const ShapeBox& shape, const PixRows& rows) {
+  constexpr int32_t kBits = 32;
+  const int32_t end = shape.Right(), last_word = (end - 1) / kBits;
+  int32_t pixels = 0;
+  for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
+    for (int32_t word = shape.left / kBits; word <= last_word; ++word) {
+      uint32_t ink = rows[y][word];
+      if (word * kBits < shape.left) ink &= ~uint32_t{0} >> shape.left % kBits;
+      if (word == last_word) ink &= ~uint32_t{0} << (kBits - 1 - (end - 1) % kBits);
+      pixels += std::popcount(ink);
+    }
+  }
+  return pixels;
+}
+
 // But for the corners of small round dots. Those of few rows fill half of their box, as small
 // letters do, but have no white inside.
-bool IsSolid(const ShapeBox& shape, Pix* ink) {
-  const auto& [left, top, width, height] = shape;
-  int32_t pixels = 0, runs = 0;
-  for (int32_t y = top; y < top + height; ++y) {
-    IpVisitRuns(PixRow(ink, y), {left, left + width - 1}, true, [&](IpRun run) {
-      pixels += run.Length();
-      ++runs;
-    });
+bool IsSolid(const ShapeBox& shape, const PixRows& rows) {
+  const int32_t pixels = CountInk(shape, rows), area = shape.width * shape.height;
+  if (3 * pixels >= 2 * area) return true;
+  if (2 * pixels < area) return false;
+  int32_t runs = 0;
+  for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
+    IpVisitRuns(rows[y], {shape.left, shape.Right() - 1}, true, [&runs](IpRun) { ++runs; });
   }
-  const int32_t area = width * height;
-  return 3 * pixels >= 2 * area || (runs == height && 2 * pixels >= area);
+  return runs == shape.height;
 }
 
 int32_t ToleranceInRow(const ShapeBox& shape) {
@@ -67,6 +81,7 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
   const bool are_flipped = leaders == Leaders::kDown;
   if (are_flipped) std::ranges::transform(shapes, shapes.begin(), Flipped);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
+  const PixRows rows(ink);
   std::vector<Dot> dots;
   constexpr int32_t kBand = 16;  // pixels
   int32_t lowest = 0;
@@ -97,7 +112,7 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
       dot.count = dots[dot.before].count + 1;
       dot.solid = dots[dot.before].solid;
     }
-    dot.solid += IsSolid(are_flipped ? Flipped(shape) : shape, ink);
+    dot.solid += IsSolid(are_flipped ? Flipped(shape) : shape, rows);
     in_band[static_cast<size_t>(shape.top / kBand)].push_back(dots.size());
     dots.push_back(dot);
   }

@@ -29,8 +29,17 @@ struct State {
   int32_t lowest_row = 0;  // that a line of the zone has reached
   bool keeps_lines = false;
   double page_pitch = 0;  // of typewriter print
+
+  // Pixels of all text zones, of those whose lines were taken, and of the one in work.
+  double text_area = 0, taken_area = 0, zone_area = 0;
+  size_t zone_lines = 0, taken_lines = 0;
 };
 State g_state;
+
+double AreaOf(int zone) {
+  const Rect box = ZoneGetBox(zone);
+  return 1.0 * box.Width() * box.Height();
+}
 
 // The right edges, from left to right, of the zones within a compound zone that a row runs through.
 EngineVector<int32_t> ChainedZoneEdgesAt(int zone, int32_t row) {
@@ -83,6 +92,8 @@ void EnterNextZone() {
   g_state.lowest_row = 0;
   g_state.lines = nullptr;
   g_state.zone = 0;
+  g_state.taken_area += std::exchange(g_state.zone_area, 0);
+  g_state.taken_lines = 0;
   const int zone = g_state.zones ? g_state.zones() : 0;
   if (zone < 1) return;
   ZoneLineList& lines = BuildZoneLines(zone);
@@ -91,6 +102,8 @@ void EnterNextZone() {
   g_state.zone = zone;
   g_state.lines = &lines;
   g_state.next = lines.begin();
+  g_state.zone_area = AreaOf(zone);
+  g_state.zone_lines = lines.size();
   const EngineVector<LevelShift> levels = LevelShiftsOf(zone, lines);
   const EngineVector<TypedPlaces> places = TypedPlacesOf(lines, g_state.page_pitch);
   size_t i = 0;
@@ -166,6 +179,8 @@ void KeepZoneLines(bool keep) {
 void ZoneLineIterStart(ZoneSource zones) {
   g_state.zones = std::move(zones);
   g_state.page_pitch = 0;
+  g_state.text_area = g_state.taken_area = g_state.zone_area = 0;
+  for (const int zone : ZoneWalk(ZoneClass::kText)) g_state.text_area += AreaOf(zone);
   EnterNextZone();
 }
 
@@ -173,6 +188,7 @@ void ZoneLineIterEnd() {
   if (g_state.zone != 0) ZoneLinesReset(g_state.zone);  // some of its lines are gone
   g_state.zones = nullptr;
   g_state.zone = 0;
+  g_state.text_area = 0;
 }
 
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
@@ -186,9 +202,17 @@ NextLine NextLineBlobs(bool words_are_queued, BlobLine& line) {
     return NextLine::kZoneEnd;
   }
   line = {BlobsOfLine(*g_state.next, zone), zone, g_state.next->references};
+  ++g_state.taken_lines;
   if (!line.references.level.IsNone()) MakeLevel(line);
   g_state.next = g_state.keeps_lines ? std::next(g_state.next) : g_state.lines->erase(g_state.next);
   return NextLine::kLine;
+}
+
+double ShareOfTextTaken() {
+  if (g_state.text_area <= 0) return 1;
+  const double lines = static_cast<double>(std::max<size_t>(g_state.zone_lines, 1));
+  const double of_zone = g_state.zone_area * static_cast<double>(g_state.taken_lines) / lines;
+  return std::min((g_state.taken_area + of_zone) / g_state.text_area, 1.0);
 }
 
 bool ZoneLinesPendingBelow(int zone, int32_t row) {

@@ -37,6 +37,10 @@ void ZoneLineIterEnd();
 // `words_are_queued`: there are words whose end would free memory.
 NextLine NextLineBlobs(bool words_are_queued, BlobLine& line);
 
+// How much of the text zones has been handed out: from 0 to 1, which it also is while nobody takes
+// lines.
+double ShareOfTextTaken();
+
 // True while lines of the zone may still come that reach below the row.
 bool ZoneLinesPendingBelow(int zone, int32_t row);
 

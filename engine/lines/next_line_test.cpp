@@ -44,7 +44,11 @@ class NextLineTest : public testing::Test {
     });
     Steps steps;
     lines_.clear();
+    double share = 0;
     while (steps.empty() || steps.back() != NextLine::kNoMoreZones) {
+      EXPECT_GE(ShareOfTextTaken(), share);
+      share = ShareOfTextTaken();
+      EXPECT_EQ(share == 0, lines_.empty());
       BlobLine line;
       steps.push_back(NextLineBlobs(false, line));
       EXPECT_EQ(line.blobs != nullptr, steps.back() == NextLine::kLine);
@@ -64,6 +68,7 @@ class NextLineTest : public testing::Test {
       lines_.push_back({line.zone_id, box});
       while (line.blobs != nullptr) BlobFree(std::exchange(line.blobs, line.blobs->next));
     }
+    EXPECT_EQ(share, 1);
     return steps;
   }
 

@@ -4,7 +4,8 @@
 // Both look alike from afar. What tells them apart is what a column goes on with: the text of
 // columns runs on from one to the next, so they are all of one kind and set as close as other text.
 // The cells of a row belong to each other: they stand on one line, and numbers, labels and words
-// have columns of their own.
+// have columns of their own. Where their lines keep step, or don't agree, that settles it; else
+// signs are added up, each with a price that was fitted to pages whose columns are known.
 #ifndef DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
@@ -23,19 +24,15 @@ EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across 
 
 struct ColumnVerdict {
   bool are_columns;
-  std::string_view reason;  // "running text"
-  TextCells noted_lines;    // where columns are parted, see FindNotedLines
+  std::string_view reason;  // "text that goes on"
+  TextCells noted_lines;    // where columns are parted, see FindNotedEntries
 };
 
 // What two texts don't tell of the gutter between them.
 struct GutterPlace {
-  bool is_of_lists = false;  // within one of several lists, entries stand beside what they mean
-  bool is_in_grid = false;   // it may go on from other columns of the page
-  bool is_through = false;   // see GoesThroughPage
-  bool is_in_midst = false;  // text at its right begins beside the midst of that at its left
+  bool is_in_grid = false;  // where others part columns
+  bool is_through = false;  // see GoesThroughPage
 };
-
-class OrderOfColumns;
 
 class ColumnJudge {
  public:
@@ -54,16 +51,19 @@ class ColumnJudge {
            5 * std::min(left.size(), right.size()) > page_size_;
   }
 
-  // Whether the table at the left goes on at the right, with the same columns once more.
-  static bool IsTableBesideItself(const TextCells& left, const TextCells& right);
-
  private:
-  ColumnVerdict JudgeLines(const TextColumn& table, const TextColumn& other_side,
-                           const EngineVector<TextColumn>& columns, size_t middle,
-                           const GutterPlace& place) const;
-  ColumnVerdict Compare(const TextColumn& table, const TextColumn& a, const TextColumn& b,
-                        const TextColumn& other_table, OrderOfColumns& order,
-                        bool is_of_lists) const;
+  // What stands on both sides of a gutter, and the columns next to it.
+  struct Sides {
+    const TextColumn &table, &other_side;
+    const TextColumn &a, &b;
+    const EngineVector<TextColumn>& columns;
+    size_t middle;  // of the first column at the right
+  };
+
+  static bool AreApart(const Sides& sides);
+  static bool HaveCommonLines(const Sides& sides);
+  bool HaveRows(const Sides& sides, const GutterPlace& place) const;
+  double WeighRows(const Sides& sides, const GutterPlace& place) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   double text_pitch_;  // how close the lines of running text are set on this page

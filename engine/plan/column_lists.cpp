@@ -51,24 +51,6 @@ bool IsIndented(const TextCell& line, const TextColumn& column) {
   return 2 * (line.box.left - column.box.left) > column.letter_size;
 }
 
-// A dot or a dash before the text, higher than those at the foot of letters. Far from the text it's
-// no part of the cell.
-bool HasMark(const TextCell& line) {
-  constexpr int32_t kFarthest = 3;  // letters
-  const auto is_mark = [&line](const Rect& box) {
-    return 5 * box.Height() < 2 * line.size && box.Width() <= line.size &&
-           8 * (line.baseline - box.bottom) > line.size;
-  };
-  if (is_mark(line.first_word)) return true;
-  if (line.source == nullptr) return false;
-  const FragmentList& letters = line.source->main;
-  const auto first = std::ranges::find_if(
-      letters, [&line](const auto& letter) { return letter.get() == line.first_letter; });
-  if (first == letters.begin() || first == letters.end()) return false;
-  const Rect& before = (*std::prev(first))->box;
-  return is_mark(before) && line.box.left - before.right < kFarthest * line.size;
-}
-
 // Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
 bool HasSubentries(const TextColumn& column) {
   constexpr ptrdiff_t kFewest = 3;
@@ -131,6 +113,19 @@ double Unevenness(std::span<const TextColumn> table, size_t period) {
   return static_cast<double>(sum) / static_cast<double>(table.size() - period);
 }
 
+// Whether columns stand at distances of several widths, and a period later at the same ones.
+bool HaveOwnDistances(std::span<const TextColumn> table, size_t period) {
+  constexpr size_t kFewestColumns = 3;
+  if (period < kFewestColumns) return false;
+  EngineVector<int32_t> distances;
+  for (size_t i = 1; i < period; ++i) {
+    distances.push_back(table[i].box.left - table[i - 1].box.left);
+  }
+  const auto [least, most] = std::ranges::minmax(distances);
+  const int32_t size = table.front().letter_size;
+  return most - least > 2 * size && 2 * Unevenness(table, period) <= size;
+}
+
 // Whether all parts of the table may begin with numbers of one kind.
 bool BeginAlike(std::span<const TextColumn> table, size_t period) {
   if (!table.front().holds_figures || !BeginBelowOneAnother(table.front())) return true;
@@ -160,8 +155,9 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   for (size_t period = 2; 2 * period <= table.size(); ++period) {
     const size_t whole = table.size() / period * period;
     const auto first = table.first(period), rest = table.subspan(period, whole - period);
-    if (AreOfOtherKinds(first.front(), first.back()) &&
-        std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
+    const bool may_repeat = AreOfOtherKinds(first.front(), first.back()) ||
+                            HaveOwnDistances(table.first(whole), period);
+    if (may_repeat && std::ranges::equal(rest, table.first(rest.size()), are_alike) &&
         BeginAlike(table.first(whole), period) &&
         (whole == table.size() || RepeatAtOneDistance(table, period)) &&
         (best == table.size() ||
@@ -176,19 +172,10 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
   return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
 }
 
-bool HoldsItems(const TextColumn& column) {
-  constexpr ptrdiff_t kFewest = 2;
-  const ptrdiff_t items = std::ranges::count_if(column.lines, HasMark);
-  return items >= kFewest && 2 * items >= column.size();  // some have several lines
-}
-
-ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns) {
-  constexpr ptrdiff_t kFewestCells = 12;  // addresses beside each other have less
+ReadingOrder OrderOfEntries(const EngineVector<TextColumn>& columns) {
   if (AreOneList(columns)) return ReadingOrder::kDown;
-  if (!AreEvenlySpaced(columns) || AreCellsApart(columns)) return ReadingOrder::kAcross;
-  const ptrdiff_t rows = std::ranges::min(columns, {}, &TextColumn::size).size();
-  const bool may_be_table = EndTogether(columns) && std::ssize(columns) * rows >= kFewestCells;
-  return may_be_table ? ReadingOrder::kByRows : ReadingOrder::kDown;
+  const bool are_cells = !AreEvenlySpaced(columns) || AreCellsApart(columns);
+  return are_cells ? ReadingOrder::kAcross : ReadingOrder::kUnknown;
 }
 
 }  // namespace dorvane

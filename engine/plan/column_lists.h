@@ -9,9 +9,9 @@
 
 namespace dorvane {
 
-// How they are read. Where their places don't tell, the rows may.
-enum class ReadingOrder { kAcross, kDown, kByRows };
-ReadingOrder OrderOfShortLines(const EngineVector<TextColumn>& columns);
+// How they are read, as far as their order and their places tell: down, as an index is, or across.
+enum class ReadingOrder { kUnknown, kDown, kAcross };
+ReadingOrder OrderOfEntries(const EngineVector<TextColumn>& columns);
 
 // A column in which few rows have an entry tells nothing about its kind.
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns);
@@ -20,9 +20,6 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
 // repeat. At the end of the page a few may be missing, or have become one. Answers how many there
 // are before that.
 size_t PeriodOf(std::span<const TextColumn> table);
-
-// Items with a dot or a dash before each, which no row of a table has in several columns.
-bool HoldsItems(const TextColumn& column);
 
 }  // namespace dorvane
 

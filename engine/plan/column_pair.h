@@ -18,7 +18,7 @@ namespace dorvane {
 struct PlanGutter {
   Rect box;
   bool parts_columns = false;
-  std::string_view reason;        // "running text"
+  std::string_view reason;        // "text that goes on"
   std::string_view above, below;  // what ended it there
 };
 

@@ -691,7 +691,6 @@ void FindDividers(const TextCells& cells, std::span<const Rect> pictures, int32_
   }
   for (TextCells& table : FindTablesAcross(cells, size)) {
     const bool go_on = GoOnBelow(BoundsOf(table), cells, size);
-    found.tables.push_back(BoundsOf(table));
     (go_on ? found.insets : found.across).push_back(std::move(table));
   }
   // Columns that a picture stands across end there, unless others go on beside it. Their headings

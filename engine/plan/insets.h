@@ -6,7 +6,7 @@
 
 #include <span>
 
-#include "engine/plan/text_apart.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
@@ -15,6 +15,15 @@ namespace dorvane {
 struct InsetPlace {
   std::span<const Rect> pictures;
   std::span<const Rect> holes;  // whose insets were taken out of the cells before
+};
+
+// What was taken out of columns of text.
+struct TextApart {
+  bool IsNone() const { return insets.empty() && across.empty(); }
+
+  EngineVector<TextCells> insets;  // the columns go on below them
+  EngineVector<TextCells> across;  // all columns above end there; from top to bottom
+  RectList holes;                  // pictures below which columns go on
 };
 
 // Takes them out of the cells. Lines that went on from the text beside them are parted there; adds

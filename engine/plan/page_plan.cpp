@@ -16,9 +16,7 @@
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
 #include "engine/plan/row_blocks.h"
-#include "engine/plan/side_panel.h"
 #include "engine/plan/word_blanks.h"
-#include "engine/runtime/median.h"
 #include "engine/runtime/prep_abort.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
@@ -87,9 +85,7 @@ class Planner {
   struct Place {
     bool is_in_group = false;
     bool is_column = false;
-    bool is_of_lists = false;     // whose entries stand beside what they mean
     bool is_of_articles = false;  // of which several begin side by side
-    bool is_inset = false;        // too small for columns but those of prose
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
@@ -108,13 +104,6 @@ class Planner {
   }
 
   void PartPage(const TextCells& cells) {
-    if (const std::optional<Gutter> gutter = FindSidePanel(cells, boxes_, CurrentPage().height)) {
-      const Rect text = BoundsOf(cells);
-      const Rect box = {gutter->left, text.top, gutter->right, text.bottom};
-      plan_.gutters.push_back({box, true, "a side panel", "no text", "no text"});
-      for (const TextCells& side : PartsBetween({*gutter}, cells)) PartPage(side);
-      return;
-    }
     Part(cells, {});
     AddInsets({0, 0, kMaxPageSide, kMaxPageSide});
   }
@@ -127,7 +116,7 @@ class Planner {
          next = std::ranges::find_if(insets_, is_within)) {
       const TextCells inset = std::move(*next);
       insets_.erase(next);
-      Part(inset, {.is_inset = true});
+      Part(inset, {});
     }
   }
 
@@ -140,17 +129,10 @@ class Planner {
       rows = PlanRows(cells);
     }
     while (PartLines(cells, FindJoinedCells(rows, size_))) rows = PlanRows(cells);
-    TextApart apart = TakeBoxedText(cells, boxes_, !place.is_in_group);
-    if (apart.IsNone() && !place.is_in_group && !judge_.IsOfSlip()) {
-      apart = TakeInsets(cells, {pictures_, holes_}, starts_);
+    if (!place.is_in_group && !judge_.IsOfSlip()) {
+      TextApart apart = TakeInsets(cells, {pictures_, holes_}, starts_);
       std::ranges::move(apart.holes, std::back_inserter(holes_));
-    }
-    if (!apart.IsNone()) {
-      std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
-      std::ranges::move(apart.insets, std::back_inserter(insets_));
-      std::ranges::stable_sort(insets_, {},
-                               [](const TextCells& text) { return BoundsOf(text).top; });
-      return PartBetween(std::move(apart), std::move(cells), place);
+      if (!apart.IsNone()) return PartBetween(std::move(apart), std::move(cells), place);
     }
     EngineVector<size_t> articles = ArticlesIn(rows, place.is_in_group);
     if (!articles.empty()) {
@@ -173,10 +155,12 @@ class Planner {
 
   // Above, between and below what all columns end at.
   void PartBetween(TextApart apart, TextCells cells, Place place) {
+    std::ranges::transform(apart.insets, std::back_inserter(holes_), BoundsOf);
+    std::ranges::move(apart.insets, std::back_inserter(insets_));
+    std::ranges::stable_sort(insets_, {}, [](const TextCells& text) { return BoundsOf(text).top; });
     if (!apart.across.empty()) StayOneColumn(place);
     for (TextCells& text : apart.across) {
-      const Rect box = BoundsOf(text);
-      const int32_t top = box.top;
+      const int32_t top = BoundsOf(text).top;
       const auto below = std::ranges::stable_partition(
           cells, [top](const TextCell& cell) { return cell.box.MiddleY() < top; });
       TextCells above(cells.begin(), below.begin());
@@ -184,9 +168,7 @@ class Planner {
       const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
       if (!heading.empty()) Part(heading, place);
-      Place own = place;
-      own.is_inset |= std::ranges::find(apart.tables, box) != apart.tables.end();
-      Part(std::move(text), own);
+      Part(std::move(text), place);
     }
     if (!cells.empty()) Part(std::move(cells), place);
   }
@@ -343,8 +325,8 @@ class Planner {
           candidates.push_back(CandidateOf(std::move(*course), std::move(columns)));
           known = std::prev(candidates.end());
         }
-        auto next = static_cast<size_t>(known - candidates.begin());
-        const PlanGutter& gutter = known->columns.gutter;
+        const auto next = static_cast<size_t>(known - candidates.begin());
+        PlanGutter& gutter = known->columns.gutter;
         const bool may_be_short = place.is_of_articles || HasEdges(gutter.box);
         if (known->columns.height < (may_be_short ? kFewestLines : kFewestRows)) continue;
         const auto is_same = [&gutter](const PlanGutter& other) { return other.box == gutter.box; };
@@ -359,118 +341,23 @@ class Planner {
         }
         PrepCheckAbort();
         ColumnVerdict verdict = JudgeShared(known->columns, place);
-        if (!verdict.are_columns && RunsAroundInset(gutter.box)) {
-          verdict = {true, "text around an inset", {}};
-        }
-        if (!verdict.are_columns) {
-          if (std::optional<ColumnPair> within = FindColumnsWithin(rows, known->columns)) {
-            refused.push_back(gutter);
-            verdict = {true, within->gutter.reason, {}};
-            next = candidates.size();
-            candidates.push_back(CandidateOf({}, std::move(*within)));
-            if (best && !IsBefore(rows, candidates[next], candidates[*best])) continue;
-          }
-        }
-        Candidate& found = candidates[next];
-        if (verdict.are_columns && place.is_inset && !AreOfProse(found.columns)) {
-          verdict = {false, "rows of an inset", {}};
-        }
-        if (verdict.are_columns && IsBetweenWords(found.columns, typed_)) {
-          blanks.push_back(found.columns.gutter);
+        if (verdict.are_columns && IsBetweenWords(known->columns, typed_)) {
+          blanks.push_back(gutter);
           continue;
         }
-        found.are_columns = verdict.are_columns;
-        found.columns.noted_lines = std::move(verdict.noted_lines);
-        found.columns.gutter.parts_columns = verdict.are_columns;
-        found.columns.gutter.reason = verdict.reason;
+        known->are_columns = verdict.are_columns;
+        known->columns.noted_lines = std::move(verdict.noted_lines);
+        gutter.parts_columns = verdict.are_columns;
+        gutter.reason = verdict.reason;
         if (verdict.are_columns) {
           best = next;
         } else {
-          refused.push_back(found.columns.gutter);
+          refused.push_back(gutter);
         }
       }
     }
     if (!best) return std::nullopt;
     return std::move(candidates[*best].columns);
-  }
-
-  // What stands across a gutter leaves short lines at its sides, which look like the rows of a
-  // table.
-  bool RunsAroundInset(const Rect& gutter) const {
-    return std::ranges::any_of(insets_, [&gutter](const TextCells& inset) {
-      const Rect box = BoundsOf(inset);
-      return box.top > gutter.top && box.bottom < gutter.bottom && box.left < gutter.left &&
-             box.right > gutter.right;
-    });
-  }
-
-  static bool AreOfProse(const ColumnPair& pair) {
-    return std::ranges::all_of(std::array{&pair.left, &pair.right},
-                               [](const auto* side) { return TextColumn(*side).is_running; });
-  }
-
-  // Whether these are an address and what a letter tells of itself, above a table in which no
-  // column begins where the latter does.
-  bool AreAboveTable(const TextCells& left, const TextCells& right,
-                     std::span<const TextCells> table) const {
-    constexpr ptrdiff_t kFewestLinesOfBlock = 3, kMostLines = 6, kFewestOfColumn = 2;
-    if (table.size() < kFewestRows) return false;
-    const auto is_block = [](const TextColumn& text) {
-      return text.size() == std::ssize(text.cells) && text.size() >= kFewestLinesOfBlock &&
-             text.size() <= kMostLines && !text.holds_figures && !text.is_flush_right;
-    };
-    const TextColumn address(left), data(right);
-    const auto begins_there = [&](const TextCells& row) {
-      return std::ranges::any_of(row, [&](const TextCell& cell) {
-        return 2 * std::abs(cell.box.left - data.box.left) <= size_;
-      });
-    };
-    return is_block(address) && is_block(data) &&
-           std::ranges::count_if(table, begins_there) < kFewestOfColumn &&
-           judge_.Judge(left, right, {}).are_columns;
-  }
-
-  // Two tables may stand side by side below or above other rows, as the calls of two telephones do
-  // in a bill, and an address beside other text above a table. White parts them from these rows,
-  // and from their own headings.
-  std::optional<ColumnPair> FindColumnsWithin(const TextRows& rows, const ColumnPair& pair) const {
-    EngineVector<int32_t> whites;  // below each row
-    for (size_t i = pair.first_row; i < pair.last_row; ++i) {
-      whites.push_back(BoundsOf(rows[i + 1]).top - BoundsOf(rows[i]).bottom);
-    }
-    const int32_t wide = Median(EngineVector<int32_t>(whites)) + size_ / 2;
-    size_t heading = pair.first_row;
-    for (size_t first = pair.first_row, next = first; first <= pair.last_row; first = next) {
-      for (++next; next <= pair.last_row && whites[next - 1 - pair.first_row] < wide;) ++next;
-      if (next - first < kFewestRows) {
-        heading = first;
-        continue;
-      }
-      const size_t above = std::exchange(heading, next);
-      const int32_t middle = pair.gutter.box.MiddleX();
-      TextCells left, right;
-      for (const TextCell& cell : CellsOf(std::span(rows).subspan(first, next - first))) {
-        (cell.box.MiddleX() < middle ? left : right).push_back(cell);
-      }
-      if (left.empty() || right.empty()) continue;
-      const bool are_tables = ColumnJudge::IsTableBesideItself(left, right);
-      const auto below = std::span(rows).subspan(next, pair.last_row + 1 - next);
-      if (!are_tables && !AreAboveTable(left, right, below)) continue;
-      const TextRows part(rows.begin() + static_cast<ptrdiff_t>(above),
-                          rows.begin() + static_cast<ptrdiff_t>(next));
-      const Gutter gap = {BoundsOf(left).right, BoundsOf(right).left};
-      const BoxedRows boxed(part);
-      std::optional<GutterCourse> course =
-          FollowGutter(boxed, first - above, gap, LinesAtGutter::kWhole, PlaceOfColumns());
-      if (!course) continue;
-      ColumnPair columns = ColumnsAlong(boxed, std::move(*course), PlaceOfColumns());
-      if (columns.height < kFewestRows) continue;
-      columns.first_row += above;
-      columns.last_row += above;
-      columns.gutter.reason = are_tables ? "a table beside itself" : "an address above a table";
-      return columns;
-    }
-    return std::nullopt;
   }
 
   void AddRows(const TextRows& rows, const EngineVector<PlanGutter>& refused, Place place) {
@@ -483,7 +370,7 @@ class Planner {
     }
     RectList tables;
     for (const PlanGutter& gutter : refused) tables.push_back(gutter.box);
-    for (TextCells& part : PartRows(rows, judge_, {size_, tables, place.is_of_lists})) {
+    for (TextCells& part : PartRows(rows, judge_, {size_, tables})) {
       plan_.parts.push_back({std::move(part), group_, column_});
     }
     if (place.is_in_group) return;
@@ -515,9 +402,7 @@ class Planner {
       head.bottom = head.top + size_;
       AddInsets(head);
     }
-    const bool are_lists =
-        place.is_of_lists || (!place.is_of_articles && AreLists(columns.left, columns.right));
-    const Place column = {true, place.is_column, are_lists, place.is_of_articles};
+    const Place column = {true, place.is_column, place.is_of_articles};
     const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
     const EngineVector<TextCells> right = PartAt(columns.noted_lines, columns.right);
     for (size_t i = 0; i < left.size(); ++i) {
@@ -546,22 +431,6 @@ class Planner {
       parts[static_cast<size_t>(std::ranges::count_if(lines, is_above))].push_back(cell);
     }
     return parts;
-  }
-
-  // Lists have headings that go across from the entries to what they mean. The sides of one table
-  // have none. Columns of prose may have one, too, but their lines are full.
-  static bool AreLists(const TextCells& left, const TextCells& right) {
-    constexpr ptrdiff_t kFewestEntries = 4;
-    const auto is_list = [](const TextCells& side) {
-      TextCells entries;
-      for (const TextCells& row : PlanRows(side)) {
-        if (row.size() > 1) entries.push_back(row[0]);
-      }
-      return std::ssize(entries) >= kFewestEntries && !TextColumn(entries).runs_on &&
-             !TextColumn(side).runs_on;
-    };
-    const bool has_heading = FindGutters(left).empty() || FindGutters(right).empty();
-    return has_heading && is_list(left) && is_list(right);
   }
 
   // Between cells of a row, and between those of two rows that stand side by side: lines of columns
@@ -683,55 +552,9 @@ class Planner {
       return cells;
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
-    if (place.is_of_articles && IsBesideBox(pair.gutter.box)) return {true, "a box", {}};
-    if (AreBelowPictures(pair)) return {true, "pictures above them", {}};
     return judge_.Judge(a, b,
-                        {place.is_of_lists, place.is_of_articles || IsInGrid(pair.gutter.box),
-                         judge_.GoesThroughPage(pair.left, pair.right), BeginsInMidst(pair)});
-  }
-
-  // Whether each column begins below a picture of its own, as the items of a catalogue do. Where a
-  // table has some, the names of its rows have none.
-  bool AreBelowPictures(const ColumnPair& pair) const {
-    constexpr int32_t kFarthest = 3;  // in letter sizes
-    const auto has_picture = [this](const TextColumn& column) {
-      const Rect& text = column.box;
-      return std::ranges::any_of(pictures_, [&](const Rect& picture) {
-        const int32_t white = text.top - picture.bottom;
-        return std::abs(picture.left - text.left) <= size_ && picture.right > text.right - size_ &&
-               2 * white > -size_ && white < kFarthest * size_;
-      });
-    };
-    return std::ranges::all_of(ColumnsIn(pair.left), has_picture) &&
-           std::ranges::all_of(ColumnsIn(pair.right), has_picture);
-  }
-
-  // Whether lines stand beside the midst of others: a column begins where the one before it does,
-  // or below the heading of that, or below a picture.
-  bool BeginsInMidst(const ColumnPair& pair) const {
-    constexpr ptrdiff_t kMostLinesOfHeading = 2;
-    const Rect right = BoundsOf(pair.right);
-    const auto is_above = [&right](const TextCell& cell) { return cell.box.bottom < right.top; };
-    const auto is_over_column = [&](const Rect& picture) {
-      return picture.right > right.left && picture.bottom > pair.gutter.box.top &&
-             picture.top < right.top;
-    };
-    return std::ranges::count_if(pair.left, is_above) > kMostLinesOfHeading &&
-           std::ranges::none_of(pictures_, is_over_column);
-  }
-
-  // Whether the edge of a box of several lines lies in the gutter.
-  bool IsBesideBox(const Rect& gutter) const {
-    constexpr int32_t kLowestBox = 4;  // in letter sizes
-    return std::ranges::any_of(boxes_, [&](const Rect& box) {
-      const int32_t common = std::min(box.bottom, gutter.bottom) - std::max(box.top, gutter.top);
-      // Text above the box, as a caption, may begin a little to the left of it.
-      const auto is_in_gutter = [&](int32_t edge) {
-        return edge >= gutter.left - size_ / 3 && edge <= gutter.right + size_ / 3;
-      };
-      return common > kLowestBox * size_ && 2 * common > box.Height() &&
-             is_in_gutter(box.left) != is_in_gutter(box.right);
-    });
+                        {place.is_of_articles || IsInGrid(pair.gutter.box),
+                         judge_.GoesThroughPage(pair.left, pair.right)});
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one

@@ -71,7 +71,6 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     std::vector<const char*> columns;
     double distance;  // from one to the next
     ptrdiff_t columns_apart;
-    ptrdiff_t bold_column = -1;
   } kCases[] = {
       {"names in their order",
        {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
@@ -91,16 +90,6 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "full\nA file can't be written"},
        90,
        0},
-      {"a programme with its speakers",
-       {"9.00\n10.00\n11.00\n12.00\n13.00\n14.00",
-        "Opening\nOld boats and new\nLunch\nThe ferry today\nQuestions\nA song",
-        "Mrs Ann Berg, chair of the trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of "
-        "the "
-        "trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of the trust\nThe town band "
-        "under "
-        "Philip Dale"},
-       160,
-       0},
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
@@ -119,26 +108,17 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
       {"facts beside their names",
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
        75,
-       0,
        0},
-      {"actors beside their parts",
-       {"Ruth Hallam\nCaptain Voss\nLena, his sister\nThe pilot\nA customs officer",
-        "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
-       190,
-       0,
-       1},
-      {"guests, all in one type",
+      {"guests",
        {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster",
         "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
        190,
        1}};
-  for (const auto& [what, columns, distance, columns_apart, bold_column] : kCases) {
+  for (const auto& [what, columns, distance, columns_apart] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const char* column : columns) {
-      const char* const style = std::ssize(blocks) == bold_column ? "Bold" : "Regular";
       blocks.push_back(
-          {.runs = {{column,
-                     {.font = testkit::InstalledFont("Liberation Serif", style), .points = 11}}},
+          {.runs = {{column, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11}}},
            .left = distance * static_cast<double>(blocks.size()),
            .line_spacing = 1.45});
     }
@@ -194,7 +174,7 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
   }
 }
 
-TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
+TEST(PagePlan, EntriesWithLeadersStayWhole) {
   const testkit::TextPage text = testkit::DrawPage(
       {.width = 450, .height = 100, .margin = 10, .dpi = 200},
       {{.runs =
@@ -206,28 +186,21 @@ TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
 }
 
 // Of three columns two may stand closer to each other than to the last one.
-TEST(PagePlan, AChecklistIsNoAddressBesideData) {
-  const struct {
-    const char* what;
-    const char* middle;
-    ptrdiff_t columns_apart;
-  } kCases[] = {
-      {"a checklist", "Rubber in place\nClean and dry\nWithout dents\nShut on both sides", 0},
-      {"an invoice", "SAL014\n30/04/2024\n30 days\n4471 2290", 1}};
-  for (const auto& [what, middle, columns_apart] : kCases) {
-    const testkit::TextPage text =
-        testkit::DrawPage({.width = 450, .height = 100, .margin = 10, .dpi = 200},
-                          {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
-                           {.runs = {{middle}}, .left = 50, .line_spacing = 1.6},
-                           {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
-                            .left = 300,
-                            .line_spacing = 1.6}});
-    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
-  }
+TEST(PagePlan, AChecklistStaysWhole) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 450, .height = 100, .margin = 10, .dpi = 200},
+      {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
+       {.runs = {{"Rubber in place\nClean and dry\nWithout dents\nShut on both sides"}},
+        .left = 50,
+        .line_spacing = 1.6},
+       {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
+        .left = 300,
+        .line_spacing = 1.6}});
+  EXPECT_EQ(ColumnsApart(text), 0);
 }
 
 // The number of a receipt may have its name beside it, unlike the amounts above.
-TEST(PagePlan, NamesAndAmountsAreNoAddressBesideData) {
+TEST(PagePlan, NamesAndAmountsStayWhole) {
   const testkit::TextPage text =
       testkit::DrawPage({.width = 300, .height = 100, .margin = 10},
                         {{.runs = {{"Summe EUR\nBar\nGegeben\n14.09.2024"}}},
@@ -267,40 +240,6 @@ TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
   const testkit::TextPage text =
       testkit::DrawPage({.width = 420, .height = 200, .margin = 10, .dpi = 200}, blocks);
   EXPECT_EQ(ColumnsApart(text), 2);
-}
-
-// Else the lines of the address would go on with those beside them, or the table would be parted
-// below the gutter.
-TEST(PagePlan, AnAddressAboveATableIsReadByItself) {
-  constexpr double kTableTop = 60;
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 400, .height = 230, .margin = 10, .dpi = 200},
-      {{.runs = {{"Mrs J Colebrook\n12 Sackville Road\nHove\nBN3 3WD"}}},
-       {.runs = {{"Statement of May\nPage 1 of 2\nAccount 2044 1703"}}, .left = 290},
-       {.runs = {{"Name\nAmelia Ford\nSanjay Rao\nPetra Lang\nTom Ellery\nNina Holt\nOwen Pryce"}},
-        .top = kTableTop,
-        .line_spacing = 1.6},
-       {.runs = {{"Since\n1996\n2014\n2021\n2007\n1999\n1989"}},
-        .left = 180,
-        .top = kTableTop,
-        .line_spacing = 1.6},
-       {.runs = {{"Paid\n52.26\n70.81\n4.72\n86.94\n80.42\n173.22"}},
-        .left = 310,
-        .top = kTableTop,
-        .width = 60,
-        .line_spacing = 1.6,
-        .alignment = testkit::Alignment::kRight}});
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  const int32_t table_top = text.Boxes(&testkit::TrueChar::block)[2].top;
-  ptrdiff_t beside_address = 0;
-  for (const PlanGutter& gutter : PlanPage().gutters) {
-    if (!gutter.parts_columns) continue;
-    EXPECT_LT(gutter.box.bottom, table_top) << gutter.reason;
-    ++beside_address;
-  }
-  EXPECT_EQ(beside_address, 1);
-  PagePlanFree();
 }
 
 // Their lines look as full as those of prose.
@@ -521,11 +460,6 @@ TEST(PagePlan, TablesStayWhole) {
        {{"Tuesday, 11:00\nThursday, 16:30\nSaturday, 12:00\nSunday, 10:00", 0},
         {"Roses on a canvas\nHerbs for the kitchen\nPalms and their nuts\nBirds of the garden",
          100}}},
-      {"in the midst of a list",
-       {{"Grind the beans\nTaste the water\nFroth the milk\nClean the machine\nTuesday 4 June\n"
-         "Thursday 13 June\nMonday 24 June\nPrice",
-         0},
-        {"6.30 to 9 pm\n6.30 to 9 pm\n7 to 9.30 pm", 120, 54}}},
       {"with areas beside amounts",
        {{"Kind of cost\nLand tax of the year\nWater and sewage\nRefuse collection\nSweeping of "
          "streets\nGardener\nLift and its repairs",
@@ -538,15 +472,6 @@ TEST(PagePlan, TablesStayWhole) {
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
         {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
-      {"between the lines of a letterhead and its own totals",
-       {{"Tamar Water\n\nMr G Trevanion\nChapel Cottage\nLiskeard\n\nFresh water\nSewerage\n"
-         "Drainage\nFixed charge",
-         0},
-        {"Ask us on 0330 555 0148\nor 0330 555 0199", 250},
-        {"Price each\n2.1174\n3.6029", 180, 67.5, 80},
-        {"Total\n91.05\n147.18\n22.36\n17.60", 320, 67.5, 50},
-        {"This bill\nLess what you paid\nYou owe", 180, 150},
-        {"278.19\n276.00\n2.19", 320, 150, 50}}},
       {"of marks and entries",
        {{"■\n•\n○\n–\n♦\n*\n◊", 0},
         {"Take out the rubbish\nLock the shed\nLeave the key with Jill\nGround floor: 11 Hill "
@@ -590,21 +515,6 @@ TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
   const testkit::ZonedPage page(text.image);
   page.AddPageZone();
   EXPECT_EQ(PlanPage().parts.size(), 1u);
-  PagePlanFree();
-}
-
-// Days and sums stand beside the middle of two lines.
-TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
-  const std::vector<testkit::TextBlock> blocks = {
-      {.runs = {{"01 May\n\n\n07 May\n\n\n10 May\n\n13 May"}}, .top = 6, .line_spacing = 0.6},
-      {.runs = {{"Mobile phone\nReference 88\nWater and heat\nInvoice of May\nBookshop\nInterest"}},
-       .left = 100,
-       .line_spacing = 1.2}};
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
-  const testkit::ZonedPage page(text.image);
-  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
-  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
   PagePlanFree();
 }
 
@@ -798,11 +708,6 @@ TEST(PagePlan, ShortItemsAreColumns) {
       {"items with headings", false, true,
        "The parish share goes up by £2.16 a year for a house in band D.",
        "It hangs in the telephone box. Training: 19 May, 10 am.", 1},
-      {"an item whose lines begin and end alike", true, false,
-       "The water will be let out on Thursday. The Council has bought 300 camp beds, which",
-       "and the old lamps are\nand the lamps are old\nand are the lamps old", 2},
-      {"an item beside a list", true, true, "The share goes up by two pounds a year for a house.",
-       "Litter pick\nMeeting", 2},
       {"a table with headings", false, true, "Litter pick\nMeeting\nPlant sale",
        "14 April\n9 May\n26 May", 0},
       {"a table below columns", true, false, "Litter pick\nMeeting\nPlant sale",

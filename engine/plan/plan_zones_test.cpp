@@ -111,17 +111,6 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "a fitting on deck or quay to which the ropes are made fast\n"
             "the floor of a ship, of wood or iron\nthe kitchen on board"),
        true},
-      {"names and remarks",
-       testkit::DrawPage({.width = 480, .height = 220, .margin = 10, .dpi = 300},
-                         {{.runs = {{"Anchor\nStern line\nOars\nHook\nLamp\nBucket"}}},
-                          {.runs = {{"sold to the harbour master on the last day of August\n"
-                                     "mended twice, but it lets in water whenever it rains\n"
-                                     "one of the three is broken\n"
-                                     "lent to the ferryman at Northquay\n"
-                                     "needs a new wick and some good lamp oil\n"
-                                     "kept under the bench of the larger boat"}},
-                           .left = 100}}),
-       true},
       {"years beside their entries",
        testkit::DrawPage(
            {.width = 480, .height = 220, .margin = 10, .dpi = 300},
@@ -209,7 +198,6 @@ TEST_F(PlanZones, ShortWordsInWholeRowsAreATable) {
     int zones;
   } kCases[] = {
       {"cells far apart", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 145, 1},
-      {"a list that ends in its last column", "Town\nNorthquay\nMillbrook\nHarrow End", 145, 3},
       {"cells close together", "Town\nNorthquay\nMillbrook\nHarrow End\nEastgate", 90, 1},
   };
   for (const auto& c : kCases) {
@@ -418,6 +406,20 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .top = 6},
         {.runs = {{"\n2.50\n13.95\n1.75\n24.00"}}, .left = 300, .top = 6}},
        2},
+      {"calls whose list goes on beside itself, with figures at both ends",
+       {{.runs = {{"24/11\n19/11\n25/11\n20/11\n16/11\n22/11"}}},
+        {.runs = {{"22:41:54\n01:41:45\n03:06:04\n00:00:34\n16:15:35\n20:26:05"}}, .left = 36},
+        {.runs = {{"07187 678290\n07231 756904\n07637 711205\n07571 392137\n01129 531814\n"
+                   "07333 799772"}},
+         .left = 86},
+        {.runs = {{"0.503\n1.750\n0.894\n3.535\n0.487\n0.907"}}, .left = 160},
+        {.runs = {{"02/11\n24/11\n25/11\n02/11\n23/11\n07/11"}}, .left = 220},
+        {.runs = {{"22:21:45\n16:04:13\n09:06:39\n19:09:59\n01:11:25\n05:41:59"}}, .left = 256},
+        {.runs = {{"07471 815723\n07305 426857\n07724 296412\n07155 323293\n07829 429462\n"
+                   "07132 426974"}},
+         .left = 306},
+        {.runs = {{"3.188\n0.886\n3.642\n1.662\n0.663\n3.940"}}, .left = 380}},
+       2},
       {"two receipts in capitals",
        {{.runs = {{"COFFEE\nBROWN BREAD\nTEA\nSOUP\nTOTAL"}}},
         {.runs = {{"2.50\n13.95\n1.75\n4.00\n22.20"}},
@@ -430,18 +432,6 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .width = 30,
          .alignment = Alignment::kRight}},
        2},
-      {"items in two columns",
-       {{.runs = {{"• Two boats a day\n• Tickets on board\n• Dogs are welcome"}},
-         .line_spacing = 2},
-        {.runs = {{"– No boat at night\n– Bring your lunch\n– Seats are dry"}},
-         .left = 200,
-         .line_spacing = 2}},
-       2},
-      {"an address beside the data of a bill",
-       {{.runs = {{"Ann Berg\n12 Mill Lane\nYork"}}},
-        {.runs = {{"Customer\nBill date\nDue date"}}, .left = 250},
-        {.runs = {{"1487169\n28/03/2023\n10/07/2023"}}, .left = 320}},
-       2},
       {"the accounts of two years in old-style figures, far from their labels",
        {{.runs = {{"\nGifts\nSales\nPrinting\nIn hand", old_style}}},
         {.runs = {{"1886\n£147\n£31\n£104\n£63", old_style}},
@@ -453,20 +443,6 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .width = 40,
          .alignment = Alignment::kRight}},
        1},
-      {"two lists of commands below a title",
-       {{.runs = {{"All the commands of a small editor for texts of any length"}}},
-        {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
-         .top = 24},
-        {.runs = {{"\narrow down\nkey of end\narrow right\npage down\ncontrol tab"}},
-         .left = 80,
-         .top = 24},
-        {.runs = {{"Changing the text\ncut a line\ncut a word\npaste it\nundo that\nredo that"}},
-         .left = 220,
-         .top = 30},
-        {.runs = {{"\ncontrol K\ncontrol W\ncontrol Y\ncontrol Z\ncontrol R"}},
-         .left = 300,
-         .top = 30}},
-       3},
       {"comments that end in a column of marks",
        {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
                    "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},

@@ -106,7 +106,7 @@ bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& pl
     const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes;
     if (are_boxes && !(is_in_table && RuleGoesOn(a, b))) return true;
     if (is_in_table) continue;
-    if (judge.Judge(left, right, {.is_of_lists = place.is_of_lists}).are_columns) return true;
+    if (judge.Judge(left, right, {}).are_columns) return true;
   }
   return false;
 }

@@ -13,7 +13,6 @@ namespace dorvane {
 struct RowsPlace {
   int32_t letter_size;           // of the page
   std::span<const Rect> tables;  // gutters that were found to go through a table
-  bool is_of_lists = false;      // see ColumnJudge
 };
 
 // Parts the rows where cells of several lines stand side by side. Answers the parts in reading

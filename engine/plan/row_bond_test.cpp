@@ -151,24 +151,5 @@ TEST(ColumnJudge, AShortColumnIsFoundWhereFewLinesReachOverIt) {
   EXPECT_EQ(std::ssize(ColumnsIn(cells, 3)), 3);
 }
 
-// A day may stand halfway between the two lines of each time beside it.
-TEST(ColumnJudge, ARowIsNoTableBesideItself) {
-  const auto has_two_tables = [](const std::vector<int32_t>& days,
-                                 const std::vector<int32_t>& times) {
-    TextCells sides[2];
-    for (const int32_t left : {0, 600}) {
-      TextCells& side = sides[left > 0];
-      side = ColumnOf({left, 6, days}).cells;
-      for (TextCell time : ColumnOf({left + 300, 5, times}).cells) {
-        time.is_figure = true;
-        side.push_back(time);
-      }
-    }
-    return ColumnJudge::IsTableBesideItself(sides[0], sides[1]);
-  };
-  EXPECT_TRUE(has_two_tables({100, 150, 200, 250}, {100, 150, 200, 250}));
-  EXPECT_FALSE(has_two_tables({125}, {100, 150}));
-}
-
 }  // namespace
 }  // namespace dorvane

@@ -695,25 +695,23 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestProse = 5, kShortestVerse = 8;
+  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestProse = 5;
   constexpr ptrdiff_t kFewestOpen = 10;  // lines without an end
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, dates = 0, colons = 0, references = 0, words = 0, full = 0, justified = 0,
-            led = 0, blanks = 0, stops = 0;
+  ptrdiff_t figures = 0, dates = 0, references = 0, words = 0, full = 0, led = 0, blanks = 0,
+            stops = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure || line->is_date;
     dates += line->is_date;
-    colons += line->ends_in_colon;
     references += line->ends_in_reference;
     words += line->words;
     led += line->holds_leader;
     blanks += line->ends_in_blank;
     stops += line->ends_in_stop && HasRoom(line - lines.begin());
     width += line->box.Width();
-    justified += 4 * (box.Width() - line->box.Width()) <= letter_size;
     const auto next = std::next(line);
     if (next == lines.end()) break;
     pitches.push_back(next->box.bottom - line->box.bottom);
@@ -722,7 +720,6 @@ TextColumn::TextColumn(TextCells all)
   pitch = static_cast<double>(MedianOf(std::move(pitches))) / letter_size;
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
-  holds_labels = 2 * colons > size();
   holds_references = 5 * references > size();  // worn digits aren't known as such
   holds_blanks = 2 * blanks > size();
   is_of_cells = IsOfCells();
@@ -736,8 +733,6 @@ TextColumn::TextColumn(TextCells all)
                  : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
   is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
                (length >= kLongLine || (is_prose && 4 * dates < 3 * size()));
-  const bool is_verse = length >= kShortestVerse && words >= 4 * size();
-  holds_entries = !is_running && !runs_on && !is_verse && 2 * justified < size();
   is_flush_right = !is_running && IsFlushRight();
 }
 

@@ -113,13 +113,11 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   // Numbers or dates.
   bool holds_figures = false;
-  bool holds_labels = false;
   bool holds_references = false;
   bool holds_blanks = false;
   bool is_of_cells = false;     // as the rows of a table are
   bool runs_on = false;         // many of its lines are full
   bool is_running = false;      // long lines, as those of prose
-  bool holds_entries = false;   // short ones, unlike the lines of prose and verse
   bool is_flush_right = false;  // entries that end at the right edge, unlike justified prose
 
  private:

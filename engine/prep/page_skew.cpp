@@ -58,6 +58,10 @@ void PageSkewExpect(int32_t angle) {
   g_expected_skew = angle;
 }
 
+void PageSkewIsNone() {
+  g_is_skew_measured = true;
+}
+
 PageSkew PageSkewDetect() {
   constexpr int32_t kSmallestSide = 128;
   const PageRecord& page = CurrentPage();

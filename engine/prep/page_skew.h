@@ -27,6 +27,9 @@ void SkewStateReset();
 // What a caller knows of the skew until then. The few lines of a slip don't show theirs.
 void PageSkewExpect(int32_t angle);
 
+// The caller has found the page to be level: it isn't measured again.
+void PageSkewIsNone();
+
 enum class Deskew { kMeasureOnly, kAllowed };
 
 // Measures the page unless that has been done, and turns it if that is allowed and the skew is

@@ -237,7 +237,8 @@ using ZoneSet = std::bitset<kLastZone + 1>;
 
 // Other zones will get the numbers, so no chain may lead to them any more.
 void Delete(const ZoneSet& doomed) {
-  for (int zone = 1; zone <= kLastZone; ++zone) {
+  const int last = doomed.any() ? kLastZone : 0;
+  for (int zone = 1; zone <= last; ++zone) {
     ZoneRecord* record = RecordOf(zone);
     if (record == nullptr || doomed[static_cast<size_t>(zone)]) continue;
     const auto stays = [&doomed](int chained) { return !doomed[static_cast<size_t>(chained)]; };
@@ -245,7 +246,7 @@ void Delete(const ZoneSet& doomed) {
     if (RealZone(next) != nullptr && !stays(next)) next = FindInChain(*record, stays);
   }
   int32_t most_points = 0;
-  for (int zone = 1; zone <= kLastZone; ++zone) {
+  for (int zone = 1; zone <= last; ++zone) {
     if (!doomed[static_cast<size_t>(zone)]) continue;
     ZoneRecord* record = std::exchange(g_table.records[static_cast<size_t>(zone)], nullptr);
     most_points = std::max(most_points, PointsOf(record->outline));

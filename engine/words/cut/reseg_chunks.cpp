@@ -16,9 +16,9 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/letter_building.h"
-#include "engine/words/cut/letter_opening.h"
 #include "engine/words/cut/piece_judge.h"
 #include "engine/words/cut/specks.h"
+#include "engine/words/cut/strange_signs.h"
 #include "engine/words/measure/band_check.h"
 
 namespace dorvane {
@@ -104,28 +104,31 @@ int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& l
 }
 
 void FindPieces(const ResegContext& context, ResegChunk& chunk) {
-  std::array<ResegPiece, 256> found;
+  std::array<uint8_t, 256> places = {};  // among the pieces, by label, counted from 1
   const Letter& letter = *chunk.letter;
+  auto& pieces = chunk.pieces;
+  pieces.clear();
   for (int y = 0; y < letter.glyph.height; ++y) {
     const uint8_t* row = letter.glyph.Row(y);
     for (int x = 0; x < letter.glyph.width;) {
       const int first = x;
-      while (x < letter.glyph.width && row[x] == row[first]) ++x;
-      if (row[first] == 0) continue;
-      ResegPiece& piece = found[row[first]];
+      const uint8_t label = row[first];
+      while (x < letter.glyph.width && row[x] == label) ++x;
+      if (label == 0) continue;
+      if (places[label] == 0) {
+        pieces.emplace_back().label = label;
+        places[label] = static_cast<uint8_t>(pieces.size());
+      }
+      ResegPiece& piece = pieces[places[label] - size_t{1}];
       const int page_y = letter.box.top + y;
       BoxUnion(piece.box, {letter.box.left + first, page_y, letter.box.left + x - 1, page_y});
       piece.pixel_count += x - first;
     }
   }
-  chunk.pieces.clear();
-  for (size_t label = 1; label < found.size(); ++label) {
-    ResegPiece& piece = found[label];
-    if (piece.pixel_count == 0) continue;
-    piece.label = static_cast<uint8_t>(label);
-    piece.is_removed =
-        label <= context.blobs.size() && (context.blobs[label - 1]->flags & kBlobRemoved) != 0;
-    chunk.pieces.push_back(piece);
+  std::ranges::sort(pieces, {}, &ResegPiece::label);
+  for (ResegPiece& piece : pieces) {
+    piece.is_removed = piece.label <= context.blobs.size() &&
+                       (context.blobs[piece.label - size_t{1}]->flags & kBlobRemoved) != 0;
   }
 }
 
@@ -382,22 +385,6 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
   return place < list.size() ? list[place] : nullptr;
 }
 
-namespace {
-
-bool IsOfRAndNApart(const ResegContext& context, const ResegChunk& chunk) {
-  for (int middle = chunk.first_cut + 1; middle < chunk.last_cut; ++middle) {
-    if (context.Cut(middle).ink_rows > 0) continue;
-    const ResegChunk* const left = FindChunk(context, chunk.first_cut, middle);
-    const ResegChunk* const right = FindChunk(context, middle, chunk.last_cut);
-    const bool are_letters =
-        left != nullptr && left->letter != nullptr && right != nullptr && right->letter != nullptr;
-    if (are_letters && AreRAndNApart(context.word, *left->letter, *right->letter)) return true;
-  }
-  return false;
-}
-
-}  // namespace
-
 ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   chunk.is_read = true;
   if (!DrawLetter(context, chunk)) return {};
@@ -414,7 +401,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
-    TellByOpening(letter);
+    SettleStrangeSigns(letter);
     ReadCurvedL(letter);
     letter.flags &= ~kPositionChecked;
   }
@@ -439,12 +426,6 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   JudgePiece(context, chunk);
   TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
   DropLettersOfOnes(letter, context.XHeight());
-  if ((letter.Text() == "m" || letter.Text() == "rn") && IsOfRAndNApart(context, chunk)) {
-    for (const std::string_view text : {"m", "rn"}) {
-      Guess* guess = LetterFindGuess(letter, text);
-      if (guess != nullptr) LetterRemoveGuess(letter, guess);
-    }
-  }
   DropPairsInOnePlace(word, letter);
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);
@@ -461,14 +442,6 @@ Blob* WholeBlobOf(const ResegContext& context, const ResegPiece& piece) {
   if (piece.label > context.blobs.size()) return nullptr;
   Blob* blob = context.blobs[piece.label - 1u];
   return int64_t{blob->pixel_count} == piece.pixel_count ? blob : nullptr;
-}
-
-// The point of "500.00" stands on the foot of the figure beside it. Being round, it has less ink
-// than a dot as large as a stroke is wide.
-bool MayBePoint(const Rect& piece, const Rect& body, int stroke_width) {
-  return (piece.right < body.left || piece.left > body.right) &&
-         2 * std::abs(piece.bottom - body.bottom) <= stroke_width &&
-         4 * std::min(piece.Width(), piece.Height()) > 3 * stroke_width;
 }
 
 }  // namespace
@@ -545,48 +518,6 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
   letter.box.bottom = letter.box.top + letter.glyph.height - 1;
   letter.flags |= kPiecesCutAway;
   return true;
-}
-
-bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode) {
-  constexpr int kReadable = 400, kClearlyBetter = 100;
-  if (chunk.pieces.empty()) return false;
-  const Rect& body = std::max_element(chunk.pieces.begin(), chunk.pieces.end(),
-                                      [](const ResegPiece& a, const ResegPiece& b) {
-                                        return a.pixel_count < b.pixel_count;
-                                      })
-                         ->box;
-  // Full stops and the dots of letters are as large as a stroke is wide.
-  const int dot = context.stroke_width * context.stroke_width;
-  const auto is_speck = [&](const ResegPiece& piece) {
-    return !piece.is_removed && 4 * piece.pixel_count <= 3 * dot &&
-           !RectsOverlap(piece.box, body) && !IsDotOfLetter(context, piece.box) &&
-           !MayBePoint(piece.box, body, context.stroke_width);
-  };
-  if (std::ranges::none_of(chunk.pieces, is_speck)) return false;
-
-  ByteMap image = context.image;
-  ByteMap clean = image;  // still has the letters that only reach into this one
-  for (const ResegPiece& piece : chunk.pieces) {
-    if (!is_speck(piece)) continue;
-    std::ranges::replace(context.image.pixels, piece.label, uint8_t{0});
-    if (WholeBlobOf(context, piece) != nullptr) {
-      std::ranges::replace(clean.pixels, piece.label, uint8_t{0});
-    }
-  }
-  Letter* whole = std::exchange(chunk.letter, nullptr);
-  EngineVector<ResegPiece> pieces = chunk.pieces;
-  const int confidence = ReadChunk(context, chunk, mode).confidence;
-  const bool is_better = confidence >= kReadable && !ReadsSingleStroke(chunk.letter) &&
-                         confidence >= LetterTopConfidence(whole) + kClearlyBetter;
-  if (!is_better) {
-    std::swap(whole, chunk.letter);
-    chunk.pieces = std::move(pieces);
-  }
-  context.image = std::move(is_better ? clean : image);
-  const bool is_incoming =
-      std::find(context.letters.begin(), context.letters.end(), whole) != context.letters.end();
-  if (whole != nullptr && !is_incoming) LetterFree(whole);
-  return is_better;
 }
 
 }  // namespace dorvane

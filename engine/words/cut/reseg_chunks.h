@@ -27,10 +27,6 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode);
 bool HasSmallPieces(ResegContext& context, ResegChunk& chunk);
 bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk);
 
-// Reads the chunk without pieces that are dirt or its dots. They stay unless the rest reads clearly
-// better.
-bool ReadWithoutSpecks(ResegContext& context, ResegChunk& chunk, RunMode mode);
-
 // A serif that was cut off and looks like a mark, where none can stand or smaller than any.
 bool IsCutOffSerif(const ResegContext& context, const ResegChunk& chunk);
 

@@ -11,7 +11,6 @@
 #include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
-#include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/cut/hanging_dots.h"
 #include "engine/words/measure/reference_bands.h"
@@ -41,15 +40,6 @@ struct ResegChunk {
   bool is_read = false;
   bool is_read_thoroughly = false;  // with all that classifiers can tell
   bool is_read_around = false;      // and all that may stand in its place
-};
-
-// Ink that reaches over or under the next letter (reseg_overhangs.h), in columns and rows of the
-// word's image.
-struct Overhang {
-  int first_row = 0;
-  EngineVector<InkExtent> rows;
-  int root_row = 0;  // where the rest of its letter begins
-  InkExtent root;
 };
 
 struct ResegCut {
@@ -101,7 +91,6 @@ struct ResegContext {
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles
   EngineVector<HangingDot> dots;
-  EngineVector<Overhang> overhangs;
   ByteMap image;  // each blob in its own value, or all ink 1
 
   // The word's letters while it is searched, which has none itself then.

@@ -13,7 +13,6 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/prep/preprocessing.h"
-#include "engine/words/cut/reseg_overhangs.h"
 #include "engine/words/cut/reseg_paths.h"
 #include "engine/words/cut/reseg_profiles.h"
 #include "engine/words/measure/band_check.h"
@@ -37,7 +36,6 @@ int PathConfidence(int cost, int limit) {
 // Finds the ink that the cut crosses, and where the letters on both sides of it end.
 void MeasureCut(const ResegContext& context, int window, ResegCut& cut) {
   const ByteMap& image = context.image;
-  LeadAroundOverhangs(context, cut.path);
   cut.left_x = image.width;
   cut.right_x = 0;
   cut.ink_rows = 0;

@@ -16,7 +16,6 @@
 #include "engine/words/cut/reseg_chunks.h"
 #include "engine/words/cut/reseg_context.h"
 #include "engine/words/cut/reseg_cuts.h"
-#include "engine/words/cut/reseg_overhangs.h"
 #include "engine/words/cut/reseg_path_table.h"
 #include "engine/words/cut/reseg_row.h"
 #include "engine/words/cut/reseg_seeds.h"
@@ -428,7 +427,6 @@ int Search::LeastWidth() const {
 void Search::RemoveDirt(ResegChunk& chunk) {
   if (context_.is_light || !HasSmallPieces(context_, chunk)) return;
   if (RemoveSmallPieces(context_, chunk)) Read(chunk, mode_);
-  ReadWithoutSpecks(context_, chunk, mode_);
 }
 
 void Search::Split(int first_cut) {
@@ -610,7 +608,6 @@ bool Resegment(WordChunk& word, RunMode mode, bool wants_number) {
   if (context == nullptr) return false;
   context->is_number = is_number;
   if (mode == kLaterRun) word.flags |= kKeepLetters;
-  context->overhangs = FindOverhangs(*context);
   RefineBrokenInk(*context);
   ResegCutsBuild(*context);
   ResegSeedChunks(*context);
