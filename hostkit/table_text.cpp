@@ -139,16 +139,17 @@ bool IsOfList(const LineCells& line) {
   return line.size() == 2 && ends_in_mark && text.size() <= kLongest;
 }
 
-// Whether a line that is no row has a gap between cells. The space of a typewriter, which stands
-// between words, is hardly wider than a letter.
+// Whether a line that is no row has a gap between cells. The space of a typewriter is hardly wider
+// than a letter.
 bool IsNarrowRow(const LineCells& line) {
+  if (line.size() < 2 || line[1].is_typed || IsRow(line) || IsOfList(line)) return false;
   int64_t gap = 0, width = 0, letters = 0;
   for (size_t i = 0; i < line.size(); ++i) {
     if (i > 0) gap = std::max<int64_t>(gap, line[i].left - line[i - 1].right);
     width += line[i].right - line[i].left;
     letters += std::ssize(line[i].text);
   }
-  return 5 * gap * letters > 7 * width && !IsRow(line) && !IsOfList(line);
+  return 5 * gap * letters > 7 * width;
 }
 
 // Makes room in each column for its cell of one more line. False where there's none.
