@@ -231,6 +231,16 @@ void PlaceColumns(std::span<const LineCells> lines, std::vector<Column>& columns
   }
 }
 
+// Where text that begins there on the page does, in characters.
+size_t PlaceOf(int32_t left, const std::vector<Column>& columns) {
+  const auto next = std::ranges::find_if(columns, [=](const Column& c) { return c.left >= left; });
+  if (next == columns.begin()) return 0;
+  const Column& before = next[-1];
+  if (next == columns.end()) return before.start;
+  const int64_t places = static_cast<int64_t>(next->start - before.start) * (left - before.left);
+  return before.start + static_cast<size_t>(places / (next->left - before.left));
+}
+
 std::u16string PlainLine(const LineCells& line) {
   std::u16string text;
   for (const LineCell& cell : line) {
@@ -239,9 +249,9 @@ std::u16string PlainLine(const LineCells& line) {
   return text;
 }
 
-// A line that doesn't keep to the columns stays as it is. The last cell may reach beyond its own,
-// as what goes on below an entry does, and the label of a total ends where a column of numbers
-// does.
+// Text of one piece that doesn't keep to the columns stays as it is. Headings that reach over
+// several of them stand where they do on the page. The last cell may reach beyond its own, as what
+// goes on below an entry does, and the label of a total ends where a column of numbers does.
 std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
   std::u16string text;
   for (const LineCell& cell : line) {
@@ -257,8 +267,14 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
     if (column == columns.end()) column = std::ranges::find_if(columns, ends_there);
     if (column == columns.end()) column = std::ranges::find_if(columns, begins_there);
     if (column == columns.end()) {
-      if (text.empty()) return PlainLine(line);
-      text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ') += cell.text;
+      if (line.size() == 1) return PlainLine(line);
+      if (text.empty() || cell.spaces >= kFewestSpaces) {
+        const size_t least = text.empty() ? 0 : text.size() + 1;
+        text.resize(std::max(PlaceOf(cell.left, columns), least), u' ');
+      } else {
+        text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ');
+      }
+      text += cell.text;
       continue;
     }
     const size_t end = column->start + column->width;

@@ -173,6 +173,32 @@ TEST(TableText, NarrowTablesHaveColumns) {
             u"1. Peel\n2. Slice\n3. Bake\n");
 }
 
+TEST(TableText, HeadingsStandAboveTheirColumns) {
+  const std::vector<LineCells> census = {
+      {{u"Counted", 135, 205, 0}, {u"Expected", 315, 395, 11}},
+      {{u"Leeds", 0, 50, 0},
+       {u"1990", 100, 140, 5},
+       {u"2000", 200, 240, 4},
+       {u"2030", 300, 340, 6},
+       {u"2040", 400, 440, 6}},
+      {{u"Hull", 0, 40, 0},
+       {u"7", 130, 140, 9},
+       {u"8", 230, 240, 8},
+       {u"9", 330, 340, 9},
+       {u"9", 430, 440, 9}},
+      {{u"York", 0, 40, 0},
+       {u"40", 120, 140, 8},
+       {u"41", 220, 240, 8},
+       {u"42", 320, 340, 8},
+       {u"44", 420, 440, 8}},
+  };
+  EXPECT_EQ(TextOfLines(census),
+            u"             Counted           Expected\n"
+            u"Leeds     1990      2000      2030      2040\n"
+            u"Hull         7         8         9         9\n"
+            u"York        40        41        42        44\n");
+}
+
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.
 TEST(TableText, OtherLinesKeepTheirSpaces) {
   const std::vector<LineCells> receipt = {
