@@ -307,10 +307,13 @@ bool ColumnJudge::AreApart(const Sides& sides) {
          RowBondOf(sides.table, sides.other_side) == RowBond::kNone;
 }
 bool ColumnJudge::HaveCommonLines(const Sides& sides) {
-  // Years before entries may be in far larger type.
-  return (sides.a.holds_figures && sides.a.size() > 1 && HaveOwnLines(sides.a, sides.b)) ||
-         ShareRows(sides.a, sides.b) || ShareRows(sides.table, sides.b) ||
-         ShareRows(sides.table, sides.other_side);
+  const auto& [table, other_side, a, b, columns, middle] = sides;
+  // Years before entries may be in far larger type, and days beside the middle of several lines.
+  const ptrdiff_t numbers = std::ranges::count_if(a.lines, &TextCell::holds_number);
+  const bool have_numbers =
+      a.size() > 1 && (a.holds_figures || AreMost(numbers, a.size())) && HaveOwnLines(a, b);
+  if (AreApart(sides)) return have_numbers && a.box.left == table.box.left;
+  return have_numbers || ShareRows(a, b) || ShareRows(table, b) || ShareRows(table, other_side);
 }
 
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between
@@ -320,7 +323,7 @@ bool ColumnJudge::HaveRows(const Sides& sides, const GutterPlace& place) const {
   // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
   // page, as an index or a panel does, is of a small book or sheet: a slip begins and ends with
   // lines of its own.
-  if (is_slip_ && !place.is_through && !(table.runs_on && other_side.runs_on)) return true;
+  if (is_slip_ && !place.is_through && !(table.is_running && other_side.is_running)) return true;
   if (AreInTurn(table, other_side, letter_size_) ||
       (table.size() == 1 && BeginsEntry(table.lines[0], b)) || AreInRuledRows(table, other_side) ||
       AreHeadingsOf(table, other_side) || RowBondOf(a, b) >= RowBond::kSure) {
@@ -423,7 +426,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        columns,
                        middle};
   if (HaveRows(sides, place)) return Table("rows that keep step");
-  if (AreApart(sides) || !HaveCommonLines(sides)) return Columns("lines that don't agree");
+  if (!HaveCommonLines(sides)) return Columns("lines that don't agree");
   return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");
 }
 

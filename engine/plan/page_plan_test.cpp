@@ -545,6 +545,21 @@ TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
   PagePlanFree();
 }
 
+// Days and sums stand beside the middle of two lines.
+TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
+  const std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{"01 May\n\n\n07 May\n\n\n10 May\n\n13 May"}}, .top = 6, .line_spacing = 0.6},
+      {.runs = {{"Mobile phone\nReference 88\nWater and heat\nInvoice of May\nBookshop\nInterest"}},
+       .left = 100,
+       .line_spacing = 1.2}};
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
+}
+
 TEST(PagePlan, LinesGoOnBehindBlanks) {
   const std::string prose =
       "The river had been low all summer, and by the end of August the ferry lay on the "
