@@ -1,5 +1,5 @@
 // Boxes and tables with sides of dots or dashes. The engine takes their uprights for letters, an I
-// or a 1 in each line of text.
+// or a 1 in each line of text, and the rows for text of their own.
 #ifndef DORVANE_PAGESCAN_DASHED_FRAMES_H_
 #define DORVANE_PAGESCAN_DASHED_FRAMES_H_
 

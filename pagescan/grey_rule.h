@@ -1,4 +1,4 @@
-// A rule of a table that is paler than print, on paper that may be grey.
+// A rule of a table, on paper that may be grey.
 #ifndef DORVANE_PAGESCAN_GREY_RULE_H_
 #define DORVANE_PAGESCAN_GREY_RULE_H_
 
@@ -35,7 +35,7 @@ class GreyRule {
 
   // Black ones stay whole in black and white, where they tell frames and columns.
   bool IsPale() const { return depth_ <= 0.45f * course_.front().ground; }
-  bool IsBlack() const { return depth_ > 0.8f * course_.front().ground; }
+  bool IsBlack() const { return depth_ > 0.95f * course_.front().ground; }
 
   // The strokes of tall letters are as long as a short rule, but thicker.
   bool IsOfLetter() const;

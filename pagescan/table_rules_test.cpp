@@ -74,7 +74,7 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
     int32_t grey;
     bool goes;
   } kCases[] = {
-      {"pale", 190, true}, {"grey", 140, true}, {"dark grey", 60, true}, {"black", 10, false}};
+      {"pale", 190, true}, {"grey", 140, true}, {"dark grey", 60, true}, {"black", 0, false}};
   const Page words =
       PageOf("Postage 12.50\nDelivery 8.25\nPaper by the gross 11.10\nTyping 4.75\n");
   for (const auto& [name, grey, goes] : kCases) {
@@ -94,7 +94,7 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
 // Thin ones that lie between two rows of pixels are paler than the others, but all of a table stay
 // or go: those that are left would part its rows. The lines of double ones cross in small rings.
 TEST(TableRules, GoOrStayTogether) {
-  constexpr l_uint32 kBlack = 20, kPaler = 70;
+  constexpr l_uint32 kBlack = 5, kPaler = 70;
   constexpr int32_t kRows = 7, kStep = 60;
   const struct {
     const char* name;

@@ -14,7 +14,7 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/accent_pieces.h"
 #include "engine/words/cut/kerned_apostrophes.h"
-#include "engine/words/cut/letter_opening.h"
+#include "engine/words/cut/strange_signs.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -384,7 +384,7 @@ int RecognizeBuiltLetter(const WordChunk& word, Letter& letter, const LetterLimi
   PreferFormOfItsPieces(word, letter);
   ReadDottedStem(word, letter);
   ReadLeaningColon(word, letter);
-  TellByOpening(letter);
+  SettleStrangeSigns(letter);
   ReadCurvedL(letter);
   return LetterTopConfidence(&letter);
 }

@@ -16,9 +16,9 @@
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/letter_building.h"
-#include "engine/words/cut/letter_opening.h"
 #include "engine/words/cut/piece_judge.h"
 #include "engine/words/cut/specks.h"
+#include "engine/words/cut/strange_signs.h"
 #include "engine/words/measure/band_check.h"
 
 namespace dorvane {
@@ -385,22 +385,6 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
   return place < list.size() ? list[place] : nullptr;
 }
 
-namespace {
-
-bool IsOfRAndNApart(const ResegContext& context, const ResegChunk& chunk) {
-  for (int middle = chunk.first_cut + 1; middle < chunk.last_cut; ++middle) {
-    if (context.Cut(middle).ink_rows > 0) continue;
-    const ResegChunk* const left = FindChunk(context, chunk.first_cut, middle);
-    const ResegChunk* const right = FindChunk(context, middle, chunk.last_cut);
-    const bool are_letters =
-        left != nullptr && left->letter != nullptr && right != nullptr && right->letter != nullptr;
-    if (are_letters && AreRAndNApart(context.word, *left->letter, *right->letter)) return true;
-  }
-  return false;
-}
-
-}  // namespace
-
 ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   chunk.is_read = true;
   if (!DrawLetter(context, chunk)) return {};
@@ -417,7 +401,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   WordChunk& word = context.word;
   if (LetterTopConfidence(&letter) < kGoodEnough) {
     RecognizeLetter(word, letter, mode, true, LetterOrigin::kPiece);
-    TellByOpening(letter);
+    SettleStrangeSigns(letter);
     ReadCurvedL(letter);
     letter.flags &= ~kPositionChecked;
   }
@@ -442,12 +426,6 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
   JudgePiece(context, chunk);
   TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
   DropLettersOfOnes(letter, context.XHeight());
-  if ((letter.Text() == "m" || letter.Text() == "rn") && IsOfRAndNApart(context, chunk)) {
-    for (const std::string_view text : {"m", "rn"}) {
-      Guess* guess = LetterFindGuess(letter, text);
-      if (guess != nullptr) LetterRemoveGuess(letter, guess);
-    }
-  }
   DropPairsInOnePlace(word, letter);
   chunk.is_read_thoroughly |= mode != kLaterRun;
   if (ReadingListener* listener = CurrentReadingListener()) listener->OnPieceRead(word, letter);

@@ -45,22 +45,6 @@ bool HasGap(const ResegContext& context, const ResegChunk& chunk) {
   return false;
 }
 
-// Whether both halves are a fair i. Those of a true ü are none: its bowl belongs to one of them.
-bool IsPairOfI(const ResegContext& context, const ResegChunk& chunk) {
-  constexpr int kFair = 600;
-  const auto is_fair_i = [](const ResegChunk* half) {
-    return half != nullptr && LetterTopConfidence(half->letter) >= kFair &&
-           half->letter->Text() == "i";
-  };
-  for (int cut = chunk.first_cut + 1; cut < chunk.last_cut; ++cut) {
-    if (is_fair_i(FindChunk(context, chunk.first_cut, cut)) &&
-        is_fair_i(FindChunk(context, cut, chunk.last_cut))) {
-      return true;
-    }
-  }
-  return false;
-}
-
 // No figure has a dash that stands clear of it: that's the minus before it, or a hyphen. With one,
 // a 4 also looks like an A.
 bool HoldsMinus(const ResegContext& context, const ResegChunk& chunk) {
@@ -127,19 +111,6 @@ bool IsLigature(std::string_view text) {
 // A letter with the dot of an i above it is rather an i and another.
 constexpr double kStrangeDot = 0.5;
 
-// An m that touches its neighbours reads worse than the r and the n that it may be cut into. But
-// only the whole was compared with both, and it looks more like an m. Halves of italics tell more.
-bool IsCutM(const ResegContext& context, int first_cut, const ResegChunk& second) {
-  const auto reads = [](const ResegChunk* chunk, std::string_view text) {
-    return chunk != nullptr && LetterTopConfidence(chunk->letter) > 0 &&
-           chunk->letter->Text() == text;
-  };
-  const ResegChunk* whole = FindChunk(context, first_cut, second.last_cut);
-  return !context.is_italic && context.Cut(second.first_cut).ink_rows > 0 && reads(&second, "n") &&
-         reads(FindChunk(context, first_cut, second.first_cut), "r") && reads(whole, "m") &&
-         LetterFindGuess(*whole->letter, "rn") != nullptr;
-}
-
 }  // namespace
 
 ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKind kind) {
@@ -162,7 +133,6 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKin
     const bool is_in_parts = code == '%' && has_gap;  // as percent signs are
     const bool is_trusted = kind == WordKind::kKnown && IsLigature(guess.Text());
     if (LooksLikePair(guess) && !is_in_parts && !is_trusted) factor *= has_gap ? 0.5 : kPair;
-    if (IsForeignWithDots(guess) && IsPairOfI(context, chunk)) factor *= kStrangeDot;
     if (chunk.Steps() > 1) factor *= ChunkFactor(context, chunk, context.broken_class);
     if (first.ink_rows > 0) factor *= kCutThroughInk;
     if (last.ink_rows > 0) factor *= kCutThroughInk;
@@ -171,8 +141,6 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKin
         IsBetweenText(context, first, last)) {
       factor = 0;
     }
-    // A 9 and a 6 that touch look like a percent sign, which has nothing behind it.
-    if (code == '%' && IsBetweenText(context, first, last)) factor *= 0.5;
     if (is_cut_out && IsLikelyPiece(context, chunk)) factor *= 0.3;
     if (HoldsMinus(context, chunk) || (is_number && HoldsPoint(context, chunk))) factor = 0;
     value = static_cast<int>(value * factor);
@@ -203,11 +171,6 @@ void PathTable::Build(const ResegContext& context, int paths) {
         entry.previous_cut = chunk->first_cut;
         entry.previous_entry = i;
         Insert(cut, entry);
-        if (chunk->first_cut == 0 || !IsCutM(context, start.previous_cut, *chunk)) continue;
-        entry.previous_cut = start.previous_cut;
-        entry.previous_entry = start.previous_entry;
-        --entry.letters;
-        Insert(cut, entry);  // in front of the halves, which stay for words that are known
       }
     }
   }

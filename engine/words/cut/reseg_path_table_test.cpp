@@ -48,20 +48,6 @@ TEST(ResegPathTable, OnlyWithADotIsAHalfAnI) {
   EXPECT_EQ(LettersInRow({"r 789", "i 483", "n 450"}, 0, 3), 2);
 }
 
-// The halves of an m read well, too. Only where "rn" was thought of does the m speak against them.
-TEST(ResegPathTable, AnMIsNotItsHalves) {
-  EXPECT_EQ(LettersInRow({"r 716", "n 734", "m 367 rn 343"}, kMeanLine, 3), 1);
-  EXPECT_EQ(LettersInRow({"r 716", "n 734", "m 110"}, kMeanLine, 3), 2);
-}
-
-// Where only foreign names have an ü, its halves may be letters whose feet touch.
-TEST(ResegPathTable, AForeignLetterWithDotsMayBeTwo) {
-  testkit::WordReader reader;
-  reader.SelectEnglish();
-  EXPECT_EQ(LettersInRow({"i 687", "i 687", "\xFC 673"}, 0, 1), 2);
-  EXPECT_EQ(LettersInRow({"i 687", "l 687", "\xFC 673"}, 0, 1), 1);
-}
-
 // A 9 and a 6 that touch look like one, too.
 TEST(ResegPathTable, APercentSignIsInParts) {
   EXPECT_EQ(LettersInRow({"° 709", "4 244", "% 516"}, kMeanLine, 0), 1);

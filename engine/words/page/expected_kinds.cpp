@@ -2,12 +2,10 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <numeric>
 #include <optional>
 #include <string_view>
 
 #include "engine/classify/character_set.h"
-#include "engine/classify/lexicon_registry.h"
 #include "engine/classify/number_characters.h"
 #include "engine/classify/text_characters.h"
 #include "engine/words/page/look_alike_forms.h"
@@ -125,45 +123,6 @@ void AddColumn(const EngineVector<PageWord>& words, size_t word, int step, Peers
 
 // --- Days and litres ---
 
-// English ones, but for those that are other words, too: "I may", "I march".
-bool IsMonth(std::string_view text) {
-  constexpr std::string_view kMonths[] = {
-      "jan",  "feb",  "apr",    "jun",       "jul",     "aug",      "sep",
-      "sept", "oct",  "nov",    "dec",       "january", "february", "april",
-      "june", "july", "august", "september", "october", "november", "december"};
-  if (!LanguageIsEnglish() || text.empty() || !IsCapital(text[0])) return false;
-  while (!IsLetterOrFigure(text.back())) text.remove_suffix(1);
-  const auto is_name = [text](std::string_view name) {
-    return std::ranges::equal(text, name, [](char character, char small) {
-      return character == small || character - 'A' + 'a' == small;
-    });
-  };
-  return std::ranges::any_of(kMonths, is_name);
-}
-
-// "ll" and "3O", but neither "so" nor the "ol" of a worn "of".
-bool MayBeTwoFigures(std::string_view text) {
-  if (text.size() != 2) return false;
-  const std::optional<LookAlike> first = LookAlikeOf(text[0]), second = LookAlikeOf(text[1]);
-  return (IsFigure(text[0]) || (first && first->family == kStrokes)) &&
-         (IsFigure(text[1]) || (second && second->family != kTwins));
-}
-
-// Before a month, or a name and a year. But an Italian I is an article: "I Mondiali 2006".
-bool IsDay(const EngineVector<PageWord>& words, size_t word) {
-  constexpr size_t kShortestMonth = 3, kYear = 4;
-  const std::string_view text = words[word].text;
-  if (MayBeTwoFigures(text)) return IsMonth(TextBehind(words, word));
-  if (text.size() != 1 || (!LanguageIsEnglish() && LexiconsAcceptString(text))) return false;
-  const std::optional<LookAlike> look = LookAlikeOf(text[0]);
-  if (!look || look->family == kRounds) return false;
-  if (IsMonth(TextBehind(words, word))) return true;
-  if (word + 2 >= words.size() || TextBefore(words, word + 2).empty()) return false;
-  const std::string_view month = words[word + 1].text, year = words[word + 2].text;
-  return month.size() >= kShortestMonth && IsCapital(month[0]) && HasLetters(month) &&
-         year.size() >= kYear && std::ranges::all_of(year.substr(0, kYear), IsFigure);
-}
-
 // "ler mai" and "du ler au 30 mai": the French 1er of a month, while the "Ier" of a century is an
 // I.
 bool IsFirstOfMonth(std::string_view before, std::string_view text, std::string_view next) {
@@ -202,35 +161,6 @@ bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
       (!number.empty() && std::ranges::all_of(number, IsFigure) && IsOfSomething(words, word));
   return look && look->family == kStrokes && is_counted &&
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
-}
-
-// --- First ones ---
-
-// Where a page tells of "L2", it's "L1" that stands beside it. But "Al Burnett" has no A1.
-std::string KindsOfFirst(const EngineVector<PageWord>& words, std::string_view text,
-                         std::string_view next) {
-  constexpr size_t kMostCapitals = 3;
-  const auto without_marks = [](std::string_view marked) {
-    while (!marked.empty() && !IsLetterOrFigure(marked.back())) marked.remove_suffix(1);
-    while (!marked.empty() && !IsLetterOrFigure(marked.front())) marked.remove_prefix(1);
-    return marked;
-  };
-  if (next.size() > 1 && IsCapital(next[0]) && IsOfClass(next[1], kSmallLetter)) return {};
-  const std::string_view name = without_marks(text);
-  if (name.size() < 2 || name.size() > kMostCapitals + 1) return {};
-  const std::string_view capitals = name.substr(0, name.size() - 1);
-  const std::optional<LookAlike> last = LookAlikeOf(name.back());
-  if (!last || last->family != kStrokes || !std::ranges::all_of(capitals, IsCapital)) return {};
-  const std::string second = std::string(capitals) + '2';
-  if (std::ranges::none_of(
-          words, [&](const PageWord& word) { return without_marks(word.text) == second; })) {
-    return {};
-  }
-  std::string kinds(text.size(), ' ');
-  const auto begin = static_cast<size_t>(name.begin() - text.begin());
-  std::fill_n(kinds.begin() + begin, capitals.size(), 'A');
-  kinds[begin + capitals.size()] = '0';
-  return kinds;
 }
 
 // --- Shillings and pence ---
@@ -374,49 +304,13 @@ size_t FiguresOfWeight(std::string_view text) {
 
 }  // namespace
 
-ExpectedKinds::ExpectedKinds(const EngineVector<PageWord>& words)
-    : words_(words), by_word_before_(words.size()), places_(words.size()) {
-  std::iota(by_word_before_.begin(), by_word_before_.end(), size_t{0});
-  std::ranges::stable_sort(by_word_before_, {},
-                           [&](size_t word) { return TextBefore(words, word); });
-  for (size_t place = 0; place < words.size(); ++place) places_[by_word_before_[place]] = place;
-}
-
-// What stands behind the same word elsewhere, if it's mostly numbers.
-Peers ExpectedKinds::PeersByWordBefore(size_t word) const {
-  constexpr size_t kMost = 50;  // on either side
-  Peers peers;
-  const std::string_view before = TextBefore(words_, word);
-  if (!HasLetters(before)) return peers;
-  size_t others = 0;
-  const auto add = [&](size_t place) {
-    const size_t other = by_word_before_[place];
-    if (TextBefore(words_, other) != before) return false;
-    if (const std::string_view text = words_[other].text; MayBePeer(text)) {
-      peers.push_back(text);
-    } else {
-      ++others;
-    }
-    return true;
-  };
-  const size_t first = places_[word] - std::min(places_[word], kMost);
-  const size_t end = std::min(places_[word] + kMost + 1, words_.size());
-  size_t place = places_[word];
-  while (place > first && add(place - 1)) --place;
-  place = places_[word] + 1;
-  while (place < end && add(place)) ++place;
-  if (peers.size() < 3 * others) peers.clear();
-  return peers;
-}
-
-std::string ExpectedKinds::Of(size_t word) const {
-  const std::string_view text = words_[word].text;
-  if (IsDay(words_, word)) return std::string(text.size(), '0');
-  if (IsLitre(words_, word)) return "l";
-  const std::string_view before = TextBefore(words_, word), next = TextBehind(words_, word);
+std::string ExpectedKindsOf(const EngineVector<PageWord>& words, size_t word) {
+  const std::string_view text = words[word].text;
+  if (IsLitre(words, word)) return "l";
+  const std::string_view before = TextBefore(words, word), next = TextBehind(words, word);
   if (IsFirstOfMonth(before, text, next)) return "0  ";
   if (EndsPostcode(before, text, next)) return "0AA" + std::string(text.size() - 3, ' ');
-  const std::string_view behind = next.empty() ? next : TextBehind(words_, word + 1);
+  const std::string_view behind = next.empty() ? next : TextBehind(words, word + 1);
   if (const std::string_view kinds = KindsOfPostcode(text, next, behind); !kinds.empty()) {
     return std::string(kinds);
   }
@@ -426,15 +320,10 @@ std::string ExpectedKinds::Of(size_t word) const {
   if (const size_t figures = FiguresOfWeight(text); figures > 0) {
     return std::string(figures, '0') + std::string(text.size() - figures, ' ');
   }
-  if (std::string kinds = KindsOfFirst(words_, text, next); !kinds.empty()) return kinds;
-  if (text.size() == 1 || !HasLetters(text)) {
-    const std::string kinds = KindsOf(text, PeersByWordBefore(word));
-    if (kinds.find('0') != kinds.npos) return kinds;
-  }
   Peers column;
-  if ((text.size() == 1 || MayBePeer(text)) && !IsWithinSentence(words_, word)) {
-    AddColumn(words_, word, -1, column);
-    AddColumn(words_, word, 1, column);
+  if ((text.size() == 1 || MayBePeer(text)) && !IsWithinSentence(words, word)) {
+    AddColumn(words, word, -1, column);
+    AddColumn(words, word, 1, column);
   }
   return KindsOf(text, column);
 }

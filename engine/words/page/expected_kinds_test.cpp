@@ -50,12 +50,11 @@ TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
       {"3 hooks\n12 lamps\nS", "0"},
       {"3.50 hooks\n9.50 lamps\nS", " "},
       {"3 hooks\nLamps\nI", " "},
-      {"a pond, Hall 5\nthe lamp, Hall 6\nsome birds, Hall I", "0"},
       {"he and 5 men\nshe and 6 men\nyou and she\nthen and I", " "},
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(words.size() - 1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, words.size() - 1), kinds) << text;
   }
 }
 
@@ -63,35 +62,7 @@ TEST(ExpectedKinds, WordsOfASentenceAreInNoColumn) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   const EngineVector<PageWord> words = WordsOf("at 3 men\nof 1911 men\nso I go");
-  EXPECT_EQ(ExpectedKinds(words).Of(7), " ");
-}
-
-TEST(ExpectedKinds, WhereThereIsASecondThereIsAFirst) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    const char *text, *kinds;
-  } kCases[] = {{"Ll, then L2.", "A0 "}, {"(TRI) and TR2", " AA0 "}, {"Ll and T2", "  "},
-                {"al and a2", "  "},     {"Al Burns, A2", "  "},     {"LS and L2", "  "}};
-  for (const auto& [text, kinds] : kCases) {
-    const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
-  }
-}
-
-TEST(ExpectedKinds, ADayStandsBeforeMonthAndYear) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    const char *text, *kinds;
-  } kCases[] = {{"on I May 2021", "0"}, {"on S Nov", "0"},        {"so I May", " "},
-                {"in O June", " "},     {"on O May 2021", " "},   {"and I met 2021 men", " "},
-                {"on ll May", "  "},    {"on ll November", "00"}, {"on 3l August,", "00"},
-                {"on lO June", "00"},   {"on So June", "  "},     {"on ol April", "  "}};
-  for (const auto& [text, kinds] : kCases) {
-    const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
-  }
+  EXPECT_EQ(ExpectedKindsOf(words, 7), " ");
 }
 
 TEST(ExpectedKinds, FrenchMonthsBeginOnThe1er) {
@@ -103,7 +74,7 @@ TEST(ExpectedKinds, FrenchMonthsBeginOnThe1er) {
                 {"au Ier Empire", "   "}, {"le fer mai", "   "},       {"al-\nler au", "   "}};
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, 1), kinds) << text;
   }
 }
 
@@ -120,7 +91,7 @@ TEST(ExpectedKinds, PostcodesBeginWithCapitalsAndTheirDistrict) {
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(0), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, 0), kinds) << text;
   }
 }
 
@@ -135,7 +106,7 @@ TEST(ExpectedKinds, PostcodesEndInAFigureAndTwoCapitals) {
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, 1), kinds) << text;
   }
 }
 
@@ -147,7 +118,7 @@ TEST(ExpectedKinds, FiguresStandBeforeKilograms) {
   } kCases[] = {{"RICE IKG", "0  "}, {"rice lOkg,", "00   "}, {"No SKI", "   "}, {"the KG", "  "}};
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, 1), kinds) << text;
   }
 }
 
@@ -165,7 +136,7 @@ TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   for (const auto& [text, kinds, gap] : kCases) {
     EngineVector<PageWord> words = WordsOf(text);
     words[1].box.left = words[0].box.right + gap;
-    EXPECT_EQ(ExpectedKinds(words).Of(1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, 1), kinds) << text;
   }
 }
 
@@ -191,10 +162,10 @@ TEST(ExpectedKinds, ShillingsStandBesidePoundsAndPence) {
   };
   for (const auto& [text, kinds] : kCases) {
     const EngineVector<PageWord> words = WordsOf(text);
-    EXPECT_EQ(ExpectedKinds(words).Of(words.size() - 1), kinds) << text;
+    EXPECT_EQ(ExpectedKindsOf(words, words.size() - 1), kinds) << text;
   }
   const EngineVector<PageWord> words = WordsOf("ios. 6d.");
-  EXPECT_EQ(ExpectedKinds(words).Of(0), "00  ");
+  EXPECT_EQ(ExpectedKindsOf(words, 0), "00  ");
 }
 
 }  // namespace

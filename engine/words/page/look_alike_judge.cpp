@@ -46,7 +46,7 @@ float PriceOfFlag(const StrokeProfile& profile) {
   return std::clamp(kPrice * (profile[0] - profile[1] - kMostOfSerifs), 0.0f, kMost);
 }
 
-// As ExpectedKinds tells them.
+// As ExpectedKindsOf tells them.
 bool IsOfKind(char character, char kind) {
   if (kind == 'l') return character == kind;
   return kind == '0' ? IsFigure(character) : kind == 'A' && IsCapital(character);
@@ -212,6 +212,9 @@ constexpr struct {
     {"H2", 'O', ",", -4},    //
     {" ", 'O', "(", -2},     // "O(1)"
     {" ", 'l', "n(", -3},    // "ln(10)"
+    {" ", 'l', "'1", -4},    // "l'11"
+    {" ", 'l', "'ll/", -4},  // "l'11/06", as long as its figures read as letters
+    {"'", '1', "l/", -4},    // and the first of these
     {" ", 'l', "'", -1},     // "l'Orca"
     {"0", 'l', " ", -2.5f},  // "100l"
     {"0", 'l', ",", -2.5f},  // and before marks
@@ -341,7 +344,7 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
       is_in_code || (place > run.begin && MayBeShortCode(word.TextOf(run)));
   const FormPrices of_shape =
       is_shape_telling ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
-  constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 5;
+  constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 7;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
   const bool is_old_one = IsOldStyleOne(word, run, place, before, page.heights);
@@ -407,9 +410,11 @@ std::string Judged(const PageWord& word, size_t begin, const Page& page,
       for (Reading& reading : readings) {
         const std::string_view read = reading.text;
         const std::string_view meant = read.substr(kNeighbours + run->begin);
-        const float of_run = PriceOfRun(meant);
+        // "IDA" may be the end of a postcode, whatever the lexicons know.
+        const bool is_number = expected_kinds[run->begin] == '0';
+        const float of_run = is_number ? 0 : PriceOfRun(meant);
         // "0pt" is as good as "Opt", and "A1" as "Al", though no lexicon knows them.
-        const bool is_lost = of_run >= 0 && !MayBeShortCode(word.TextOf(*run)) &&
+        const bool is_lost = !is_number && of_run >= 0 && !MayBeShortCode(word.TextOf(*run)) &&
                              LosesWord(word.TextOf(*run), meant);
         reading.price += of_run + (is_lost ? kLostWord : 0);
         if (is_begin) reading.price += PriceOfSmallWord(meant, is_by_name);
@@ -458,13 +463,12 @@ void JudgeLookAlikes(PageWords& words) {
   Page page{ProvenForms(words.words), heights, HasMarkedZeros(words.words), blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
-  const ExpectedKinds expected_kinds(words.words);
   size_t begin = blanks.size();
   for (size_t i = 0; i < words.words.size(); ++i) {
     PageWord& word = words.words[i];
     if (HasLookAlike(word)) {
       SelectZoneLanguage(word.zone, word.box);
-      std::string judged = Judged(word, begin, page, expected_kinds.Of(i));
+      std::string judged = Judged(word, begin, page, ExpectedKindsOf(words.words, i));
       for (size_t place = word.text.size(); place-- > 0;) {
         if (judged[place] == word.text[place]) continue;
         if (IsFigure(judged[place])) {
