@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
-#include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
@@ -148,10 +147,6 @@ bool HasPieceAtFoot(const WordChunk& word, const Letter& letter) {
   return false;
 }
 
-bool ReadsAny(const Letter& letter, std::string_view marks) {
-  return letter.Text().size() == 1 && marks.find(letter.Text()) != marks.npos;
-}
-
 // The foot of a 1 is as thick to the right of its stem as to the left. With a point behind it, it's
 // thicker.
 bool IsThickerAtRight(const Letter& letter) {
@@ -209,61 +204,7 @@ int WorthOf(const WordChunk& word, const Letter& letter, const Letter* before, b
   return is_strange ? std::min(confidence, kStrange) : confidence;
 }
 
-// A mark that was cut off the letter, but doesn't reach below it. Some letters do so themselves.
-bool IsFootOf(const Letter& letter, const Letter& mark, const LineReferences& line) {
-  const int foot =
-      line.baseline > 0 ? std::min(letter.box.bottom, line.baseline) : letter.box.bottom;
-  return FirstReadingIs(&letter, kSmallLetter) && mark.box.bottom - foot <= line.x_height / 8;
-}
-
-// A cut that parts it from the arm of an r or a y crosses ink, too, but none of its own.
-bool HasOwnBlob(const WordChunk& word, const Letter& mark) {
-  const Rect& box = mark.box;
-  const Blob* blob = word.blobs;
-  while (blob != nullptr && (blob->box.left < box.left || blob->box.right > box.right ||
-                             blob->box.top < box.top || blob->box.bottom > box.bottom)) {
-    blob = blob->next;
-  }
-  return blob != nullptr && 2 * blob->box.Width() > box.Width() &&
-         2 * blob->box.Height() > box.Height();
-}
-
-// "£,569": the foot of a £ may curl as high as a comma, and none follows a £.
-bool IsFootOfPound(const Letter& letter, const Letter& mark) {
-  return letter.Text() == "\xA3" && FirstReadingIs(mark.next, kDigit);
-}
-
-// It may read as one, but is higher than wide, or leans.
-bool IsNoFullStop(const Letter& mark) {
-  return mark.Text() == "." && (mark.box.Height() > mark.box.Width() + 1 || LeansFar(mark));
-}
-
 }  // namespace
-
-void RejoinCurledFeet(WordChunk& word) {
-  constexpr std::string_view kCommas = ",\x82", kMarks = ".,\x82";
-  if (word.line == nullptr || !word.line->references.is_known) return;
-  const LineReferences& line = word.line->references;
-  for (Letter* letter = word.letters; letter != nullptr && letter->next != nullptr;) {
-    Letter* mark = letter->next;
-    Letter* next = mark->next;
-    const bool is_low = 4 * mark->box.Height() < line.x_height;  // for a comma or a full stop
-    const bool is_foot = is_low && (ReadsAny(*mark, kCommas) || IsNoFullStop(*mark)) &&
-                         IsFootOf(*letter, *mark, line);
-    const bool is_of_pound = ReadsAny(*mark, kCommas) && IsFootOfPound(*letter, *mark);
-    const bool is_right_foot =
-        mark->HasFlags(kCutLeft) && (is_foot || is_of_pound) && !HasOwnBlob(word, *mark);
-    const bool is_left_foot = !is_right_foot && next != nullptr && mark->HasFlags(kCutRight) &&
-                              ReadsAny(*mark, is_low ? kMarks : kCommas) &&
-                              FirstReadingIs(letter, kSmallLetter) && IsFootOf(*next, *mark, line);
-    if (is_right_foot || is_left_foot) {
-      BoxUnion((is_right_foot ? letter : next)->box, mark->box);
-      letter->next = next;
-      LetterFree(mark);
-    }
-    letter = letter->next;
-  }
-}
 
 void PartTouchingMarks(WordChunk& word, RunMode mode) {
   constexpr int kSure = 700;

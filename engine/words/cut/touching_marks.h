@@ -10,10 +10,6 @@ namespace dorvane {
 // Parts them where the letter reads better alone.
 void PartTouchingMarks(WordChunk& word, RunMode mode);
 
-// The feet of some letters curl up. One that was cut off as a mark, but doesn't reach below its
-// letter, goes back to it.
-void RejoinCurledFeet(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_CUT_TOUCHING_MARKS_H_

@@ -26,6 +26,13 @@ TEST(HalvedLetters, BothLookLikeOneThatThePageHasElsewhere) {
       {"Rotterdam is", "Rotterclam is", "Rotterdam is"},  // in no lexicon
       {"barn is", "barn is", "barn is"},
       {"hall had Eliane", "hall had Eliane", "hall had Eliane"},  // whose "li" is nearly an h
+      {"may they", "may the}'", "may they"},
+      {"had is", "hac' is", "had is"},
+      // The page has no such capital.
+      {"When is", "\\Vhen is", "When is"},
+      {"THE BAND is", "TIIE BANI) is", "THE BAND is"},
+      {"(AI) is", "(AI) is", "(AI) is"},
+      {"www.a is", "wvvw.a is", "www.a is"},
   };
   for (const auto& [printed, read, mended] : cases) {
     const testkit::TextPage page =
