@@ -372,6 +372,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   double weight = 3.63;
   weight -= 2.00 * (prose_in(a) + prose_in(b));
   weight -= 2.42 * a.runs_on + 1.06 * b.runs_on;
+  weight -= 3.50 * (a.is_running && b.is_running);
   weight += 0.38 * (!is_prose && longer > 1.6 * shorter);
   weight += 2.42 * HoldRemarks(a, b);
   weight += 2.41 * next_numbers;
