@@ -345,7 +345,10 @@ std::string TextOf(CLetterCont& letters) {
       if (indent > 0) {
         line.back().text.append(indent, u' ');
       } else if (IsWideGap(*letter, letter[-1])) {
-        line.push_back({.text = {}, .left = letter->x + letter->width, .spaces = spaces});
+        line.push_back({.text = {},
+                        .left = letter->x + letter->width,
+                        .spaces = spaces,
+                        .is_typed = listed_line->is_typed});
       } else {
         line.back().text.append(static_cast<size_t>(spaces), u' ');
       }

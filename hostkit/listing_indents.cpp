@@ -140,6 +140,7 @@ std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters) {
         if (is_numbered) {
           listed.behind_number = BehindNumber(*line, first->pitch);
         }
+        listed.is_typed = true;
         listed.goes_on = line + 1 != end && 5 * (line[1].baseline - line->baseline) < 6 * step;
       }
     }

@@ -19,9 +19,10 @@ struct ListingLine {
   // The next line stands right below, so that none is empty between them, even if another paragraph
   // begins there.
   bool goes_on = false;
+  bool is_typed = false;  // all its characters are as wide
 };
 
-// For each line of a text. Neither is set but where several lines are in type whose characters are
+// For each line of a text. Nothing is set but where several lines are in type whose characters are
 // all as wide.
 std::vector<ListingLine> LinesOfListings(std::span<const LETTER> letters);
 

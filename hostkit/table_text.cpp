@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <utility>
 
+#include "hostkit/host_text.h"
+
 namespace dorvane {
 namespace {
 
@@ -22,9 +24,10 @@ bool IsIn(const Column& column, const LineCell& cell) {
   return cell.left + play >= column.left && cell.right <= column.right + play;
 }
 
+constexpr int32_t kFewestSpaces = 3;
+
 // Justified prose has gaps, too, but of a single space each.
 bool IsRow(const LineCells& line) {
-  constexpr int32_t kFewestSpaces = 3;
   return std::ranges::any_of(line,
                              [](const LineCell& cell) { return cell.spaces >= kFewestSpaces; });
 }
@@ -128,6 +131,60 @@ std::vector<Column> Joined(std::vector<Column> covered) {
   return columns;
 }
 
+// Whether a line begins with the mark or number of a list, and has no other gap.
+bool IsOfList(const LineCells& line) {
+  constexpr size_t kLongest = 3;
+  const std::u16string& text = line[0].text;
+  const bool ends_in_mark = !IsLetter(text.back()) && (text.back() < u'0' || text.back() > u'9');
+  return line.size() == 2 && ends_in_mark && text.size() <= kLongest;
+}
+
+// Whether a line that is no row has a gap between cells. The space of a typewriter is hardly wider
+// than a letter.
+bool IsNarrowRow(const LineCells& line) {
+  if (line.size() < 2 || line[1].is_typed || IsRow(line) || IsOfList(line)) return false;
+  int64_t gap = 0, width = 0, letters = 0;
+  for (size_t i = 0; i < line.size(); ++i) {
+    if (i > 0) gap = std::max<int64_t>(gap, line[i].left - line[i - 1].right);
+    width += line[i].right - line[i].left;
+    letters += std::ssize(line[i].text);
+  }
+  return 5 * gap * letters > 7 * width;
+}
+
+// Makes room in each column for its cell of one more line. False where there's none.
+bool WidenColumns(const LineCells& line, std::vector<Column>& columns) {
+  if (line.size() != columns.size()) return false;
+  for (size_t i = 0; i < line.size(); ++i) {
+    columns[i].left = std::min(columns[i].left, line[i].left);
+    columns[i].right = std::max(columns[i].right, line[i].right);
+    if (i > 0 && columns[i].left <= columns[i - 1].right) return false;
+  }
+  return true;
+}
+
+// The cells of a narrow table are as near as words of justified prose, but all its lines have them,
+// below one another. Their gaps are widened, so that these are rows.
+void WidenNarrowTables(std::vector<LineCells>& lines) {
+  constexpr ptrdiff_t kFewestRows = 3;
+  for (auto first = lines.begin(); first != lines.end();) {
+    std::vector<Column> columns;
+    for (const LineCell& cell : *first) columns.push_back({cell.left, cell.right});
+    const auto end = std::find_if(first + 1, lines.end(), [&columns](const LineCells& line) {
+      return !line.empty() && !WidenColumns(line, columns);
+    });
+    const std::span<LineCells> table(first, end);
+    if (std::ranges::count_if(table, IsNarrowRow) >= kFewestRows) {
+      for (LineCells& line : table) {
+        for (size_t i = 1; i < line.size(); ++i) {
+          line[i].spaces = std::max(line[i].spaces, kFewestSpaces);
+        }
+      }
+    }
+    first = end;
+  }
+}
+
 // What the rows cover.
 std::vector<Column> FindColumns(std::span<const LineCells> lines) {
   std::vector<Column> covered;
@@ -174,6 +231,16 @@ void PlaceColumns(std::span<const LineCells> lines, std::vector<Column>& columns
   }
 }
 
+// Where text that begins there on the page does, in characters.
+size_t PlaceOf(int32_t left, const std::vector<Column>& columns) {
+  const auto next = std::ranges::find_if(columns, [=](const Column& c) { return c.left >= left; });
+  if (next == columns.begin()) return 0;
+  const Column& before = next[-1];
+  if (next == columns.end()) return before.start;
+  const int64_t places = static_cast<int64_t>(next->start - before.start) * (left - before.left);
+  return before.start + static_cast<size_t>(places / (next->left - before.left));
+}
+
 std::u16string PlainLine(const LineCells& line) {
   std::u16string text;
   for (const LineCell& cell : line) {
@@ -182,9 +249,9 @@ std::u16string PlainLine(const LineCells& line) {
   return text;
 }
 
-// A line that doesn't keep to the columns stays as it is. The last cell may reach beyond its own,
-// as what goes on below an entry does, and the label of a total ends where a column of numbers
-// does.
+// Text of one piece that doesn't keep to the columns stays as it is. Headings that reach over
+// several of them stand where they do on the page. The last cell may reach beyond its own, as what
+// goes on below an entry does, and the label of a total ends where a column of numbers does.
 std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
   std::u16string text;
   for (const LineCell& cell : line) {
@@ -200,8 +267,14 @@ std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& c
     if (column == columns.end()) column = std::ranges::find_if(columns, ends_there);
     if (column == columns.end()) column = std::ranges::find_if(columns, begins_there);
     if (column == columns.end()) {
-      if (text.empty()) return PlainLine(line);
-      text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ') += cell.text;
+      if (line.size() == 1) return PlainLine(line);
+      if (text.empty() || cell.spaces >= kFewestSpaces) {
+        const size_t least = text.empty() ? 0 : text.size() + 1;
+        text.resize(std::max(PlaceOf(cell.left, columns), least), u' ');
+      } else {
+        text.append(static_cast<size_t>(std::max(cell.spaces, 1)), u' ');
+      }
+      text += cell.text;
       continue;
     }
     const size_t end = column->start + column->width;
@@ -308,6 +381,7 @@ size_t LengthOfTable(std::span<const LineCells> lines) {
 
 std::u16string TextOfLines(std::span<const LineCells> all_lines) {
   std::vector<LineCells> lines = WholeRows(all_lines);
+  WidenNarrowTables(lines);
   JoinWords(lines);
   std::u16string text;
   for (std::span<const LineCells> rest(lines); !rest.empty();) {

@@ -18,6 +18,7 @@ struct LineCell {
   int32_t left = 0, right = 0;  // on the page
   int32_t spaces = 0;           // before it, as the page has them
   int32_t baseline = 0, font_height = 0;
+  bool is_typed = false;  // in type whose characters are all as wide: a single space parts words
 };
 using LineCells = std::vector<LineCell>;
 

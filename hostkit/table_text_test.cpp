@@ -151,6 +151,54 @@ TEST(TableText, MostRowsTellTheColumns) {
             u"                  Order total     75.12\n");
 }
 
+// Their gaps are no wider than those of justified prose, which aren't below one another. The marks
+// of a list are, but are no cells.
+TEST(TableText, NarrowTablesHaveColumns) {
+  const auto text = [](std::vector<LineCells> lines) { return TextOfLines(lines); };
+  EXPECT_EQ(text({{{u"Name", 0, 45, 0}, {u"In", 96, 111, 2}, {u"Out", 130, 155, 1}},
+                  {{u"Ann", 0, 30, 0}, {u"8", 96, 104, 2}, {u"14", 130, 148, 1}},
+                  {},
+                  {{u"Benjamin", 0, 80, 0}, {u"10", 96, 114, 1}, {u"17", 130, 148, 1}}}),
+            u"Name      In  Out\n"
+            u"Ann       8   14\n"
+            u"\n"
+            u"Benjamin  10  17\n");
+  EXPECT_EQ(text({{{u"The", 0, 30, 0}, {u"harbour lay", 40, 150, 1}},
+                  {{u"in the dark,", 0, 110, 0}, {u"and", 120, 150, 1}},
+                  {{u"no", 0, 20, 0}, {u"lamp was lit.", 30, 150, 1}}}),
+            u"The harbour lay\nin the dark, and\nno lamp was lit.\n");
+  EXPECT_EQ(text({{{u"1.", 0, 12, 0}, {u"Peel", 30, 70, 1}},
+                  {{u"2.", 0, 12, 0}, {u"Slice", 30, 75, 1}},
+                  {{u"3.", 0, 12, 0}, {u"Bake", 30, 70, 1}}}),
+            u"1. Peel\n2. Slice\n3. Bake\n");
+}
+
+TEST(TableText, HeadingsStandAboveTheirColumns) {
+  const std::vector<LineCells> census = {
+      {{u"Counted", 135, 205, 0}, {u"Expected", 315, 395, 11}},
+      {{u"Leeds", 0, 50, 0},
+       {u"1990", 100, 140, 5},
+       {u"2000", 200, 240, 4},
+       {u"2030", 300, 340, 6},
+       {u"2040", 400, 440, 6}},
+      {{u"Hull", 0, 40, 0},
+       {u"7", 130, 140, 9},
+       {u"8", 230, 240, 8},
+       {u"9", 330, 340, 9},
+       {u"9", 430, 440, 9}},
+      {{u"York", 0, 40, 0},
+       {u"40", 120, 140, 8},
+       {u"41", 220, 240, 8},
+       {u"42", 320, 340, 8},
+       {u"44", 420, 440, 8}},
+  };
+  EXPECT_EQ(TextOfLines(census),
+            u"             Counted           Expected\n"
+            u"Leeds     1990      2000      2030      2040\n"
+            u"Hull         7         8         9         9\n"
+            u"York        40        41        42        44\n");
+}
+
 // Where cells reach under others, there are no columns, and gaps are as wide as on the page.
 TEST(TableText, OtherLinesKeepTheirSpaces) {
   const std::vector<LineCells> receipt = {
