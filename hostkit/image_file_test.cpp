@@ -165,7 +165,7 @@ TEST(ImageFile, ASheetOnADarkTableIsPaper) {
   const TemporaryFolder folder;
   const PixPointer photo = Picture(600, 600, 8, [](int x, int y) {
     const bool is_sheet = x >= 100 && x < 400 && y >= 100 && y < 400;
-    return !is_sheet ? 90 : x % 20 < 4 ? 30 : 230;
+    return !is_sheet ? 90 : x % 20 < 4 ? 0 : 230;
   });
   pixSetResolution(photo.get(), 300, 300);
   const std::string path = folder.Path("photo.png");

@@ -86,6 +86,7 @@ bool IsBar(const ShapeBox& box, const std::vector<ShapeBox>& boxes) {
 }
 
 std::vector<ShapeBox> BarsToRight(Pix* cells) {
+  if (!HasInkAsLong(kLong, cells)) return {};  // as on most pages
   const std::vector<ShapeBox> boxes = SolidBoxes(cells);
   std::vector<ShapeBox> bars;
   std::ranges::copy_if(boxes, std::back_inserter(bars),

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdlib>
 #include <cstring>
 #include <span>
 
@@ -80,22 +79,6 @@ int MedianRun(std::span<const int32_t> counts, int total) {
   return is_shorter ? median - 1 : median;
 }
 
-// 1 where its top lies far to the right of its foot, -1 where far to the left.
-int FarLean(const Letter& letter) {
-  constexpr int kLeastLean = 7;  // rows for each column
-  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
-  const size_t third = rows.size() / 3;
-  int64_t lean = 0;  // of both sides, summed over the rows of the upper and the lower third
-  for (size_t row = 0; row < third; ++row) {
-    const InkExtent &upper = rows[row], &lower = rows[rows.size() - 1 - row];
-    if (!upper.HasInk() || !lower.HasInk()) return 0;
-    lean += upper.first + upper.last - lower.first - lower.last;
-  }
-  const auto rows_between = static_cast<int64_t>(rows.size() - third);
-  if (std::abs(lean) * kLeastLean < 2 * rows_between * static_cast<int64_t>(third)) return 0;
-  return lean > 0 ? 1 : -1;
-}
-
 }  // namespace
 
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter) {
@@ -134,11 +117,17 @@ bool IsPlainBar(const Letter& letter) {
 }
 
 bool LeansFar(const Letter& letter) {
-  return FarLean(letter) > 0;
-}
-
-bool LeansFarBack(const Letter& letter) {
-  return FarLean(letter) < 0;
+  constexpr int kLeastLean = 7;  // rows for each column
+  const EngineVector<InkExtent> rows = LetterRowExtents(letter);
+  const size_t third = rows.size() / 3;
+  int64_t lean = 0;  // of both sides, summed over the rows of the upper and the lower third
+  for (size_t row = 0; row < third; ++row) {
+    const InkExtent &upper = rows[row], &lower = rows[rows.size() - 1 - row];
+    if (!upper.HasInk() || !lower.HasInk()) return false;
+    lean += upper.first + upper.last - lower.first - lower.last;
+  }
+  const auto rows_between = static_cast<int64_t>(rows.size() - third);
+  return lean > 0 && lean * kLeastLean >= 2 * rows_between * static_cast<int64_t>(third);
 }
 
 void LetterStrokeWidth(Letter& letter) {

@@ -36,7 +36,6 @@ EngineVector<int32_t> LetterRightProfile(const Letter& letter);
 // Whether the letter's top lies far to the right of its foot, by more than skewed print brings: a
 // stroke that does so in upright print is a slash.
 bool LeansFar(const Letter& letter);
-bool LeansFarBack(const Letter& letter);  // as a backslash does
 
 // A stroke without serifs or a flag, one of which a 1 has in every font.
 bool IsPlainBar(const Letter& letter);

@@ -57,14 +57,16 @@ std::complex<double> SumOfPhases(const Inks& inks, double pitch) {
   return sum;
 }
 
-// How well the letters of all lines agree, 1 at most.
-double Agreement(const EngineVector<Inks>& lines, double pitch) {
-  double sum = 0, letters = 0;
+// How well these letters of all lines agree, 1 at most; 0 when it can't be more than `least`.
+double Agreement(const EngineVector<Inks>& lines, size_t letters, double pitch, double least) {
+  const auto all = static_cast<double>(letters);
+  double sum = 0, left = all;
   for (const Inks& inks : lines) {
     sum += std::abs(SumOfPhases(inks, pitch));
-    letters += static_cast<double>(inks.size());
+    left -= static_cast<double>(inks.size());
+    if (sum + left <= least * all) return 0;
   }
-  return letters > 0 ? sum / letters : 0;
+  return sum / all;
 }
 
 // The pitch that letters near to one another agree on best; 0 when they hardly agree on any.
@@ -84,6 +86,7 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
       }
     }
   }
+  while (!distances.empty() && distances.back() == 0) distances.pop_back();
   double best = 0, most = kHardly * pairs;
   for (double pitch = 0.5 * height; pitch < 1.6 * height; pitch += kStep * height) {
     // Each cosine follows from the two before.
@@ -142,7 +145,7 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   const double rough = RoughPitch(long_lines, height);
   double best = 0, most = letters < kManyLetters ? kAgreementOfFew : kTypedAgreement;
   for (double pitch = rough * (1 - kReach); pitch < rough * (1 + kReach); pitch += rough * kStep) {
-    const double agreement = Agreement(long_lines, pitch);
+    const double agreement = Agreement(long_lines, letters, pitch, most);
     if (agreement <= most) continue;
     most = agreement;
     best = pitch;

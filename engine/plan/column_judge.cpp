@@ -209,6 +209,43 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& notes, const TextColum
   return ColumnVerdict{true, "notes beside their entries", std::move(entries.starts)};
 }
 
+// Whether the lines of one are drawn thicker, as labels are, or the actors beside their parts. A
+// list goes on in the same type.
+bool IsOneInBold(const TextColumn& a, const TextColumn& b) {
+  const auto stroke_of = [](const TextColumn& column) {
+    double sum = 0;
+    for (const TextCell& line : column.lines) sum += line.stroke / std::max(line.size, 1);
+    return sum / static_cast<double>(column.size());
+  };
+  const auto [thin, thick] = std::minmax({stroke_of(a), stroke_of(b)});
+  return 4 * thick > 5 * thin;
+}
+
+// Whether each line of a text says something of the entry beside it. Prose would fill its lines.
+bool HoldRemarks(const TextColumn& a, const TextColumn& b) {
+  constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
+  return a.is_running != b.is_running && !a.runs_on && !b.runs_on && a.size() == b.size() &&
+         a.size() >= kFewestRows && a.CountRowsWith(b) == a.size() &&
+         b.CountRowsWith(a) == b.size();
+}
+
+// Whether an address, or another text of a few words a line, stands beside names and numbers, as
+// the data of a bill do: these are far closer to each other than to the address.
+bool IsBesideData(std::span<const TextColumn* const> columns, size_t middle) {
+  constexpr int32_t kTimesWider = 3;
+  if (columns.size() != 3 || middle == 0 || middle == 3) return false;
+  const TextColumn& text = *columns[middle == 1 ? 0 : 2];
+  const TextColumn &names = *columns[middle == 1 ? 1 : 0], &data = *columns[3 - middle];
+  const auto gap_before = [&columns](size_t column) {
+    return columns[column]->box.left - columns[column - 1]->box.right;
+  };
+  return gap_before(middle) >
+             kTimesWider * std::max(gap_before(3 - middle), text.letter_size / 2) &&
+         !text.holds_figures && !text.is_flush_right && !names.holds_figures &&
+         std::ranges::none_of(text.lines, &TextCell::holds_leader) &&
+         3 * std::ranges::count_if(data.lines, &TextCell::holds_number) >= data.size();
+}
+
 double ShareOf(ptrdiff_t lines, const TextColumn& column) {
   return static_cast<double>(lines) / static_cast<double>(column.size());
 }
@@ -270,10 +307,13 @@ bool ColumnJudge::AreApart(const Sides& sides) {
          RowBondOf(sides.table, sides.other_side) == RowBond::kNone;
 }
 bool ColumnJudge::HaveCommonLines(const Sides& sides) {
-  // Years before entries may be in far larger type.
-  return (sides.a.holds_figures && sides.a.size() > 1 && HaveOwnLines(sides.a, sides.b)) ||
-         ShareRows(sides.a, sides.b) || ShareRows(sides.table, sides.b) ||
-         ShareRows(sides.table, sides.other_side);
+  const auto& [table, other_side, a, b, columns, middle] = sides;
+  // Years before entries may be in far larger type, and days beside the middle of several lines.
+  const ptrdiff_t numbers = std::ranges::count_if(a.lines, &TextCell::holds_number);
+  const bool have_numbers =
+      a.size() > 1 && (a.holds_figures || AreMost(numbers, a.size())) && HaveOwnLines(a, b);
+  if (AreApart(sides)) return have_numbers && a.box.left == table.box.left;
+  return have_numbers || ShareRows(a, b) || ShareRows(table, b) || ShareRows(table, other_side);
 }
 
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between
@@ -283,7 +323,7 @@ bool ColumnJudge::HaveRows(const Sides& sides, const GutterPlace& place) const {
   // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
   // page, as an index or a panel does, is of a small book or sheet: a slip begins and ends with
   // lines of its own.
-  if (is_slip_ && !place.is_through && !(table.runs_on && other_side.runs_on)) return true;
+  if (is_slip_ && !place.is_through && !(table.is_running && other_side.is_running)) return true;
   if (AreInTurn(table, other_side, letter_size_) ||
       (table.size() == 1 && BeginsEntry(table.lines[0], b)) || AreInRuledRows(table, other_side) ||
       AreHeadingsOf(table, other_side) || RowBondOf(a, b) >= RowBond::kSure) {
@@ -318,25 +358,39 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const auto [shorter, longer] = std::minmax(a.length, b.length);
   const bool is_prose = a.is_running || b.is_running;
   const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
+  // Where a table begins with numbers, each has a row beside it.
+  EngineVector<const TextColumn*> whole;
+  size_t whole_middle = 0;
+  for (size_t i = 0; i < columns.size(); ++i) {
+    if (IsSparse(columns[i], columns)) continue;
+    whole.push_back(&columns[i]);
+    whole_middle += i < middle;
+  }
+  const bool begin_with_figures =
+      !whole.empty() && whole[0] != &a && whole[0]->holds_figures && HaveOwnLines(*whole[0], b);
   // Logarithms of how many times likelier each sign is between the cells of a row.
-  double weight = 2.95;
-  weight -= 1.85 * (prose_in(a) + prose_in(b));
-  weight -= 2.35 * a.runs_on + 0.76 * b.runs_on;
-  weight += 1.61 * (!is_prose && longer > 1.6 * shorter);
-  weight += 2.61 * next_numbers;
-  weight += 3.64 * (std::abs(next_numbers - numbers) > 0.6 && !b.is_running);
-  weight += 2.57 * (a.holds_figures != b.holds_figures);
-  weight += 4.40 * ((a.is_flush_right && !b.is_running) || b.is_flush_right);
-  weight += 3.25 * IsLoose(a);
-  weight += 4.19 * !IsAligned(b);
-  weight += 2.54 * (std::min(a.size(), b.size()) == 1);
-  weight -= 1.85 * static_cast<double>(a.CountRowsWith(b) + b.CountRowsWith(a)) /
+  double weight = 3.63;
+  weight -= 2.00 * (prose_in(a) + prose_in(b));
+  weight -= 2.42 * a.runs_on + 1.06 * b.runs_on;
+  weight += 0.38 * (!is_prose && longer > 1.6 * shorter);
+  weight += 2.42 * HoldRemarks(a, b);
+  weight += 2.41 * next_numbers;
+  weight += 3.40 * (std::abs(next_numbers - numbers) > 0.6 && !b.is_running);
+  weight += 2.99 * (a.holds_figures != b.holds_figures);
+  weight += 5.32 * begin_with_figures;
+  weight += 1.46 * ((a.is_flush_right && !b.is_running) || b.is_flush_right);
+  weight += 2.69 * IsLoose(a);
+  weight += 4.56 * !IsAligned(b);
+  weight += 2.12 * IsOneInBold(a, b);
+  weight -= 2.05 * static_cast<double>(a.CountRowsWith(b) + b.CountRowsWith(a)) /
             static_cast<double>(a.size() + b.size());
-  weight -= 0.54 * std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0);
-  weight -= 7.84 * (RulingBetween(a, b) == Ruling::kBoxes);
-  weight -= 3.44 * place.is_in_grid;
+  weight -= 0.74 * std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0);
+  weight += 3.36 * (2 * gap < place.outer_gap);
+  weight -= 5.39 * IsBesideData(whole, whole_middle);
+  weight -= 6.18 * (RulingBetween(a, b) == Ruling::kBoxes);
+  weight -= 3.74 * place.is_in_grid;
   // The order of their entries takes long to find, and is asked for where it can tell.
-  constexpr double kAcross = 2.31, kDown = 0.67;
+  constexpr double kAcross = 1.68, kDown = 1.47;
   if (weight <= -kAcross || weight > kDown) return weight;
   switch (OrderOfEntries(columns)) {
     case ReadingOrder::kAcross:
@@ -372,7 +426,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        columns,
                        middle};
   if (HaveRows(sides, place)) return Table("rows that keep step");
-  if (AreApart(sides) || !HaveCommonLines(sides)) return Columns("lines that don't agree");
+  if (!HaveCommonLines(sides)) return Columns("lines that don't agree");
   return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");
 }
 

@@ -71,6 +71,7 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     std::vector<const char*> columns;
     double distance;  // from one to the next
     ptrdiff_t columns_apart;
+    ptrdiff_t bold_column = -1;
   } kCases[] = {
       {"names in their order",
        {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
@@ -90,6 +91,16 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
         "full\nA file can't be written"},
        90,
        0},
+      {"a programme with its speakers",
+       {"9.00\n10.00\n11.00\n12.00\n13.00\n14.00",
+        "Opening\nOld boats and new\nLunch\nThe ferry today\nQuestions\nA song",
+        "Mrs Ann Berg, chair of the trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of "
+        "the "
+        "trust\nDr Tom Hollis, Harbour Office\nMrs Ann Berg, chair of the trust\nThe town band "
+        "under "
+        "Philip Dale"},
+       160,
+       0},
       {"rows of short words",
        {"Red\nBlue\nWhite\nGreen", "Stone\nIron\nWood\nGlass", "North\nSouth\nEast\nWest"},
        155,
@@ -108,17 +119,26 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
       {"facts beside their names",
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
        75,
+       0,
        0},
-      {"guests",
+      {"actors beside their parts",
+       {"Ruth Hallam\nCaptain Voss\nLena, his sister\nThe pilot\nA customs officer",
+        "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
+       190,
+       0,
+       1},
+      {"guests, all in one type",
        {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster",
         "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
        190,
        1}};
-  for (const auto& [what, columns, distance, columns_apart] : kCases) {
+  for (const auto& [what, columns, distance, columns_apart, bold_column] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const char* column : columns) {
+      const char* const style = std::ssize(blocks) == bold_column ? "Bold" : "Regular";
       blocks.push_back(
-          {.runs = {{column, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11}}},
+          {.runs = {{column,
+                     {.font = testkit::InstalledFont("Liberation Serif", style), .points = 11}}},
            .left = distance * static_cast<double>(blocks.size()),
            .line_spacing = 1.45});
     }
@@ -174,7 +194,7 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
   }
 }
 
-TEST(PagePlan, EntriesWithLeadersStayWhole) {
+TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
   const testkit::TextPage text = testkit::DrawPage(
       {.width = 450, .height = 100, .margin = 10, .dpi = 200},
       {{.runs =
@@ -186,21 +206,28 @@ TEST(PagePlan, EntriesWithLeadersStayWhole) {
 }
 
 // Of three columns two may stand closer to each other than to the last one.
-TEST(PagePlan, AChecklistStaysWhole) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 450, .height = 100, .margin = 10, .dpi = 200},
-      {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
-       {.runs = {{"Rubber in place\nClean and dry\nWithout dents\nShut on both sides"}},
-        .left = 50,
-        .line_spacing = 1.6},
-       {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
-        .left = 300,
-        .line_spacing = 1.6}});
-  EXPECT_EQ(ColumnsApart(text), 0);
+TEST(PagePlan, AChecklistIsNoAddressBesideData) {
+  const struct {
+    const char* what;
+    const char* middle;
+    ptrdiff_t columns_apart;
+  } kCases[] = {
+      {"a checklist", "Rubber in place\nClean and dry\nWithout dents\nShut on both sides", 0},
+      {"an invoice", "SAL014\n30/04/2024\n30 days\n4471 2290", 1}};
+  for (const auto& [what, middle, columns_apart] : kCases) {
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 450, .height = 100, .margin = 10, .dpi = 200},
+                          {{.runs = {{"Feet\nRungs\nStiles\nLocks"}}, .line_spacing = 1.6},
+                           {.runs = {{middle}}, .left = 50, .line_spacing = 1.6},
+                           {.runs = {{"Replace\nWipe it\nTake it out\nDo not climb"}},
+                            .left = 300,
+                            .line_spacing = 1.6}});
+    EXPECT_EQ(ColumnsApart(text), columns_apart) << what;
+  }
 }
 
 // The number of a receipt may have its name beside it, unlike the amounts above.
-TEST(PagePlan, NamesAndAmountsStayWhole) {
+TEST(PagePlan, NamesAndAmountsAreNoAddressBesideData) {
   const testkit::TextPage text =
       testkit::DrawPage({.width = 300, .height = 100, .margin = 10},
                         {{.runs = {{"Summe EUR\nBar\nGegeben\n14.09.2024"}}},
@@ -518,6 +545,21 @@ TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
   PagePlanFree();
 }
 
+// Days and sums stand beside the middle of two lines.
+TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
+  const std::vector<testkit::TextBlock> blocks = {
+      {.runs = {{"01 May\n\n\n07 May\n\n\n10 May\n\n13 May"}}, .top = 6, .line_spacing = 0.6},
+      {.runs = {{"Mobile phone\nReference 88\nWater and heat\nInvoice of May\nBookshop\nInterest"}},
+       .left = 100,
+       .line_spacing = 1.2}};
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 300, .height = 130, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+  EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0);
+  PagePlanFree();
+}
+
 TEST(PagePlan, LinesGoOnBehindBlanks) {
   const std::string prose =
       "The river had been low all summer, and by the end of August the ferry lay on the "
@@ -708,6 +750,8 @@ TEST(PagePlan, ShortItemsAreColumns) {
       {"items with headings", false, true,
        "The parish share goes up by £2.16 a year for a house in band D.",
        "It hangs in the telephone box. Training: 19 May, 10 am.", 1},
+      {"an item beside a list", true, true, "The share goes up by two pounds a year for a house.",
+       "Litter pick\nMeeting", 2},
       {"a table with headings", false, true, "Litter pick\nMeeting\nPlant sale",
        "14 April\n9 May\n26 May", 0},
       {"a table below columns", true, false, "Litter pick\nMeeting\nPlant sale",

@@ -111,6 +111,17 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "a fitting on deck or quay to which the ropes are made fast\n"
             "the floor of a ship, of wood or iron\nthe kitchen on board"),
        true},
+      {"names and remarks",
+       testkit::DrawPage({.width = 480, .height = 220, .margin = 10, .dpi = 300},
+                         {{.runs = {{"Anchor\nStern line\nOars\nHook\nLamp\nBucket"}}},
+                          {.runs = {{"sold to the harbour master on the last day of August\n"
+                                     "mended twice, but it lets in water whenever it rains\n"
+                                     "one of the three is broken\n"
+                                     "lent to the ferryman at Northquay\n"
+                                     "needs a new wick and some good lamp oil\n"
+                                     "kept under the bench of the larger boat"}},
+                           .left = 100}}),
+       true},
       {"years beside their entries",
        testkit::DrawPage(
            {.width = 480, .height = 220, .margin = 10, .dpi = 300},
@@ -432,6 +443,18 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .width = 30,
          .alignment = Alignment::kRight}},
        2},
+      {"items in two columns",
+       {{.runs = {{"• Two boats a day\n• Tickets on board\n• Dogs are welcome"}},
+         .line_spacing = 2},
+        {.runs = {{"– No boat at night\n– Bring your lunch\n– Seats are dry"}},
+         .left = 200,
+         .line_spacing = 2}},
+       2},
+      {"an address beside the data of a bill",
+       {{.runs = {{"Ann Berg\n12 Mill Lane\nYork"}}},
+        {.runs = {{"Customer\nBill date\nDue date"}}, .left = 250},
+        {.runs = {{"1487169\n28/03/2023\n10/07/2023"}}, .left = 320}},
+       2},
       {"the accounts of two years in old-style figures, far from their labels",
        {{.runs = {{"\nGifts\nSales\nPrinting\nIn hand", old_style}}},
         {.runs = {{"1886\n£147\n£31\n£104\n£63", old_style}},
@@ -443,6 +466,20 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
          .width = 40,
          .alignment = Alignment::kRight}},
        1},
+      {"two lists of commands below a title",
+       {{.runs = {{"All the commands of a small editor for texts of any length"}}},
+        {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
+         .top = 24},
+        {.runs = {{"\narrow down\nkey of end\narrow right\npage down\ncontrol tab"}},
+         .left = 80,
+         .top = 24},
+        {.runs = {{"Changing the text\ncut a line\ncut a word\npaste it\nundo that\nredo that"}},
+         .left = 220,
+         .top = 30},
+        {.runs = {{"\ncontrol K\ncontrol W\ncontrol Y\ncontrol Z\ncontrol R"}},
+         .left = 300,
+         .top = 30}},
+       3},
       {"comments that end in a column of marks",
        {{.runs = {{"int main(void)  /* starts here\n{\n  int count = 0;  /* of all lines\n"
                    "  while (next()) ++count;\n  return count;  /* for the shell\n}"}}},

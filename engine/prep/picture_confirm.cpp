@@ -35,17 +35,15 @@ class PictureSearch {
   // True when there is anything that may be a picture.
   bool FindCandidates(const WideRuns& wide) {
     const Bitmap ink = MaskReduced(bitmaps_.page_level1);
-    const PageRecord& page = CurrentPage();
-    const int x_shift = params_.resolution.shifts.x + 1;
-    bands_ = MaskAfter(MorphCloseLine, MaskReached(wide.bands, ink, kEightConnected),
-                       page.x_resolution / 2 >> x_shift);
-
     Bitmap unexplained = BitmapClone(ink);
     MaskRemove(unexplained, wide.explained);
     Bitmap all = BitmapClone(bitmaps_.page_level1);
     MaskAdd(all, bitmaps_.rule_mask_level1);
     candidates_ = MaskReduced(MaskReached(MaskExpanded(unexplained), all, kEightConnected));
     if (BitmapIsEmpty(candidates_)) return false;
+    const int x_shift = params_.resolution.shifts.x + 1;
+    bands_ = MaskAfter(MorphCloseLine, MaskReached(wide.bands, ink, kEightConnected),
+                       CurrentPage().x_resolution / 2 >> x_shift);
     gaps_ = WhiteGapMask(all);
     other_ink_ = BitmapClone(ink);
     MaskRemove(other_ink_, candidates_);

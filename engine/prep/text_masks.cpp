@@ -329,10 +329,14 @@ int RunModeV(const Bitmap& image) {
 void TextCandidatesClean(const PrepMaskParams& params, PrepBitmaps& bitmaps) {
   constexpr int kNear = 3, kThick = 2;
   Bitmap& ink = bitmaps.page_level2_text;
-  RemoveFringe(ink, MaskAfter(MorphOpenVLine, ink, kThick),
-               MaskAfter(MorphDilateVLine, bitmaps.h_rule_mask, kNear));
-  RemoveFringe(ink, MaskAfter(MorphOpenLine, ink, kThick),
-               MaskAfter(MorphDilate, bitmaps.v_rule_mask, StrelHLine(kNear)));
+  if (!BitmapIsEmpty(bitmaps.h_rule_mask)) {
+    RemoveFringe(ink, MaskAfter(MorphOpenVLine, ink, kThick),
+                 MaskAfter(MorphDilateVLine, bitmaps.h_rule_mask, kNear));
+  }
+  if (!BitmapIsEmpty(bitmaps.v_rule_mask)) {
+    RemoveFringe(ink, MaskAfter(MorphOpenLine, ink, kThick),
+                 MaskAfter(MorphDilate, bitmaps.v_rule_mask, StrelHLine(kNear)));
+  }
 
   constexpr int kLetterGap = 6;
   const int closing_width = params.Across(kLetterGap);

@@ -223,11 +223,9 @@ void SettleBars(WordChunk& word) {
   if (IsBarBetweenWords(word)) ReadAs(*word.letters, '|');
   if (IsStrokeWithFoot(word)) ReadAs(*word.letters, '1');
   if (word.letters == nullptr || word.letters->next == nullptr) return;
-  const bool has_bars = HasBars(word);
+  if (HasBars(word)) return;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const bool is_stroke =
-        letter->Text() == "|" ? !has_bars : letter->Text() == "\\" && !LeansFarBack(*letter);
-    if (is_stroke) ReadAs(*letter, 'l');
+    if (letter->Text() == "|") ReadAs(*letter, 'l');
   }
 }
 

@@ -15,8 +15,7 @@ void SettleByNeighbours(WordChunk& word);
 // them.
 void SettleSlashes(WordChunk& word);
 
-// Bars reach below the line, and backslashes lean. What doesn't is a letter; which one, the page
-// decides.
+// Bars reach below the line. What doesn't is a letter; which one, the page decides.
 void SettleBars(WordChunk& word);
 
 }  // namespace dorvane

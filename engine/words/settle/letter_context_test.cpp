@@ -132,21 +132,6 @@ TEST_F(LetterContext, StrokesWithAFootAreNoBars) {
   EXPECT_EQ(letter.Text(), "1");
 }
 
-TEST_F(LetterContext, BackslashesLean) {
-  for (const std::string text : {"until", "C:\\tmp"}) {
-    testkit::DrawnLine line(testkit::DrawText(text));
-    WordChunk& word = *line.word(0);
-    SegmentWord(word, kFirstRun);
-    for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-      if (letter->Text() != "l" && letter->Text() != "\\") continue;
-      LetterFreeGuesses(*letter);
-      GuessInsert(*letter, "\\", nullptr, 810, kFromClassifier);
-    }
-    SettleBars(word);
-    EXPECT_EQ(testkit::DrawnLine::TextOf(word), text);
-  }
-}
-
 TEST_F(LetterContext, SlashesOfPathsReachBelowTheLineToo) {
   testkit::DrawnLine line(
       testkit::DrawText("/data/tar", {.font = testkit::InstalledFont("Caladea")}));

@@ -242,7 +242,6 @@ void SettleRaisedFigures(WordChunk& word) {
       ReadAs(*letter, sign);
     } else if (is_apart && is_behind_number && !IsPointOfPrice(word, *base, *before, figures)) {
       before->flags |= kBlankBehind;
-      if (ReadsAsStroke(letter)) ReadAs(*letter, '1');
     }
     letters.clear();
     letter = figures.last;

@@ -108,9 +108,6 @@ void ReadRaisedEnding(WordChunk& word) {
       FirstReadingIs(second.next, kLetterOrDigit)) {
     return;
   }
-  for (Letter* letter = word.letters; letter != first; letter = letter->next) {
-    if (ReadsAsStroke(letter)) ReadOnlyAs(*letter, "1");
-  }
   ReadOnlyAs(*first, ending.substr(0, 1));
   ReadOnlyAs(second, ending.substr(1));
 }

@@ -239,23 +239,6 @@ void KeepNumberWithUnit(const WordChunk& word) {
   if (letter == nullptr) TryOnlyNear(*word.letters, kHardlyBehind);
 }
 
-// "111" is no "Ill": where strokes alone stand, and most read as ones, they are a number.
-void KeepOnes(const WordChunk& word) {
-  int strokes = 0, ones = 0;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (!ReadsSingleStroke(letter)) return;
-    ++strokes;
-    ones += Reads(*letter, '1');
-  }
-  if (strokes < 2 || 2 * ones <= strokes) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (LetterFindGuess(*letter, "1") == nullptr) continue;
-    for (Guess* guess = letter->guesses; guess != nullptr; guess = guess->next) {
-      if (guess->Text() != "1") guess->marks &= static_cast<uint16_t>(~kLexiconMayTry);
-    }
-  }
-}
-
 // "10½" is no "10%", nor is "day-1" a "day…1": any number may stand before a percent sign, and any
 // word before an ellipsis, so that they prove nothing.
 void KeepSign(const Letter& letter) {
@@ -680,7 +663,6 @@ void VerifyWordCandidates(WordChunk& word, RunMode mode, bool store) {
   KeepCapitalOfCode(word);
   KeepFigureBehindDash(word);
   KeepNumberWithUnit(word);
-  KeepOnes(word);
   if (!StartReading(word, work)) return;
   Guess wildcard;
   GuessSetText(wildcard, kRejected);

@@ -167,10 +167,8 @@ TEST_F(WordVerification, AStemWithoutADotIsNoIInAName) {
   }
 }
 
-TEST_F(WordVerification, NumbersOfOnesAndClearCapitalsStay) {
+TEST_F(WordVerification, ClearCapitalsStay) {
   const std::pair<std::vector<std::string>, std::string> kCases[] = {
-      {{"l 420 I 418 1 417", "1 700 l 699", "1 700 l 699"}, "111"},
-      {{"I 420 l 418 1 417", "l 700 1 699", "l 700 1 699"}, "Ill"},
       {{"T 341 A 1", "l 600", "l 600", "y 900"}, "Tlly"},
       {{"T 341 A 300", "l 600", "l 600", "y 900"}, "Ally"}};
   for (const auto& [letters, text] : kCases) {
