@@ -258,84 +258,12 @@ class Mending {
   EngineVector<Place> places_;
 };
 
-// --- Characters that fell in two ---
-
-bool IsTallStem(const Letter& letter, const LineReferences& line) {
-  return ReadsSingleStroke(&letter) && 6 * letter.box.Height() > 5 * (line.baseline - line.top);
-}
-
-// The other side of an H, L or R reads as nothing by itself, and that of a D as a bracket, which
-// wouldn't stand within a word.
-bool AreSidesOfCapital(const Letter* before, const Letter& stem, const Letter& side,
-                       const LineReferences& line) {
-  return !FirstReadingIs(before, kSmallLetter | kDigit) && IsTallStem(stem, line) &&
-         2 * (side.box.left - stem.box.right) <= line.x_height &&
-         (side.guesses == nullptr ||
-          (side.Text() == ")" && FirstReadingIs(side.next, kLetterClass)));
-}
-
-// The drop at the start of a question mark looks like an apostrophe. But that would stand closer to
-// the letter before it.
-bool ArePartsOfQuestionMark(const Letter* before, const Letter& drop, const Letter& rest) {
-  constexpr std::string_view kLikeDrops = "',`\x91\x92";
-  return before != nullptr && rest.Text() == "?" && drop.Text().size() == 1 &&
-         kLikeDrops.find(drop.Text()) != kLikeDrops.npos &&
-         rest.box.left - drop.box.right < drop.box.left - before->box.right;
-}
-
-// A quotation mark would keep its distance, or have another stroke before it.
-bool ArePartsOfT(const Letter* before, const Letter& arm, const Letter& rest,
-                 const LineReferences& line) {
-  const int gap = rest.box.left - arm.box.right - 1;
-  return (before == nullptr || FirstReadingIs(before, kLetterClass)) &&
-         MayBeDropOf(rest, arm, line) && 10 * gap <= line.x_height;
-}
-
-// The drop at the foot of a 5 or a 3 looks like a point, which wouldn't reach below the figure.
-bool ArePartsOfFigure(const Letter& drop, const Letter& rest) {
-  return FirstReadingIs(&rest, kDigit) && FirstReadingIs(&drop, kPunctuation) &&
-         drop.box.right >= rest.box.left && 3 * drop.box.Height() <= rest.box.Height() &&
-         2 * drop.box.top > rest.box.top + rest.box.bottom && drop.box.bottom <= rest.box.bottom;
-}
-
-void JoinCharactersInTwo(WordChunk& word, const LetterLimits& limits) {
-  constexpr int kReadable = 440;
-  const LineReferences& line = word.line->references;
-  const Letter* before = nullptr;
-  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
-       before = *link, link = &(*link)->next) {
-    Letter* first = *link;
-    Letter* second = first->next;
-    const bool is_question_mark = ArePartsOfQuestionMark(before, *first, *second);
-    const bool is_t = ArePartsOfT(before, *first, *second, line);
-    const bool is_figure = ArePartsOfFigure(*first, *second);
-    if (!is_question_mark && !is_t && !is_figure &&
-        !AreSidesOfCapital(before, *first, *second, line)) {
-      continue;
-    }
-    const int blobs = LetterCombCount(*first) + LetterCombCount(*second);
-    LetterPointer joined = LetterFromBlobs(word, *first->combs->blob, blobs, blobs, limits);
-    RecognizeLetter(word, *joined, limits.mode, true);
-    const int least = is_figure ? LetterTopConfidence(second) : kReadable;
-    const bool is_whole = LetterTopConfidence(joined.get()) >= least &&
-                          joined->guesses->IsSingleChar() &&
-                          (is_question_mark ? joined->Text() == "?"
-                           : is_t           ? joined->Text() == "T"
-                           : is_figure      ? joined->Text() == second->Text()
-                                            : FirstReadingIs(joined.get(), kCapital));
-    if (!is_whole) continue;
-    joined->next = std::exchange(second->next, nullptr);
-    LetterFreeChain(std::exchange(*link, joined.release()));
-  }
-}
-
 }  // namespace
 
 void JoinBrokenLetters(WordChunk& word, const LetterLimits& limits) {
   if (word.line == nullptr || !TellsXHeight(word.line->references)) return;
   Mending mending(word, limits);
   if (mending.HasParts()) mending.Run();
-  JoinCharactersInTwo(word, limits);
 }
 
 }  // namespace dorvane
