@@ -159,13 +159,14 @@ class PageOfMarks {
     return is_bullet && above > 2 * height_ && !HasFellow(word);
   }
 
-  // As a slash is at the end of a line, and an initial at the beginning of several.
+  // As a slash is at the end of a line, and an initial at the beginning of several. The blanks of a
+  // typewriter are wide.
   bool IsBesideWord(const PlacedWord& mark) const {
     return std::ranges::any_of(words_, [&](const PlacedWord& word) {
       const int32_t row = word.box.MiddleY();
       const int32_t gap = std::max(word.box.left - mark.box.right, mark.box.left - word.box.right);
       return &word != &mark && word.is_text && mark.box.top < row && row < mark.box.bottom &&
-             gap < height_;
+             gap < 2 * height_;
     });
   }
 

@@ -83,6 +83,10 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
   };
   cases.push_back({"a pen's stroke beside the text", {'/', 30}, with_mark(kFar), expected("")});
   cases.push_back({"a slash at the end of a line", {'/', 20}, with_mark(kBlank), expected(" /")});
+  cases.push_back({"a brace behind the wide blank of a typewriter",
+                   {'{', 30},
+                   with_mark(3 * kBlank),
+                   expected(" {")});
   cases.push_back({"ticks in a row, the last one beside the text",
                    {'/', 20},
                    {sentence, {{"Soup", kFar}, {"@", 4 * kFar}, {"@", 0}}},
