@@ -194,6 +194,20 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
   }
 }
 
+// A contract in two languages, whose articles are short.
+TEST(PagePlan, ShortTextsSideBySideAreColumns) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 560, .height = 130, .margin = 20, .dpi = 300},
+      {{.runs = {{"Article 1\nThe tenant may use the flat for living only. He must not let\n"
+                  "it to others without the written consent of the landlord.\n\n"
+                  "Article 2\nThe rent is due on the third working day of each month."}}},
+       {.runs = {{"Article 1\nLe locataire ne peut utiliser l'appartement que pour y\n"
+                  "habiter. Il ne doit pas le sous-louer sans l'accord du\npropri\u00E9taire.\n\n"
+                  "Article 2\nLe loyer est d\u00FB le premier jour ouvrable de chaque mois."}},
+        .left = 300}});
+  EXPECT_EQ(ColumnsApart(text), 1);
+}
+
 TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
   const testkit::TextPage text = testkit::DrawPage(
       {.width = 450, .height = 100, .margin = 10, .dpi = 200},
