@@ -169,6 +169,21 @@ TEST(TableRules, EvenLettersAndBlanksStay) {
   EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
 }
 
+// Some bars of a code are as thin as rules, and the figures below it stand in line with them.
+TEST(TableRules, BarsOfCodesStay) {
+  constexpr int32_t kTop = 50, kHeight = 160, kFigure = 20;
+  const PixPointer page = Checked(pixCreate(700, 400, 8));
+  pixSetAllArbitrary(page.get(), kPaper);
+  for (int32_t left = 100; left < 400; left += 40) {
+    FillBox(page.get(), {left, kTop, 2, kHeight}, 30);
+    FillBox(page.get(), {left + 9, kTop, 6, kHeight}, 5);
+    FillBox(page.get(), {left, kTop + kHeight + 12, 2, kFigure}, 30);
+  }
+  const PixPointer before = Checked(pixCopy(nullptr, page.get()));
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), before.get()), 0);
+}
+
 // Those around the links of a contents page begin below one another, as the rows of a table do.
 TEST(TableRules, LowBoxesStayWhole) {
   constexpr int32_t kHeight = 24;
