@@ -64,16 +64,6 @@ bool GreyRule::IsOfLetter() const {
   return !ways_.are_rows() && !IsPale() && EndPixel() - FirstPixel() < kThinnest * Reach();
 }
 
-bool GreyRule::IsOfCode() const {
-  if (IsPale()) return false;
-  const int32_t first = FirstPixel(), end = EndPixel();
-  for (int32_t beside = Reach() + 1; beside <= kStrip; ++beside) {
-    const int32_t dark = std::max(Print(first, end, -beside), Print(first, end, beside));
-    if (4 * dark > 3 * (end - first)) return true;
-  }
-  return false;
-}
-
 bool GreyRule::IsBehindWord() const {
   constexpr int32_t kNear = 40;    // pixels
   constexpr int32_t kUpright = 4;  // pixels of a row
@@ -113,7 +103,7 @@ RuleSpan GreyRule::Middle() const {
 
 void GreyRule::Remove() {
   const std::vector<float> profile = Profile();
-  GoOnBetweenLetters();
+  if (ways_.are_rows()) GoOnBetweenLetters();  // those below an upright may stand in line with it
   Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
 }
 

@@ -40,9 +40,6 @@ class GreyRule {
   // The strokes of tall letters are as long as a short rule, but thicker.
   bool IsOfLetter() const;
 
-  // The bars of a code stand closer than columns do, and figures below them may go on like them.
-  bool IsOfCode() const;
-
   // The blanks of a form begin behind a word, at its foot, and the last rule of a table at an
   // upright.
   bool IsBehindWord() const;

@@ -115,7 +115,6 @@ void RemoveTableRules(Pix* grey) {
     SettleRules(found);
     for (GreyRule& rule : found.rules) {
       if (!IsOfTable(rule, found.rules)) continue;
-      if (!are_rows && rule.IsOfCode()) continue;
       if (are_rows) rows.push_back(rule.Middle());
       rule.Remove();
     }

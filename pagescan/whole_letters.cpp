@@ -43,7 +43,8 @@ bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& pri
 }
 
 InkLimits LimitsOfWholeLetters(Pix* even) {
-  std::array limits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60}, InkLimits{187, 65}};
+  constexpr std::array kLimits = {InkLimits(), InkLimits{177, 55}, InkLimits{185, 60},
+                                  InkLimits{187, 65}};
   constexpr size_t kMeasured = 2;  // pieces would tell too small a height
   // Percent. Strokes stay as thin as they are for less; but on a worn page, where a little more ink
   // makes letters whole, the others lose thin strokes, too, and a few may touch.
@@ -51,20 +52,19 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr int32_t kFewWhole = 3;     // letters for each piece
   constexpr int32_t kLargePrint = 24;  // pixels; has no strokes so thin
   constexpr int32_t kMostMore = 140;   // percent of ink; more is of a dark ground
-  std::array<std::vector<ShapeBox>, limits.size()> shapes;
+  std::array<std::vector<ShapeBox>, kLimits.size()> shapes;
   int32_t text_height = 0;
+  size_t end = kLimits.size();
   int64_t former_pixels = 0;
-  for (size_t i = 0; i < limits.size(); ++i) {
-    PixPointer ink = Ink(even, limits[i]);
-    if (i > 0 && 100 * CountPixels(ink.get()) > kMostMore * former_pixels) {
-      limits[i].palest = limits[i - 1].palest;
-      ink = Ink(even, limits[i]);
-    }
-    former_pixels = CountPixels(ink.get());
+  for (size_t i = 0; i < kLimits.size(); ++i) {
+    const PixPointer ink = Ink(even, kLimits[i]);
+    const int64_t pixels = CountPixels(ink.get());
+    if (i > 0 && 100 * pixels > kMostMore * former_pixels) end = std::min(end, i);
+    former_pixels = pixels;
     shapes[i] = ShapeBoxes(ink.get());
     if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
   }
-  std::array<LetterCount, limits.size()> letters;
+  std::array<LetterCount, kLimits.size()> letters;
   std::ranges::transform(shapes, letters.begin(), [=](const std::vector<ShapeBox>& of_limits) {
     return CountLetters(of_limits, text_height);
   });
@@ -73,10 +73,10 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
                        letters[1].MoreWhole() > letters[0].MoreWhole();
   const int32_t needed = is_worn ? kHardlyFewer : kClearlyMore;
   size_t best = 0;
-  for (size_t i = 1; i < limits.size(); ++i) {
+  for (size_t i = 1; i < end; ++i) {
     if (100 * letters[i].MoreWhole() > needed * letters[best].MoreWhole()) best = i;
   }
-  return limits[best];
+  return kLimits[best];
 }
 
 }  // namespace dorvane

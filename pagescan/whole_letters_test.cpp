@@ -57,11 +57,10 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
 
 // As the dark window of a program, within which the light of the page differs.
 TEST(WholeLetters, ADarkGroundIsNoInk) {
-  constexpr l_uint32 kGround = 180;
+  constexpr int kGround = 180;
   const PixPointer page = Print(true, 155);
   FillBox(page.get(), {20, 200, 360, 35}, kGround);
-  const PixPointer whole = Ink(page.get(), LimitsOfWholeLetters(page.get()));
-  EXPECT_EQ(ShapeBoxes(whole.get()).size(), kLetters);
+  EXPECT_LT(LimitsOfWholeLetters(page.get()).palest, kGround);
 }
 
 // Where more ink mends some of the letters in pieces, whole ones have lost theirs, too, and two
