@@ -122,8 +122,6 @@ class Search {
   }
 
   void SearchAll() {
-    constexpr size_t kUsualCandidates = 32;
-    list_.candidates.reserve(kUsualCandidates);
     const bool is_small = glyph_.is_small || around_.is_small_line;
     if (is_small) SearchSet(SignatureSet::kSmallGlyphs);
     if (!is_small || PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kMain);
@@ -269,6 +267,7 @@ void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   for (const SignatureScan::Neighbour& neighbour : near) {
     __builtin_prefetch(&set.kinds[neighbour.place]);
   }
+  list_.candidates.reserve(list_.candidates.size() + near.size());
   for (const auto [place, distance] : near) {
     const SignatureTemplate t = set.kinds[place];
     if (!IsOffered(t)) continue;
