@@ -127,6 +127,15 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
 }
 
 IP_WIDE_LOOPS
+bool AreGreys(const uint8_t* colours, size_t pixels) {
+  uint8_t others = 0;
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    others |= static_cast<uint8_t>((colours[0] ^ colours[1]) | (colours[1] ^ colours[2]));
+  }
+  return others == 0;
+}
+
+IP_WIDE_LOOPS
 void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums) {
   for (size_t i = 0; i < pixels; ++i) sums[i] = static_cast<uint16_t>(sums[i] + greys[i]);
 }
