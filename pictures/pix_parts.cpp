@@ -16,6 +16,7 @@
 #include "ipcore/ip_reduce.h"
 #include "ipcore/ip_seed_fill.h"
 #include "ipcore/ip_wide_loops.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -292,8 +293,7 @@ void TurnFromPlain(Pix* plain) {
 
 PixPart Grown(const PixPart& part, int32_t by) {
   const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
-  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
-          part.top - by};
+  return {Dilated(bordered.get(), 2 * by + 1, 2 * by + 1), part.left - by, part.top - by};
 }
 
 PixPart RingAround(const PixPart& part, int32_t width) {

@@ -1,0 +1,22 @@
+// What a rectangle makes of the ink of an image with 1 bit a pixel, when it's laid on every place.
+// The results are those of pixDilateBrick() and its like, but the time hardly grows with the size.
+#ifndef DORVANE_PICTURES_BRICKS_H_
+#define DORVANE_PICTURES_BRICKS_H_
+
+#include <cstdint>
+
+#include "pictures/pix_pointer.h"
+
+#pragma GCC visibility push(default)
+
+namespace dorvane {
+
+PixPointer Dilated(Pix* ink, int32_t width, int32_t height);  // black where it touches any ink
+PixPointer Eroded(Pix* ink, int32_t width, int32_t height);   // where it holds nothing else
+PixPointer Opened(Pix* ink, int32_t width, int32_t height);   // the ink that it fits into
+
+}  // namespace dorvane
+
+#pragma GCC visibility pop
+
+#endif  // DORVANE_PICTURES_BRICKS_H_
