@@ -107,7 +107,7 @@ bool IsGround(Pix* part) {
 Planes InEvenLight(Planes planes, PaperLight light) {
   constexpr l_int32 kStamp = 15;  // places where the light was measured
   if (!light.map) return planes;
-  light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
+  light.map = ClosedGrey(light.map.get(), kStamp, kStamp);
   return EachOf(planes, [&light](Pix* plane) { return EvenlyLit(plane, light); });
 }
 

@@ -120,8 +120,8 @@ SheetOutline OutlineOn(Pix* ground) {
     }
   }
   // Single marks on the table make streaks beside the sheet, and gaps in its edges make some in it.
-  const PixPointer without_marks = Checked(pixOpenGray(within.get(), kStreak, kStreak));
-  outline.within = Checked(pixCloseGray(without_marks.get(), kStreak, kStreak));
+  const PixPointer without_marks = OpenedGrey(within.get(), kStreak, kStreak);
+  outline.within = ClosedGrey(without_marks.get(), kStreak, kStreak);
   outline.even = LargestEvenPlace(outline.edges.get());
   return outline;
 }

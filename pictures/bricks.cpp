@@ -94,7 +94,64 @@ PixPointer JoinedBy(Ink ink, const Stretch& across, const Stretch& down, Pix* pi
   return result;
 }
 
+enum class Grey { kDarkest, kLightest };
+
+IP_WIDE_LOOPS
+void Choose(Grey which, const uint8_t* a, const uint8_t* b, size_t count, uint8_t* chosen) {
+  for (size_t i = 0; i < count; ++i) {
+    chosen[i] = which == Grey::kDarkest ? std::min(a[i], b[i]) : std::max(a[i], b[i]);
+  }
+}
+
+// Each pixel becomes the one of those around it. What lies beyond the edges doesn't count.
+void ChooseAround(Grey which, size_t across, size_t down, Pix* plain) {
+  const auto width = static_cast<size_t>(pixGetWidth(plain));
+  const auto height = static_cast<size_t>(pixGetHeight(plain));
+  const uint8_t beyond = which == Grey::kDarkest ? UINT8_MAX : 0;
+  std::vector<uint8_t> row(width + across - 1), next(row.size());
+  std::vector<uint8_t> rows((height + down - 1) * width, beyond);
+  for (size_t y = 0; y < height; ++y) {
+    std::ranges::fill(row, beyond);
+    std::copy_n(PlainRow(plain, static_cast<int32_t>(y)), width, &row[across / 2]);
+    size_t left = row.size();
+    JoinStretch(across, [&](size_t step) {
+      left -= step;
+      Choose(which, row.data(), &row[step], left, next.data());
+      std::swap(row, next);
+    });
+    std::copy_n(row.begin(), width, &rows[(y + down / 2) * width]);
+  }
+  size_t left = height + down - 1;
+  JoinStretch(down, [&](size_t step) {
+    left -= step;
+    for (size_t y = 0; y < left; ++y) {
+      uint8_t* const chosen = &rows[y * width];
+      Choose(which, chosen, chosen + step * width, width, chosen);
+    }
+  });
+  for (size_t y = 0; y < height; ++y) {
+    std::copy_n(&rows[y * width], width, PlainRow(plain, static_cast<int32_t>(y)));
+  }
+}
+
+PixPointer ChosenTwice(Grey first, Grey second, int32_t width, int32_t height, Pix* grey) {
+  PixPointer plain = PlainGrey(grey);
+  for (const Grey which : {first, second}) {
+    ChooseAround(which, static_cast<size_t>(width), static_cast<size_t>(height), plain.get());
+  }
+  TurnFromPlain(plain.get());
+  return plain;
+}
+
 }  // namespace
+
+PixPointer OpenedGrey(Pix* grey, int32_t width, int32_t height) {
+  return ChosenTwice(Grey::kDarkest, Grey::kLightest, width, height, grey);
+}
+
+PixPointer ClosedGrey(Pix* grey, int32_t width, int32_t height) {
+  return ChosenTwice(Grey::kLightest, Grey::kDarkest, width, height, grey);
+}
 
 PixPointer Dilated(Pix* ink, int32_t width, int32_t height) {
   const auto stretch = [](int32_t side) {

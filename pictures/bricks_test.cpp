@@ -39,5 +39,24 @@ TEST(Bricks, MakeOfInkWhatLeptonicaDoes) {
   }
 }
 
+TEST(Bricks, MakeOfGreysWhatLeptonicaDoes) {
+  std::minstd_rand random(3);
+  for (const auto& [width, height] : {std::pair(1, 1), {33, 7}, {101, 60}}) {
+    const PixPointer grey = Checked(pixCreate(width, height, 8));
+    for (int32_t y = 0; y < height; ++y) {
+      for (int32_t x = 0; x < width; ++x) pixSetPixel(grey.get(), x, y, random() % 256);
+    }
+    for (const auto& [across, down] :
+         {std::pair(1, 1), {3, 3}, {5, 1}, {1, 7}, {11, 11}, {31, 5}, {3, 41}}) {
+      SCOPED_TRACE(testing::Message()
+                   << width << " x " << height << ", " << across << " x " << down);
+      EXPECT_TRUE(AreSame(OpenedGrey(grey.get(), across, down),
+                          Checked(pixOpenGray(grey.get(), across, down))));
+      EXPECT_TRUE(AreSame(ClosedGrey(grey.get(), across, down),
+                          Checked(pixCloseGray(grey.get(), across, down))));
+    }
+  }
+}
+
 }  // namespace
 }  // namespace dorvane
