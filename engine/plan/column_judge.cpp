@@ -370,6 +370,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
   const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
+  const bool have_rows = HaveRows(sides);
   // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
   // page, as an index or a panel does, is of a small book or sheet.
   const bool is_of_slip =
@@ -402,10 +403,10 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
       {-0.21, std::abs(std::log(a.length / std::max(b.length, 0.1)))},
       {1.32, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
       {0.29, std::min(a.size(), b.size()) < 4},
-      {7.27, HaveRows(sides)},
+      {7.27, have_rows},
       {13.27, is_of_slip},
       {-1.61, are_entries * std::min(before, next_before)},
-      {-10.22, uneven},
+      {-10.22, have_rows || uneven < 0.5 ? uneven : 1.5},
       {1.32, next_before - before > 0.5},
   };
   double weight = 0;
