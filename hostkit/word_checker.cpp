@@ -75,7 +75,8 @@ bool Dictionary::Knows(std::u16string_view word) const {
   if (word.empty()) return false;
   if (Lists(word)) return true;
   const std::u16string small = LowerCased(word);
-  const std::u16string capitalised = std::u16string(word.substr(0, 1)) + small.substr(1);
+  std::u16string capitalised = small;
+  capitalised[0] = word[0];
   if (word == capitalised) return Lists(small);  // begins a sentence
   const bool all_capitals = std::none_of(word.begin(), word.end(), [](char16_t character) {
     return IsLetter(character) && LowerCase(character) == character;

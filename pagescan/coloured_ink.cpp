@@ -25,12 +25,27 @@ constexpr size_t kPlanes = 3;
 constexpr float kWhite = 255;
 constexpr int32_t kLargeGrey = 40;  // pixels a side; smaller ones may be letters that have faded
 
-// The red, green and blue of a picture as greys each. They're all the same where it is in greys.
+// The red, green and blue of a picture as greys each. Where it is in greys, one picture is all of
+// them.
 using Planes = std::array<PixPointer, kPlanes>;
-Planes PlanesOf(Pix* colours) {
-  if (pixGetDepth(colours) == 8) {
-    return {Checked(pixCopy(nullptr, colours)), Checked(pixCopy(nullptr, colours)),
-            Checked(pixCopy(nullptr, colours))};
+Planes AllOf(PixPointer grey) {
+  return {Checked(pixClone(grey.get())), Checked(pixClone(grey.get())), std::move(grey)};
+}
+bool AreOne(const Planes& planes) {
+  return planes[0].get() == planes[1].get();
+}
+
+// What `make` makes of each plane.
+template <class Make>
+Planes EachOf(const Planes& planes, Make make) {
+  if (AreOne(planes)) return AllOf(make(planes[0].get()));
+  return {make(planes[0].get()), make(planes[1].get()), make(planes[2].get())};
+}
+
+Planes PlanesOf(Pix* colours, bool has_colours) {
+  if (!has_colours) {
+    const bool is_grey = pixGetDepth(colours) == 8;
+    return AllOf(is_grey ? Checked(pixCopy(nullptr, colours)) : Grey(Checked(pixClone(colours))));
   }
   const int32_t width = pixGetWidth(colours), height = pixGetHeight(colours);
   const PixRows from(colours);
@@ -50,11 +65,9 @@ Planes PlanesOf(Pix* colours) {
 }
 
 Planes PartOf(const Planes& planes, const ShapeBox& box) {
-  Planes part;
-  for (size_t i = 0; i < kPlanes; ++i) {
-    part[i] = Clipped(planes[i].get(), box.left, box.top, box.width, box.height);
-  }
-  return part;
+  return EachOf(planes, [&box](Pix* plane) {
+    return Clipped(plane, box.left, box.top, box.width, box.height);
+  });
 }
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
@@ -94,8 +107,7 @@ Planes InEvenLight(Planes planes, PaperLight light) {
   constexpr l_int32 kStamp = 15;  // places where the light was measured
   if (!light.map) return planes;
   light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
-  for (PixPointer& plane : planes) plane = EvenlyLit(plane.get(), light);
-  return planes;
+  return EachOf(planes, [&light](Pix* plane) { return EvenlyLit(plane, light); });
 }
 
 uint32_t PaperOfPlane(const PixPointer& plane) {
@@ -136,16 +148,15 @@ class ColouredArea {
   // Without colours, ink that is paler than print is told from it.
   ColouredArea(Planes planes, const ShapeBox& box, bool has_colours)
       : box_(box), has_colours_(has_colours), planes_(std::move(planes)) {
-    for (size_t i = 0; i < kPlanes; ++i) {
-      paper_[i] = PaperOfPlane(planes_[i]);
+    std::ranges::transform(planes_, paper_.begin(), PaperOfPlane);
+    for (size_t i = 0; i < (has_colours ? kPlanes : 1); ++i) {
       pixMultConstantGray(planes_[i].get(), kWhite / static_cast<float>(paper_[i]));
-      coloured_[i] = Checked(pixCreate(box.width, box.height, 1));
     }
-    black_ = Checked(pixCreate(box.width, box.height, 1));
-    neutral_ = Checked(pixCreate(box.width, box.height, 1));
-    white_ = Checked(pixCreate(box.width, box.height, 1));
-    if (!has_colours_) black_limit_ = LimitOfPrint();
-    FindInks();
+    if (has_colours) {
+      FindInks();
+    } else {
+      FindGreys();
+    }
   }
 
   // Not the ground of a slide.
@@ -323,7 +334,11 @@ class ColouredArea {
   }
 
   void FindInks() {
-    constexpr uint32_t kColourful = 30, kNeutral = 180, kPaper = 200;
+    constexpr uint32_t kColourful = 30;
+    for (PixPointer* ink :
+         {&coloured_[0], &coloured_[1], &coloured_[2], &black_, &neutral_, &white_}) {
+      *ink = Checked(pixCreate(box_.width, box_.height, 1));
+    }
     const PixRows red(planes_[0].get()), green(planes_[1].get()), blue(planes_[2].get());
     const PixRows black(black_.get()), neutral(neutral_.get()), white(white_.get());
     const std::array<PixRows, kPlanes> coloured = {
@@ -333,18 +348,25 @@ class ColouredArea {
         const std::array<uint32_t, kPlanes> light = {
             GET_DATA_BYTE(red[y], x), GET_DATA_BYTE(green[y], x), GET_DATA_BYTE(blue[y], x)};
         const auto [least, most] = std::ranges::minmax_element(light);
-        if (*least > kPaper) SET_DATA_BIT(white[y], x);
+        if (*least > kPrinted) SET_DATA_BIT(white[y], x);
         if (*most - *least >= kColourful) {
           SET_DATA_BIT(coloured[static_cast<size_t>(most - light.begin())][y], x);
         } else {
-          if (!has_colours_ && *most >= black_limit_ && *most <= kPaper) {
-            SET_DATA_BIT(coloured[0][y], x);
-          }
           if (*most < black_limit_) SET_DATA_BIT(black[y], x);
           if (*most < kNeutral) SET_DATA_BIT(neutral[y], x);
         }
       }
     }
+  }
+
+  void FindGreys() {
+    Pix* const grey = planes_[0].get();
+    black_limit_ = LimitOfPrint();
+    black_ = DarkerThan(grey, static_cast<int32_t>(black_limit_));
+    neutral_ = DarkerThan(grey, kNeutral);
+    const PixPointer printed = DarkerThan(grey, kPrinted + 1);
+    coloured_[0] = Checked(pixSubtract(nullptr, printed.get(), black_.get()));
+    white_ = Checked(pixInvert(nullptr, printed.get()));
   }
 
   // What is much paler than most print is other ink, however dark.
@@ -395,7 +417,7 @@ class ColouredArea {
     return strokes;
   }
 
-  static constexpr uint32_t kBlack = 110;
+  static constexpr uint32_t kBlack = 110, kNeutral = 180, kPrinted = 200;  // or darker
   static constexpr float kDarker = 30;  // than ink is print that it covers
 
   ShapeBox box_;
@@ -554,14 +576,14 @@ PixPointer WithoutColouredStrokes(Pix* colours, std::vector<ShapeBox> places) {
   // Any print has some grey, and a page isn't lit for that.
   const auto may_have_stroke = [=](const ShapeBox& place) {
     const PixPointer part = Clipped(colours, place.left, place.top, place.width, place.height);
-    const ColouredArea area(PlanesOf(part.get()), place, has_colours);
-    if (has_colours) return area.HasColours(kFewest);
+    const ColouredArea area(PlanesOf(part.get(), has_colours), place, has_colours);
+    if (has_colours) return area.HasColours(kFewest) && has_stroke(area);
     return area.IsMostlyWhite({0, 0, place.width, place.height}) && has_stroke(area);
   };
   if (std::ranges::none_of(places, may_have_stroke)) return nullptr;
   const bool is_grey = pixGetDepth(colours) == 8;
   PixPointer grey = Grey(Checked(is_grey ? pixCopy(nullptr, colours) : pixClone(colours)));
-  Planes lit = InEvenLight(PlanesOf(colours), LightOf(grey.get()));
+  Planes lit = InEvenLight(PlanesOf(colours, has_colours), LightOf(grey.get()));
   if (!HasWhitePaper(lit)) return nullptr;
   std::vector<ShapeBox> stamps;
   std::ranges::copy_if(places, std::back_inserter(stamps), [&](const ShapeBox& place) {

@@ -246,9 +246,11 @@ void FactorsBetween(const FactorRow& above, const FactorRow& below, int32_t lowe
 }
 
 IP_WIDE_LOOPS
-void LightRow(const uint8_t* greys, const FactorRow& factors, uint8_t* lit) {
-  for (size_t i = 0; i < factors.size(); ++i) {
-    lit[i] = static_cast<uint8_t>(std::min(uint32_t{greys[i]} * factors[i] >> 8, 255U));
+void LightRow(const uint8_t* greys, const uint16_t* factors, size_t pixels, uint8_t* lit) {
+  for (size_t i = 0; i < pixels; ++i) {  // in 16 bits: so more are lit at once
+    const auto grey = static_cast<uint16_t>(greys[i] << 8);
+    const auto even = static_cast<uint16_t>(uint32_t{grey} * factors[i] >> 16);
+    lit[i] = static_cast<uint8_t>(std::min<uint16_t>(even, 255));
   }
 }
 
@@ -301,7 +303,7 @@ PixPointer EvenlyLit(Pix* grey, const PaperLight& light, LightChange change) {
       below = FactorsAcross(paper.get(), row + 1, pixels, change);
     }
     if (lower > 0) FactorsBetween(above, below, lower, between);
-    LightRow(from.Plain(y), lower > 0 ? between : above, to.Plain(y));
+    LightRow(from.Plain(y), (lower > 0 ? between : above).data(), pixels, to.Plain(y));
   }
   return even;
 }

@@ -17,10 +17,11 @@ namespace {
 int32_t ClearestChange(Pix* grey, int32_t aside) {
   constexpr int32_t kStep = 16, kEdges = 600;  // some rows tell enough; one pixel of so many
   std::array<int32_t, 256> counts = {};
+  const int32_t end = pixGetWidth(grey) - aside;
   int32_t pixels = 0;
   for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
     const l_uint32* const row = PixRow(grey, y);
-    for (int32_t x = aside; x < pixGetWidth(grey) - aside; ++x, ++pixels) {
+    for (int32_t x = aside; x < end; ++x, ++pixels) {
       const int32_t before = GET_DATA_BYTE(row, x - aside), behind = GET_DATA_BYTE(row, x + aside);
       if (behind == before) continue;  // as most are; these needn't be counted
       ++counts[static_cast<size_t>(std::abs(behind - before))];

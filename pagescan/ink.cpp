@@ -178,21 +178,22 @@ class Sharpener {
 
   void Sharpen(const uint8_t* row, const uint8_t* above, const uint8_t* below, int32_t first,
                int32_t end) {
+    const int16_t grain = grain_;  // what is written can't change it, so more are worked on at once
+    uint8_t* const to = sharp_.data();
     for (int32_t x = first; x < end; ++x) {
       const int16_t grey = row[x], left = row[x - kReach], right = row[x + kReach];
       const int16_t up = above[x], down = below[x];
       const int16_t beside_stroke = std::max(std::min(left, right), std::min(up, down));
       const int16_t beside_hole = std::min(std::max(left, right), std::max(up, down));
-      const auto half_beyond_grain = [this](int difference) {
-        return static_cast<int16_t>(
-            std::max<int16_t>(static_cast<int16_t>(difference - grain_), 0) / 2);
+      const auto half_beyond_grain = [grain](int difference) {
+        return static_cast<int16_t>(std::max<int16_t>(static_cast<int16_t>(difference - grain), 0) /
+                                    2);
       };
       const int16_t darker = half_beyond_grain(beside_stroke - grey);
       const int16_t lighter = half_beyond_grain(grey - beside_hole);
       const auto sharp =
           static_cast<int16_t>(grey + lighter - (grey < kPalestOfPrint ? darker : 0));
-      sharp_[static_cast<size_t>(x)] =
-          static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(sharp, 0), 255));
+      to[x] = static_cast<uint8_t>(std::min<int16_t>(std::max<int16_t>(sharp, 0), 255));
     }
   }
 

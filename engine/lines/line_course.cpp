@@ -155,14 +155,27 @@ class CourseSearch {
     return best.angle;
   }
 
+  // They soon tell which angles are worth a look at all.
+  EngineVector<FragmentBox> SomeLetters() const {
+    constexpr size_t kEnough = 400;
+    EngineVector<FragmentBox> some;
+    for (size_t i = 0; i < letters_.size(); i += letters_.size() / kEnough + 1) {
+      some.push_back(letters_[i]);
+    }
+    return some;
+  }
+
   // Names with figures far to their right also look level when each name stands beside the figures
   // of the next row. But then neither names nor figures are level themselves.
   ScoredAngle SharperHill(ScoredAngle best) {
-    constexpr double kClearlySharper = 1.02;
+    constexpr double kClearlySharper = 1.02, kNearlyAsSharp = 0.8;
     constexpr double kSteepest = 3.0;  // few scans of tables are steeper
     const double step = DegreesOf(letter_height_ / 8.0 / Reach(letters_));
     double quarters = SharpnessOfQuarters(Straight(best.angle));
+    const EngineVector<FragmentBox> some = SomeLetters();
+    const double least = kNearlyAsSharp * sharpness_.Of(some, Straight(best.angle));
     for (double angle = -kSteepest; angle <= kSteepest; angle += step) {
+      if (sharpness_.Of(some, Straight(angle)) < least) continue;  // as nearly all are
       const ScoredAngle other = Probe(angle);
       if (other.score <= kClearlySharper * best.score) continue;
       const double sharpness = SharpnessOfQuarters(Straight(angle));

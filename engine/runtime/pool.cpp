@@ -1,7 +1,9 @@
 #include "engine/runtime/pool.h"
 
+#include <array>
 #include <cassert>
 #include <cstdio>
+#include <utility>
 
 #include "engine/runtime/error.h"
 #include "engine/runtime/memory.h"
@@ -65,6 +67,46 @@ bool IsLive(PoolBlock* block, void* slot) {
   return LoadWord(slot) == block;
 }
 
+// Vectors come and go by the million, and the heap takes long to part its blocks and to join them
+// again. So small ones wait here for the next vector of about their size, until the page ends. The
+// sanitizer wants to see them go.
+class SpareBlocks {
+ public:
+  void* Take(size_t bytes) {
+    const size_t size = SizeClass(bytes);
+    if (size >= first_.size()) return HeapAllocate(bytes);
+    if (first_[size] == nullptr) return HeapAllocate(size * kStep);
+    return std::exchange(first_[size], LoadWord(first_[size]));
+  }
+
+  void Put(void* block, size_t bytes) {
+    const size_t size = SizeClass(bytes);
+    if (size >= first_.size()) return C_free(block);
+    StoreWord(block, std::exchange(first_[size], block));
+  }
+
+  void Release() {
+    for (void*& first : first_) {
+      while (first != nullptr) C_free(std::exchange(first, LoadWord(first)));
+    }
+  }
+
+ private:
+#if defined(__SANITIZE_ADDRESS__)
+  static constexpr size_t kLargest = 0;
+#else
+  static constexpr size_t kLargest = 1 << 14;
+#endif
+  static constexpr size_t kStep = 64;  // bytes
+  static size_t SizeClass(size_t bytes) {
+    return (bytes + kStep - 1) / kStep;
+  }
+
+  std::array<void*, kLargest / kStep + 1> first_ = {};  // each leads to the next of its size
+};
+
+constinit SpareBlocks g_spare;
+
 template <PoolBlock* PoolBlock::*kNext, PoolBlock* PoolBlock::*kPrevious>
 void Link(PoolBlock*& head, PoolBlock* block) {
   block->*kNext = head;
@@ -87,7 +129,7 @@ constexpr auto UnlinkOpen = Unlink<&PoolBlock::next_open, &PoolBlock::previous_o
 void GiveBack(PoolBlock* block) {
   UnpoisonMemory(block, block->bytes);
   MemoryCharge(-static_cast<int64_t>(block->bytes));
-  C_free(block);
+  g_spare.Put(block, block->bytes);
 }
 
 void* OrStop(void* object) {
@@ -150,7 +192,7 @@ PoolBlock* MemPool::AddBlock(size_t object_size, int slots) {
   // The guard word behind the last slot is poisoned as the next slot's word would be.
   const size_t bytes =
       sizeof(PoolBlock) + static_cast<size_t>(slots) * SlotBytes(object_size) + sizeof(void*);
-  void* memory = HeapAllocate(bytes);
+  void* memory = g_spare.Take(bytes);
   if (memory == nullptr) return nullptr;
   MemoryCharge(static_cast<int64_t>(bytes));
 
@@ -284,6 +326,7 @@ void PoolsClearByLifetime(uint32_t mask) {
 }
 void PoolsReleaseEmpty(uint32_t mask) {
   ForPools(mask, [](MemPool& pool) { pool.ReleaseEmpty(); });
+  g_spare.Release();
 }
 void PoolsFreeDetached() {
   while (g_detached != nullptr) {
