@@ -337,8 +337,7 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
-// Texts side by side may be the rows of a table, or go on from one column to the next. Positive for
-// the former.
+// Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
   const auto prose_in = [](const TextColumn& column) {
@@ -406,7 +405,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
       {7.27, have_rows},
       {13.27, is_of_slip},
       {-1.61, are_entries * std::min(before, next_before)},
-      {-10.22, have_rows || uneven < 0.5 ? uneven : 1.5},
+      {-10.22, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
       {1.32, next_before - before > 0.5},
   };
   double weight = 0;
