@@ -243,8 +243,7 @@ uint32_t PageDriver::FindZones(PrepOption turn) {
   constexpr int kDefaults = 0;
   CreateZone(kDefaults, {{ZoneProperty::kLexiconSet, PageLexiconSetId()}});
   constexpr PrepOption kAutomatic = PrepOption::kFindZones | PrepOption::kFindPictures |
-                                    PrepOption::kFindInverted | PrepOption::kUninvert |
-                                    PrepOption::kTestDotMatrix;
+                                    PrepOption::kFindInverted | PrepOption::kUninvert;
   // A few words are no fax, and tell too little of how rough the print is.
   constexpr PrepOption kOfSheets = PrepOption::kTestResolution | PrepOption::kTestHeaderBand;
   const bool is_sheet = 2 * CurrentPage().height > 5 * CurrentPage().y_resolution;

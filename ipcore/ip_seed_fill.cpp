@@ -42,8 +42,10 @@ uint32_t RunOnLeft(uint32_t* words, const uint32_t* mask) {
 }
 
 // Sets every mask run of the row that holds a pixel of it or touches one of the neighbouring row.
+// Only whole runs of it are set already if it `is_filled`.
 template <bool kCorners>
-uint32_t FillRow(uint32_t* row, const uint32_t* mask, const uint32_t* neighbour, int64_t words) {
+uint32_t FillRow(uint32_t* row, const uint32_t* mask, const uint32_t* neighbour, int64_t words,
+                 bool is_filled) {
   uint32_t written = 0;
   uint64_t from_left = 0;  // the last pixel of the group before, as the first one of this
   for (int64_t i = 0; i < words; i += 2) {
@@ -59,6 +61,10 @@ uint32_t FillRow(uint32_t* row, const uint32_t* mask, const uint32_t* neighbour,
     }
     const uint64_t old = Load(row + i);
     uint64_t filled = (old | touched | from_left) & inside;
+    if (is_filled && filled == old) {
+      from_left = filled << 63;
+      continue;
+    }
     if (filled != 0 && filled != inside) filled = GrowRight(GrowLeft(filled, inside), inside);
     from_left = filled << 63;
     if (filled != old) {
@@ -102,10 +108,10 @@ IpStatus SeedFill(const std::optional<Images>& images, bool first_call, uint32_t
   *written = 0;
   for (int64_t y = 0; y < height; ++y) {
     images->PrepareRow(y, first_call);
-    *written += FillRow<kCorners>(rows[y], mask[y], rows[y - 1], words);
+    *written += FillRow<kCorners>(rows[y], mask[y], rows[y - 1], words, !first_call);
   }
   for (int64_t y = height - 1; y >= 0; --y) {
-    *written += FillRow<kCorners>(rows[y], mask[y], rows[y + 1], words);
+    *written += FillRow<kCorners>(rows[y], mask[y], rows[y + 1], words, true);
   }
   return kIpOk;
 }

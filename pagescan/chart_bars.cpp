@@ -12,6 +12,7 @@
 
 #include "pagescan/even_light.h"
 #include "pagescan/ink.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -125,7 +126,7 @@ std::vector<ShapeBox> FindBars(Pix* cells) {
 
 // Takes these pixels away, with so many blurred ones around them that are no ink.
 void Remove(Pix* pixels, int32_t edge, Pix* ink, Pix* picture) {
-  const PixPointer all = Checked(pixDilateBrick(nullptr, pixels, 2 * edge + 1, 2 * edge + 1));
+  const PixPointer all = Dilated(pixels, 2 * edge + 1, 2 * edge + 1);
   pixSetMasked(picture, all.get(), pixGetDepth(picture) == 1 ? 0 : kPaper);
   pixSubtract(ink, ink, all.get());
 }
@@ -181,7 +182,7 @@ void RemoveChartBars(Pix* ink, Pix* picture) {
     set(between.get(), left - 2, top + height, width + 2, 2);
   }
   // Up to their very edges, but not to the labels beside them.
-  const PixPointer solid = Checked(pixOpenBrick(nullptr, ink, 2 * kCell, 2 * kCell));
+  const PixPointer solid = Opened(ink, 2 * kCell, 2 * kCell);
   Remove(Checked(pixAnd(nullptr, bars.get(), solid.get())).get(), 2, ink, picture);
   RemovePiecesOf(Lines::kAcross, beside.get(), ink, picture);
   RemovePiecesOf(Lines::kUpright, between.get(), ink, picture);

@@ -17,6 +17,7 @@
 #include "pagescan/even_light.h"
 #include "pagescan/photographs.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -72,10 +73,10 @@ Planes PartOf(const Planes& planes, const ShapeBox& box) {
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
 int64_t CountBesideRules(Pix* shape, int32_t shortest) {
-  PixPointer rules = Checked(pixOpenBrick(nullptr, shape, shortest, 1));
-  const PixPointer uprights = Checked(pixOpenBrick(nullptr, shape, 1, shortest));
+  PixPointer rules = Opened(shape, shortest, 1);
+  const PixPointer uprights = Opened(shape, 1, shortest);
   pixOr(rules.get(), rules.get(), uprights.get());
-  rules = Checked(pixDilateBrick(nullptr, rules.get(), 3, 3));
+  rules = Dilated(rules.get(), 3, 3);
   return CountPixels(Checked(pixSubtract(nullptr, shape, rules.get())).get());
 }
 
@@ -98,7 +99,7 @@ bool IsGround(Pix* part) {
   const int32_t side = std::min(pixGetWidth(part), pixGetHeight(part));
   const int32_t thickest = std::clamp(side / kShareOfLetter, kThickest, kThickestOfLetter);
   l_int32 is_empty = 0;
-  pixZero(Checked(pixErodeBrick(nullptr, part, thickest, thickest)).get(), &is_empty);
+  pixZero(Eroded(part, thickest, thickest).get(), &is_empty);
   return !is_empty;
 }
 
@@ -106,7 +107,7 @@ bool IsGround(Pix* part) {
 Planes InEvenLight(Planes planes, PaperLight light) {
   constexpr l_int32 kStamp = 15;  // places where the light was measured
   if (!light.map) return planes;
-  light.map = Checked(pixCloseGray(light.map.get(), kStamp, kStamp));
+  light.map = ClosedGrey(light.map.get(), kStamp, kStamp);
   return EachOf(planes, [&light](Pix* plane) { return EvenlyLit(plane, light); });
 }
 
@@ -186,7 +187,7 @@ class ColouredArea {
     const PixPointer pale = has_colours_ ? nullptr : PaleStrokes();
     for (size_t i = 0; i < (pale ? 1 : kPlanes); ++i) {
       Pix* const coloured = pale ? pale.get() : coloured_[i].get();
-      const PixPointer seeds = Checked(pixErodeBrick(nullptr, coloured, kThinnest, kThinnest));
+      const PixPointer seeds = Eroded(coloured, kThinnest, kThinnest);
       const PixPointer ink = InkAround(seeds.get(), coloured);
       for (const auto& [line, left, top] : ConnectedShapes(coloured, 8, kLongLine, kLongLine)) {
         pixRasterop(ink.get(), left, top, pixGetWidth(line.get()), pixGetHeight(line.get()),
@@ -409,9 +410,9 @@ class ColouredArea {
     constexpr int32_t kEdge = 2;  // pixels
     constexpr int32_t kAround = 2 * kEdge + 1;
     Pix* const pale = coloured_[0].get();
-    const PixPointer print = Checked(pixDilateBrick(nullptr, black_.get(), kAround, kAround));
+    const PixPointer print = Dilated(black_.get(), kAround, kAround);
     const PixPointer beside = Checked(pixSubtract(nullptr, pale, print.get()));
-    PixPointer strokes = Checked(pixDilateBrick(nullptr, beside.get(), kAround, kAround));
+    PixPointer strokes = Dilated(beside.get(), kAround, kAround);
     pixAnd(strokes.get(), strokes.get(), pale);
     RemoveLines(strokes.get());
     return strokes;

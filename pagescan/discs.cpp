@@ -11,6 +11,7 @@
 
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -54,7 +55,7 @@ class Disc {
       }
       const int32_t thickest = part.height / 4 + 2;
       const PixPointer shape = Clipped(light_.get(), part.left, part.top, part.width, part.height);
-      const PixPointer solid = Checked(pixErodeBrick(nullptr, shape.get(), thickest, thickest));
+      const PixPointer solid = Eroded(shape.get(), thickest, thickest);
       return CountPixels(solid.get()) == 0;
     };
     if (parts_.empty() || parts_.size() > 2 || !std::ranges::all_of(parts_, is_letter)) {

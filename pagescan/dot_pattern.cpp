@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -132,7 +133,7 @@ PixPointer WholeGround(const DotSquare& dots, PixPointer cells, int32_t cell, Pi
       pending.emplace_back(x, y);
     }
   }
-  return Checked(pixDilateBrick(nullptr, cells.get(), 3, 3));
+  return Dilated(cells.get(), 3, 3);
 }
 
 // How much of the ground is left at a pixel, from 0 to 255. A white pixel tells that by itself, one

@@ -14,6 +14,7 @@
 #include "pagescan/dot_pattern.h"
 #include "pagescan/dotted_panels.h"
 #include "pagescan/grain.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -95,8 +96,8 @@ class DotFinder {
   // beside a picture.
   void AddPrintBeside(Pix* dots, Pix* ground) const {
     constexpr int32_t kHigh = 3 * kLetterHeight / 2;
-    const PixPointer near = Checked(pixDilateBrick(nullptr, dots, 1, 2 * kLetterHeight + 1));
-    PixPointer high = Checked(pixOpenBrick(nullptr, ground, 1, kHigh));
+    const PixPointer near = Dilated(dots, 1, 2 * kLetterHeight + 1);
+    PixPointer high = Opened(ground, 1, kHigh);
     high = Checked(pixSeedfillBinary(nullptr, high.get(), ground, 8));  // with all around it
     for (int32_t y = 1; y < down_ - 1; ++y) {
       l_uint32* const row = PixRow(ground, y);
@@ -123,7 +124,7 @@ class DotFinder {
         if (Contrast(x, y) < kBusy) pixSetPixel(even.get(), x, y, 1);
       }
     }
-    return Checked(pixOpenBrick(nullptr, even.get(), 2 * kLetterHeight, 1));
+    return Opened(even.get(), 2 * kLetterHeight, 1);
   }
 
   // Letters have some that look like dots, and would join their words to a picture close beside.
@@ -153,7 +154,7 @@ class DotFinder {
 
   // At the edge of the ground, dots share their cells with paper, but not with letters.
   PixPointer WithEdge(Pix* ground, int32_t darkest) const {
-    PixPointer result = Checked(pixDilateBrick(nullptr, ground, 5, 5));
+    PixPointer result = Dilated(ground, 5, 5);
     for (int32_t y = 0; y < down_; ++y) {
       for (int32_t x = 0; x < across_; ++x) {
         if (Contrast(x, y) > darkest) pixSetPixel(result.get(), x, y, 0);

@@ -8,6 +8,7 @@
 
 #include "pagescan/light_print.h"
 #include "pagescan/panels.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -47,7 +48,7 @@ PixPointer DottedCells(Pix* ink) {
   constexpr int32_t kLeast = 2, kLetter = 9;  // cells
   // All blocks of 4 x 4 pixels in a cell have a change.
   PixPointer cells = SolidCells(InkedCells(ChangesIn(ink).get()).get());
-  cells = Checked(pixOpenBrick(nullptr, cells.get(), kLeast, kLeast));
+  cells = Opened(cells.get(), kLeast, kLeast);
   return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
 }
 

@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "pagescan/even_light.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -52,7 +53,7 @@ int32_t Contrast(Pix* even) {
 // Away from the ink, grain stays as it is.
 void SharpenAround(Pix* ink, l_int32 reach, l_float32 amount, Pix* even) {
   const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, reach, amount));
-  const PixPointer print = Checked(pixDilateBrick(nullptr, ink, 2 * reach + 1, 2 * reach + 1));
+  const PixPointer print = Dilated(ink, 2 * reach + 1, 2 * reach + 1);
   pixCombineMasked(even, sharp.get(), print.get());
 }
 

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -22,7 +23,7 @@ std::vector<PixPart> SolidAreas(Pix* ink) {
   if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
   PixPointer edges = SolidCells(ink);
   if (!HasInkAsLong(kEdge, edges.get())) return {};  // as on most pages
-  edges = Checked(pixOpenBrick(nullptr, edges.get(), kEdge, 1));
+  edges = Opened(edges.get(), kEdge, 1);
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
   const PixPointer thick =
       Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));

@@ -17,6 +17,7 @@
 #include "pagescan/even_light.h"
 #include "pagescan/ink.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -95,7 +96,7 @@ std::optional<PaleInk> FindPaleInk(Pix* even) {
   constexpr l_int32 kEdge = 5;       // pixels around dark print that it may have blurred
   constexpr int64_t kWithEdges = 3;  // times their dark pixels; dark letters have fewer in all
   PixPointer sharp = DarkerThan(even, EndOfDarkPrint(even));
-  PixPointer dark = Checked(pixDilateBrick(nullptr, sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1));
+  PixPointer dark = Dilated(sharp.get(), 2 * kEdge + 1, 2 * kEdge + 1);
   PixPointer pale = Ink(even, {.palest = kPalestInk}, dark.get());
   if (!MayHaveLetters(pale.get())) return std::nullopt;  // as most scans, for all their grain
   const PixPointer all = Checked(pixOr(nullptr, pale.get(), dark.get()));
@@ -221,21 +222,34 @@ std::optional<bool> HasMirroredStops(Pix* ink, bool may_be_on_head) {
   constexpr int32_t kSmallestStop = 8;  // as a part of a letter's height
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   const int32_t height = UsualHeight(HighLetters(shapes)), reach = 2 * height;
+  if (height == 0) return std::nullopt;
   // Grain lies anywhere, and there may be more of it than of letters.
   std::erase_if(shapes, [height](const ShapeBox& shape) {
     return kSmallestStop * std::max(shape.width, shape.height) < height;
   });
   std::ranges::sort(shapes, {}, &ShapeBox::left);
+  // Only what reaches the rows around a stop can stand beside it.
+  const int32_t band = 2 * height + 1;
+  std::vector<std::vector<const ShapeBox*>> near_band(
+      static_cast<size_t>((pixGetHeight(ink) + height) / band) + 1);
+  for (const ShapeBox& shape : shapes) {
+    for (int32_t i = std::max(shape.top - height, 0) / band; i <= (shape.Bottom() + height) / band;
+         ++i) {
+      near_band[static_cast<size_t>(i)].push_back(&shape);
+    }
+  }
   int32_t usual = 0, mirrored = 0;
   for (const ShapeBox& stop : shapes) {
     if (3 * stop.width > height || 2 * stop.height > height) continue;
     const int32_t middle = stop.top + stop.height / 2;
     int32_t before = reach, behind = reach;  // how far the next letters are
     bool is_low = false, is_high = false;
-    for (auto letter = std::ranges::lower_bound(shapes, stop.left - 2 * reach, {}, &ShapeBox::left);
-         letter != shapes.end() && letter->left < stop.Right() + reach; ++letter) {
+    const auto& around = near_band[static_cast<size_t>(middle / band)];
+    for (auto place = std::ranges::lower_bound(around, stop.left - 2 * reach, {}, &ShapeBox::left);
+         place != around.end() && (*place)->left < stop.Right() + reach; ++place) {
+      const ShapeBox* const letter = *place;
       const int32_t below_top = middle - letter->top;
-      if (below_top < -height || below_top - letter->height > height || &*letter == &stop) continue;
+      if (below_top < -height || below_top - letter->height > height || letter == &stop) continue;
       const int32_t gap_before = stop.left - letter->left - letter->width;
       const int32_t gap_behind = letter->left - stop.left - stop.width;
       int32_t& gap = gap_before > gap_behind ? before : behind;
@@ -282,7 +296,7 @@ PixPointer RowsOf(const std::vector<LetterPair>& pairs, Pix* ink) {
     pixRasterop(rows.get(), 0, top - height / 2, pixGetWidth(ink), 2 * height, PIX_SET, nullptr, 0,
                 0);
   }
-  const PixPointer thick = Checked(pixDilateBrick(nullptr, ink, 2 * kEdge + 1, 2 * kEdge + 1));
+  const PixPointer thick = Dilated(ink, 2 * kEdge + 1, 2 * kEdge + 1);
   return Checked(pixAnd(nullptr, rows.get(), thick.get()));
 }
 

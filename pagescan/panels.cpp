@@ -16,6 +16,7 @@
 #include "pagescan/even_ground.h"
 #include "pagescan/light_print.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -220,7 +221,7 @@ std::vector<PixPart> HeadsInFrame(const PixPart& even) {
   constexpr l_int32 kThicker = 6;  // pixels
   const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
   if (2 * int64_t{CountPixels(even.mask.get())} > int64_t{width} * height) return {};
-  const PixPointer thick = Checked(pixOpenBrick(nullptr, even.mask.get(), kThicker, kThicker));
+  const PixPointer thick = Opened(even.mask.get(), kThicker, kThicker);
   std::vector<PixPart> heads =
       ConnectedShapes(thick.get(), 4, std::max(width - kThicker, kLeastWidth), kLeastHeight);
   std::erase_if(heads,

@@ -8,6 +8,7 @@
 
 #include "pagescan/even_light.h"
 #include "pagescan/photographs.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -211,7 +212,7 @@ void PhotographEdges::RestorePaperBeside(const Photograph& photograph, Pix* even
       if (has_changed.value_or(false)) SET_DATA_BIT(changed_rows[y], x);
     }
   }
-  const PixPointer around = Checked(pixDilateBrick(nullptr, changed.get(), 3, 3));
+  const PixPointer around = Dilated(changed.get(), 3, 3);
   const PixPointer restored = Checked(pixAnd(nullptr, around.get(), paper.get()));
   for (int32_t y = 0; y < down; ++y) {
     const uint32_t* const row = PixRow(restored.get(), y);

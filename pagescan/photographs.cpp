@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "engine/runtime/median.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -49,7 +50,7 @@ bool HasManyGreys(Pix* grey, Pix* shape, int fewest) {
   constexpr double kShare = 0.03;  // of the pixels that a grey takes
   constexpr int kFewestInside = 3;
   using Counts = std::array<int32_t, 256 / kStep>;
-  const PixPointer inner = Checked(pixErodeBrick(nullptr, shape, 3, 3));
+  const PixPointer inner = Eroded(shape, 3, 3);
   Counts all = {}, inside = {};
   for (l_int32 y = 0; y < pixGetHeight(grey); ++y) {
     const uint32_t *const row = PixRow(grey, y), *const inner_row = PixRow(inner.get(), y);
@@ -147,7 +148,7 @@ std::vector<ShapeBox> FindPhotographs(Pix* page, const PhotographSearch& search)
   }
   const PixPointer lightest = LightestOf(page, place);
   PixPointer covered = DarkerThan(lightest.get(), search.paper);
-  covered = Checked(pixOpenBrick(nullptr, covered.get(), kLine, kLine));
+  covered = Opened(covered.get(), kLine, kLine);
   covered = Checked(pixCloseSafeBrick(nullptr, covered.get(), search.gap, search.gap));
   std::vector<ShapeBox> found;
   for (const auto& [shape, left, top] :

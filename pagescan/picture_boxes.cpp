@@ -10,6 +10,7 @@
 
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -22,7 +23,7 @@ std::vector<PixPart> LargeDarkShapes(Pix* ink) {
   if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kSmallest) return {};
   PixPointer thick = SolidCells(ink);
   if (!HasInkAsLong(kThick, thick.get())) return {};  // as on most pages
-  thick = Checked(pixOpenBrick(nullptr, thick.get(), kThick, kThick));
+  thick = Opened(thick.get(), kThick, kThick);
   l_int32 is_empty = 0;
   pixZero(thick.get(), &is_empty);
   if (is_empty) return {};

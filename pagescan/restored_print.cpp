@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "ipcore/ip_row_scan.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -141,7 +142,7 @@ PixPointer RestoredPrint(Pix* ink) {
   const PixPointer seen =
       Checked(pixAddBorderGeneral(ink, kInkReach, kSpare, kInkReach, kSpare, 0));
   const PixPointer whole = Checked(pixAddBorderGeneral(ink, 0, kSquare, 0, kSquare, 0));
-  const PixPointer near_pixels = Checked(pixDilateBrick(nullptr, whole.get(), kNear, kNear));
+  const PixPointer near_pixels = Dilated(whole.get(), kNear, kNear);
   const PixPointer near = Checked(pixReduceRankBinary2(near_pixels.get(), 1, nullptr));
   PixPointer restored = Checked(pixCreate(2 * kSquare * width, 2 * kSquare * height, 1));
   const PixRows near_rows(near.get()), seen_rows(seen.get()), restored_rows(restored.get());

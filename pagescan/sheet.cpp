@@ -15,6 +15,7 @@
 #include "pagescan/sheet_sides.h"
 #include "pagescan/sheet_squares.h"
 #include "pagescan/sheet_surroundings.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -85,7 +86,7 @@ uint32_t GrainOfRim(Pix* grey, int32_t side) {
 PixPointer Smoothness(const SheetSquares& small) {
   constexpr int32_t kLetters = 5;  // squares
   constexpr int32_t kSmooth = 240, kGrain = 5;
-  const PixPointer grain = Checked(pixOpenGray(small.contrast.get(), kLetters, kLetters));
+  const PixPointer grain = OpenedGrey(small.contrast.get(), kLetters, kLetters);
   PixPointer smoothness = Checked(pixCreateTemplate(grain.get()));
   const PixRows lightest(small.lightest.get()), from(grain.get()), to(smoothness.get());
   for (int32_t y = 0; y < pixGetHeight(grain.get()); ++y) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "pagescan/ways.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -63,14 +64,6 @@ int32_t FirstStep(const Ways& steps, int32_t at, bool is_from_end) {
   return first;
 }
 
-PixPointer Eroded(Pix* places, int32_t side) {
-  return Checked(pixErodeBrick(nullptr, places, side, side));
-}
-
-PixPointer Dilated(Pix* places, int32_t side) {
-  return Checked(pixDilateBrick(nullptr, places, side, side));
-}
-
 int32_t AreaOf(const ShapeBox& box) {
   return box.width * box.height;
 }
@@ -80,16 +73,17 @@ int32_t AreaOf(const ShapeBox& box) {
 // but no wide ones.
 PixPointer EvenPlaces(Pix* even) {
   constexpr int32_t kGap = 31, kFold = 13, kRim = kGap / 2 + 1;  // pixels
-  const PixPointer apart = Eroded(even, kGap);
+  constexpr int32_t kAround = kGap + kFold - 1;
+  const PixPointer apart = Eroded(even, kGap, kGap);
   pixSetOrClearBorder(apart.get(), kRim, kRim, kRim, kRim, PIX_SET);
   const PixPointer inside = Checked(pixRemoveBorderConnComps(apart.get(), 4));
-  return Dilated(inside.get(), kGap + kFold - 1);
+  return Dilated(inside.get(), kAround, kAround);
 }
 
 // Nothing where another place is nearly as large: either may be a part of the sheet.
 PixPointer LargestEvenPlace(Pix* edges) {
-  constexpr int32_t kStep = 5;    // pixels
-  constexpr int32_t kOther = 10;  // a part of the largest place
+  constexpr int32_t kStep = 5, kAround = 2 * kStep - 1;  // pixels
+  constexpr int32_t kOther = 10;                         // a part of the largest place
   const PixPointer even = Checked(pixThresholdToBinary(edges, 1));
   const PixPointer places = EvenPlaces(even.get());
   std::vector<ShapeBox> boxes = ShapeBoxes(places.get());
@@ -101,7 +95,7 @@ PixPointer LargestEvenPlace(Pix* edges) {
   const PixPointer largest = Checked(pixCreateTemplate(even.get()));
   pixRasterop(largest.get(), left, top, width, height, PIX_SRC, places.get(), left, top);
   pixAnd(largest.get(), largest.get(), even.get());
-  const PixPointer whole = Dilated(Eroded(largest.get(), kStep).get(), 2 * kStep - 1);
+  const PixPointer whole = Dilated(Eroded(largest.get(), kStep, kStep).get(), kAround, kAround);
   return Checked(pixConvert1To8(nullptr, whole.get(), 0, kWhite));
 }
 
@@ -126,8 +120,8 @@ SheetOutline OutlineOn(Pix* ground) {
     }
   }
   // Single marks on the table make streaks beside the sheet, and gaps in its edges make some in it.
-  const PixPointer without_marks = Checked(pixOpenGray(within.get(), kStreak, kStreak));
-  outline.within = Checked(pixCloseGray(without_marks.get(), kStreak, kStreak));
+  const PixPointer without_marks = OpenedGrey(within.get(), kStreak, kStreak);
+  outline.within = ClosedGrey(without_marks.get(), kStreak, kStreak);
   outline.even = LargestEvenPlace(outline.edges.get());
   return outline;
 }

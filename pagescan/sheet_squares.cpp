@@ -9,6 +9,7 @@
 #include <numbers>
 #include <vector>
 
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -20,8 +21,8 @@ constexpr int32_t kLine = 7;  // squares
 // spreads along their line; lines of light letters are thinner than any ground.
 PixPointer GroundOf(Pix* lightest, int32_t line = kLine) {
   constexpr int32_t kWord = 15;  // squares
-  const PixPointer across = Checked(pixOpenGray(WithoutGaps(lightest, kWord, 1).get(), 1, line));
-  const PixPointer down = Checked(pixOpenGray(WithoutGaps(lightest, 1, kWord).get(), line, 1));
+  const PixPointer across = OpenedGrey(WithoutGaps(lightest, kWord, 1).get(), 1, line);
+  const PixPointer down = OpenedGrey(WithoutGaps(lightest, 1, kWord).get(), line, 1);
   return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
 }
 
@@ -62,7 +63,7 @@ SheetSquares WithoutHeadings(const SheetSquares& squares) {
   constexpr int32_t kHeading = 23;  // squares; its strokes are thinner than a line
   Pix* const lightest = squares.lightest.get();
   const PixPointer lines = GroundOf(lightest, kHeading);
-  const PixPointer thick = Checked(pixOpenGray(lightest, kLine, kLine));
+  const PixPointer thick = OpenedGrey(lightest, kLine, kLine);
   const PixPointer ground = Checked(pixMinOrMax(nullptr, lines.get(), thick.get(), L_CHOOSE_MAX));
   return {.lightest = Checked(pixClone(lightest)),
           .ground = Checked(pixMinOrMax(nullptr, squares.ground.get(), ground.get(), L_CHOOSE_MIN)),
@@ -100,7 +101,7 @@ TurnedSquares OnTheirCorner(const SheetSquares& squares) {
 PixPointer WithoutGaps(Pix* grey, int32_t width, int32_t height) {
   const int32_t room = std::max(width, height);
   const PixPointer roomy = Checked(pixAddContinuedBorder(grey, room, room, room, room));
-  return Checked(pixRemoveBorder(Checked(pixCloseGray(roomy.get(), width, height)).get(), room));
+  return Checked(pixRemoveBorder(ClosedGrey(roomy.get(), width, height).get(), room));
 }
 
 }  // namespace dorvane

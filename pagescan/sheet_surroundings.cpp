@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "pagescan/sheet_sides.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -177,10 +178,10 @@ bool IsOfScreen(const SheetSquares& small) {
 // The joints of a table's boards are long lines that are thinner than any print.
 PixPointer WithoutJoints(Pix* contrast) {
   constexpr int32_t kLong = 15, kPrint = 3;  // squares
-  const PixPointer across = Checked(pixOpenGray(contrast, kLong, 1));
-  const PixPointer down = Checked(pixOpenGray(contrast, 1, kLong));
-  const PixPointer high = Checked(pixOpenGray(contrast, 1, kPrint));
-  const PixPointer wide = Checked(pixOpenGray(contrast, kPrint, 1));
+  const PixPointer across = OpenedGrey(contrast, kLong, 1);
+  const PixPointer down = OpenedGrey(contrast, 1, kLong);
+  const PixPointer high = OpenedGrey(contrast, 1, kPrint);
+  const PixPointer wide = OpenedGrey(contrast, kPrint, 1);
   PixPointer print = Checked(pixCopy(nullptr, contrast));
   for (const auto& [line, thick] :
        {std::pair(across.get(), high.get()), {down.get(), wide.get()}}) {
@@ -271,7 +272,7 @@ PixPointer LightPrint(const SheetSquares& small, int32_t grain) {
       }
     }
   }
-  return Checked(pixOpenGray(print.get(), kWord, 1));
+  return OpenedGrey(print.get(), kWord, 1);
 }
 
 // Panels go on beyond their print. Where the table is lighter, they have an edge, which would look

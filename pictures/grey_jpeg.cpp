@@ -43,6 +43,7 @@ class JpegReader {
 
   // Whether the file ends too early. What is missing of the picture is white.
   bool IsCutOff() const { return lacks_rows_; }
+  bool IsGrey() const { return jpeg_.num_components == 1; }
 
   StatedSize Size() {
     if (!ReadHeader()) return {};
@@ -154,6 +155,7 @@ PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smalle
     JpegReader reader(content);
     picture = reader.Read(times_smaller);
     if (picture && reader.IsCutOff()) source.NoteCutOff();
+    if (picture && reader.IsGrey()) source.NoteGrey();
   }
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && colours == Colours::kKeep) {  // its greys were read, so something is there

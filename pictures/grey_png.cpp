@@ -57,6 +57,8 @@ class PngReader {
     return WithResolution();
   }
 
+  bool HasColours() const { return has_colours_; }  // as far as that is known; likewise
+
   bool HasOpacity() const { return png_get_channels(png_, info_) == 4; }  // once it was read
 
   // Which Leptonica takes for a picture that is transparent all over.
@@ -219,7 +221,7 @@ class PngReader {
   }
 
   // False when it has a colour that the palette lacks.
-  bool SetRow(const uint8_t* row, size_t width, uint8_t* greys) const {
+  bool SetRow(const uint8_t* row, size_t width, uint8_t* greys) {
     if (IsInk()) {
       std::transform(row, row + (width + 7) / 8, greys, std::bit_not());  // there, white is 1
       return true;
@@ -229,14 +231,17 @@ class PngReader {
         std::copy_n(row, width, greys);
         return true;
       case PNG_COLOR_TYPE_RGB:
+        has_colours_ = has_colours_ || !AreGreys(row, width);
         SetGreys(row, width, greys);
         return true;
       case PNG_COLOR_TYPE_PALETTE:
+        has_colours_ = true;
         if (*std::max_element(row, row + width) >= palette_.size()) return false;
         std::transform(row, row + width, greys,
                        [this](uint8_t colour) { return palette_[colour]; });
         return true;
       default:
+        has_colours_ = true;
         SetGreysOn(paper_, row, width, greys);
         return true;
     }
@@ -253,6 +258,7 @@ class PngReader {
   const uint8_t paper_;
   png_structp png_;
   png_infop info_;
+  bool has_colours_ = false;
   PixPointer picture_;  // of all rows at once
   std::vector<uint8_t> greys_of_pass_;
   GreyRows greys_;                // of one after the other
@@ -331,11 +337,12 @@ class CutOffPngReader {
 
 }  // namespace
 
-PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller) {
+PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller, bool* has_colours) {
   constexpr int32_t kSeen = 180;  // the edges of white letters may be darker than white
   constexpr int32_t kMiddle = 128;
   PngReader reader(content);
   PixPointer picture = reader.Read(times_smaller);
+  if (has_colours != nullptr) *has_colours = reader.HasColours();
   if (!picture || !reader.HasOpacity()) return picture;
   if (CountPixels(DarkerThan(picture.get(), kSeen).get()) > 0) return picture;
   PixPointer on_dark = PngReader(content, kDark).Read(times_smaller);
@@ -353,7 +360,9 @@ PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller
   PixPointer picture;
   errno = 0;  // tells afterwards whether the file or the memory is too short
   if (colours == Colours::kMayBecomeGrey || PngReader(source.Content()).HasTransparentGrey()) {
-    picture = GreyOfPng(source.Content(), times_smaller);
+    bool has_colours = true;
+    picture = GreyOfPng(source.Content(), times_smaller, &has_colours);
+    if (picture && !has_colours) source.NoteGrey();
   }
   if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);

@@ -16,7 +16,8 @@ namespace dorvane {
 // The picture in grey, maybe made smaller. White paper shows where it's transparent; dark, if all
 // that it has is as light as white paper. Null for damaged files, and for those that don't have 8
 // bits a channel; one that is made smaller may have 16.
-PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1);
+PixPointer GreyOfPng(std::span<const uint8_t> content, int32_t times_smaller = 1,
+                     bool* has_colours = nullptr);
 
 // As picture_formats.h wants them.
 StatedSize SizeOfPng(PictureSource& source);

@@ -52,11 +52,15 @@ class PictureSource {
   void NoteCutOff() { is_cut_off_ = true; }
   bool IsCutOff() const { return is_cut_off_; }
 
+  // The picture became grey and lost no colours by it.
+  void NoteGrey() { is_grey_ = true; }
+  bool IsGrey() const { return is_grey_; }
+
  private:
   std::FILE* file_;
   uint64_t place_, next_;
   std::vector<uint8_t> content_;
-  bool is_cut_off_ = false;
+  bool is_cut_off_ = false, is_grey_ = false;
 };
 
 }  // namespace dorvane

@@ -16,6 +16,7 @@
 #include "ipcore/ip_reduce.h"
 #include "ipcore/ip_seed_fill.h"
 #include "ipcore/ip_wide_loops.h"
+#include "pictures/bricks.h"
 
 namespace dorvane {
 namespace {
@@ -124,6 +125,15 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   for (size_t i = 0; i < pixels; ++i, colours += 3) {
     greys[i] = Brightness(colours[0], colours[1], colours[2]);
   }
+}
+
+IP_WIDE_LOOPS
+bool AreGreys(const uint8_t* colours, size_t pixels) {
+  uint8_t others = 0;
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    others |= static_cast<uint8_t>((colours[0] ^ colours[1]) | (colours[1] ^ colours[2]));
+  }
+  return others == 0;
 }
 
 IP_WIDE_LOOPS
@@ -283,8 +293,7 @@ void TurnFromPlain(Pix* plain) {
 
 PixPart Grown(const PixPart& part, int32_t by) {
   const PixPointer bordered = Checked(pixAddBorder(part.mask.get(), by, 0));
-  return {Checked(pixDilateBrick(nullptr, bordered.get(), 2 * by + 1, 2 * by + 1)), part.left - by,
-          part.top - by};
+  return {Dilated(bordered.get(), 2 * by + 1, 2 * by + 1), part.left - by, part.top - by};
 }
 
 PixPart RingAround(const PixPart& part, int32_t width) {

@@ -48,7 +48,7 @@ std::optional<FigureInk> FigureInkOf(const WordChunk& word, const Letter& letter
   const float of_reading = letter.guesses->confidence < kClear ? 0.3f : 0.6f;
   ByteMap scratch;
   const ByteMap& glyph = LetterGlyph(letter, scratch);
-  FigureInk ink{glyph, VoteForDigits(glyph)};
+  FigureInk ink{LetterShade(glyph), VoteForDigits(glyph)};
   for (float& vote : ink.votes) vote *= 1 - of_reading;
   const bool is_digit = FirstReadingIs(&letter, kDigit);
   ink.votes[is_digit ? static_cast<size_t>(letter.Text()[0] - '0') : kNoDigit] += of_reading;

@@ -4,15 +4,15 @@
 
 #include <optional>
 
-#include "engine/bitmap/byte_map.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/word.h"
 #include "engine/classify/worn_glyph.h"
+#include "engine/words/page/letter_shade.h"
 
 namespace dorvane {
 
 struct FigureInk {
-  ByteMap glyph;
+  LetterShade shade;
   DigitVotes votes;  // of the network and of what it was read as
 };
 

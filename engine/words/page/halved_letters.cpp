@@ -112,9 +112,8 @@ char PrintedAs(const Pair& pair, const PageAlphabet& alphabet) {
   }
 
   const LetterShade shade(pair.both, word.CellSize());
-  const PageAlphabet::Peer peer =
-      alphabet.NearestTo({&word, word.TextOf(pair.run), pair.run.begin, &shade, pair.both.Width(),
-                          pair.both.Height()})[0];
+  const NearLetter peer = alphabet.NearestTo({&word, word.TextOf(pair.run), pair.run.begin, &shade,
+                                              pair.both.Width(), pair.both.Height()})[0];
   if (peer.letter == nullptr) return 0;
   const float unlike = shade.PartUnlike(*peer.letter->shade);
   // Where letters may well be right, only the ink tells that they are one: "modern" is a word, too.

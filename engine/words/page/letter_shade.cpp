@@ -12,11 +12,13 @@
 namespace dorvane {
 namespace {
 
+constexpr float kCellsOfFigure = 15;  // in its height
+
 // What lies between two cells counts for both.
 struct ShadePlace {
-  ShadePlace(int at, int length, float cell_size, int cells) {
+  ShadePlace(int at, float middle, float cell_size, int cells) {
     const float place =
-        (static_cast<float>(2 * at + 1 - length) / cell_size + static_cast<float>(cells - 1)) / 2;
+        (static_cast<float>(at) - middle) / cell_size + static_cast<float>(cells - 1) / 2;
     cell = std::clamp(static_cast<int>(place), 0, cells - 2);
     of_next = std::clamp(place - static_cast<float>(cell), 0.0f, 1.0f);
   }
@@ -42,10 +44,34 @@ ByteMap InkOnPage(const Rect& box) {
 LetterShade::LetterShade(const Rect& box, float cell_size)
     : LetterShade(InkOnPage(box), cell_size) {}
 
-LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
+LetterShade::LetterShade(const ByteMap& glyph, float cell_size)
+    : LetterShade(
+          glyph, cell_size,
+          {static_cast<float>(glyph.width - 1) / 2, static_cast<float>(glyph.height - 1) / 2}) {}
+
+LetterShade::LetterShade(const ByteMap& glyph)
+    : LetterShade(glyph, static_cast<float>(glyph.height) / kCellsOfFigure, MiddleOfInk(glyph)) {}
+
+LetterShade::Place LetterShade::MiddleOfInk(const ByteMap& glyph) {
+  Place sum{};
+  float count = 0;
+  for (int y = 0; y < glyph.height; ++y) {
+    const uint8_t* const row = glyph.Row(y);
+    for (int x = 0; x < glyph.width; ++x) {
+      if (row[x] == 0) continue;
+      sum.x += static_cast<float>(x);
+      sum.y += static_cast<float>(y);
+      ++count;
+    }
+  }
+  count = std::max(count, 1.0f);
+  return {sum.x / count, sum.y / count};
+}
+
+LetterShade::LetterShade(const ByteMap& glyph, float cell_size, Place middle) {
   EngineVector<ShadePlace> columns;
   columns.reserve(static_cast<size_t>(glyph.width));
-  for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, glyph.width, cell_size, kColumns);
+  for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, middle.x, cell_size, kColumns);
   std::array<float, kColumns * kRows> shades{};
   for (int y = 0; y < glyph.height; ++y) {
     std::array<float, kColumns> of_row{};
@@ -59,7 +85,7 @@ LetterShade::LetterShade(const ByteMap& glyph, float cell_size) {
         at[1] += column.of_next;
       }
     }
-    const ShadePlace row(y, glyph.height, cell_size, kRows);
+    const ShadePlace row(y, middle.y, cell_size, kRows);
     float* upper = shades.data() + row.cell * kColumns;
     float* lower = upper + kColumns;
     for (size_t i = 0; i < of_row.size(); ++i) {

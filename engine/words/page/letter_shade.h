@@ -1,6 +1,4 @@
-// The ink of a letter in grey, so that the letters of a page can be compared with each other. Only
-// figures are compared in black and white, pixel by pixel (page_digits.cpp): in the small tables of
-// thin scans greys mend a third less of them.
+// The ink of a letter or a figure in grey, so that those of a page can be compared with each other.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
 #define DORVANE_ENGINE_WORDS_PAGE_LETTER_SHADE_H_
 
@@ -14,12 +12,17 @@
 
 namespace dorvane {
 
-// It lies in the middle of a grid whose cells have the size that the caller gives, in pixels.
+// It lies in the middle of a grid.
 struct LetterShade {
   static constexpr int kColumns = 16, kRows = 18;
 
+  // Of a letter, in cells of so many pixels.
   LetterShade(const ByteMap& glyph, float cell_size);
   LetterShade(const Rect& box, float cell_size);  // of the current page
+
+  // Of a figure. All are as high, as lines of nothing but figures hardly tell their x-height. What
+  // wear adds on one side must not move the others, so it's the middle of the ink that counts.
+  explicit LetterShade(const ByteMap& glyph);
 
   // Where it's `enough` or more, any such number.
   int DifferenceFrom(const LetterShade& other, int enough) const {
@@ -48,6 +51,14 @@ struct LetterShade {
 
   std::array<uint8_t, kColumns * kRows> cells{};
   int weight = 0;  // how much it differs from white paper
+
+ private:
+  struct Place {
+    float x, y;
+  };
+  static Place MiddleOfInk(const ByteMap& glyph);
+
+  LetterShade(const ByteMap& glyph, float cell_size, Place middle);
 };
 
 }  // namespace dorvane

@@ -15,6 +15,18 @@ PageLetter LetterWith(const LetterShade& shade, const PageWord& word, const Page
 
 }  // namespace
 
+void FindNearest(const PageLetter& letter, std::span<const PageLetter> others,
+                 NearestLetters& nearest, char kind) {
+  for (const PageLetter& other : others) {
+    if (!letter.MayCompareWith(other)) continue;
+    const int difference = letter.shade->DifferenceFrom(*other.shade, nearest.back().difference);
+    if (difference >= nearest.back().difference) continue;
+    size_t at = nearest.size() - 1;
+    for (; at > 0 && nearest[at - 1].difference > difference; --at) nearest[at] = nearest[at - 1];
+    nearest[at] = {difference, &other, kind};
+  }
+}
+
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word,
                                    const PageRun& run) {
   EngineVector<PageLetter> letters;
@@ -36,20 +48,13 @@ PageAlphabet::PageAlphabet(const PageWords& page) : page_(page) {
   }
 }
 
-PageAlphabet::Peers PageAlphabet::NearestTo(const PageLetter& letter) const {
-  Peers peers;
+NearestLetters PageAlphabet::NearestTo(const PageLetter& letter) const {
+  NearestLetters nearest;
   const auto& kinds = kinds_[letter.word->is_italic];
   for (size_t kind = 0; kind < kinds.size(); ++kind) {
-    for (const PageLetter& other : kinds[kind]) {
-      if (!letter.MayCompareWith(other)) continue;
-      const int difference = letter.shade->DifferenceFrom(*other.shade, peers.back().difference);
-      if (difference >= peers.back().difference) continue;
-      size_t at = peers.size() - 1;
-      for (; at > 0 && peers[at - 1].difference > difference; --at) peers[at] = peers[at - 1];
-      peers[at] = {difference, &other, static_cast<char>(kind)};
-    }
+    FindNearest(letter, kinds[kind], nearest, static_cast<char>(kind));
   }
-  return peers;
+  return nearest;
 }
 
 float PageAlphabet::OddnessOf(const PageWord& word, size_t place) const {

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <limits>
+#include <span>
 #include <string_view>
 
 #include "engine/runtime/engine_vector.h"
@@ -37,6 +38,21 @@ struct PageLetter {
   int32_t width, height;
 };
 
+// One that looks like another, and what it shows.
+struct NearLetter {
+  int difference = std::numeric_limits<int>::max();
+  const PageLetter* letter = nullptr;
+  char kind = 0;
+};
+
+// The few that look most like a letter, the nearest first. Where there are fewer, the others are
+// endlessly far.
+using NearestLetters = std::array<NearLetter, 5>;
+
+// Puts those of a kind among them that are nearer.
+void FindNearest(const PageLetter& letter, std::span<const PageLetter> others,
+                 NearestLetters& nearest, char kind = 0);
+
 // Those of a run whose ink was kept.
 EngineVector<PageLetter> LettersOf(const PageWords& page, const PageWord& word, const PageRun& run);
 
@@ -52,15 +68,7 @@ class PageAlphabet {
     return kinds_[is_italic][static_cast<uint8_t>(letter)];
   }
 
-  // The few that look most like a letter, the nearest first. Where there are fewer, the others
-  // are endlessly far.
-  struct Peer {
-    int difference = std::numeric_limits<int>::max();
-    const PageLetter* letter = nullptr;
-    char kind = 0;
-  };
-  using Peers = std::array<Peer, 5>;
-  Peers NearestTo(const PageLetter& letter) const;
+  NearestLetters NearestTo(const PageLetter& letter) const;
 
   // How little a character looks like those of its kind: 0 where there are none, 1 if none of these
   // is about as large, and for marks within a word. Letters that are read well differ less than

@@ -103,8 +103,9 @@ TEST_F(PageDigits, ADoubtfulOneOfACleanPageIsWhatSureOnesShow) {
   confidence_ = 650;
   Read(U"5", "5");
   Read(U"6", "5");
-  Read(U"6", "8");  // the page shows no 8 to compare it with
-  EXPECT_EQ(Settled(), "202: 5 is 6\n");
+  Read(U"6", "8");
+  Read(U"8", "8");  // the page shows no other to compare it with
+  EXPECT_EQ(Settled(), "202: 5 is 6\n203: 8 is 6\n");
 }
 
 // A slanted 1 is much like an upright 7.

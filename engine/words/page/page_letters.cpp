@@ -78,7 +78,7 @@ Change ChangeOf(const PageLetter& letter, const PageAlphabet& alphabet) {
   const auto vote_for = [&votes](char reading) -> float& {
     return votes[static_cast<uint8_t>(reading)];
   };
-  for (const PageAlphabet::Peer& peer : alphabet.NearestTo(letter)) {
+  for (const NearLetter& peer : alphabet.NearestTo(letter)) {
     const bool is_own = LookTheSame(peer.kind, letter.Reading());
     vote_for(is_own ? letter.Reading() : peer.kind) +=
         std::exp(-kFade * static_cast<float>(peer.difference) /
