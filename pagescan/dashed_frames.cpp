@@ -70,6 +70,26 @@ bool Has(const Marks& column, const ShapeBox& mark) {
   return at != column.end() && at->top == mark.top && at->left == mark.left;
 }
 
+// Print that touches some dashes parts a column.
+std::vector<Marks> JoinedColumns(std::vector<Marks> columns, int32_t widest_gap) {
+  constexpr int32_t kNear = 2;  // pixels; the column may slope a little
+  std::ranges::sort(columns, {}, [](const Marks& column) { return column.front().top; });
+  std::vector<Marks> joined;
+  for (Marks& column : columns) {
+    const ShapeBox& next = column.front();
+    const auto above = std::ranges::find_if(joined, [&](const Marks& other) {
+      const int32_t gap = next.top - other.back().Bottom();
+      return gap > 0 && gap <= widest_gap && std::abs(next.left - other.back().left) <= kNear;
+    });
+    if (above == joined.end()) {
+      joined.push_back(std::move(column));
+    } else {
+      above->insert(above->end(), column.begin(), column.end());
+    }
+  }
+  return joined;
+}
+
 // The dots of a printed ground stand in columns, too, one close beside the other.
 std::vector<Marks> WithoutGrounds(const std::vector<Marks>& columns, int32_t text_height) {
   std::vector<Marks> single;
@@ -117,7 +137,7 @@ std::vector<Marks> UprightsOf(const std::vector<ShapeBox>& shapes, const Dashes&
 bool IsOfTable(const Marks& row, const std::vector<Marks>& rows,
                const std::vector<ShapeBox>& shapes, int32_t text_height) {
   constexpr ptrdiff_t kFewest = 3;
-  const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= text_height; };
+  const auto is_near = [=](int32_t a, int32_t b) { return std::abs(a - b) <= 2 * text_height; };
   const auto ends_alike = [&](const Marks& other) {
     return is_near(row.front().top, other.front().top) &&
            is_near(row.back().Bottom(), other.back().Bottom());
@@ -155,7 +175,8 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  const std::vector<Marks> rows = WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height);
+  const std::vector<Marks> rows = JoinedColumns(
+      WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height), 2 * text_height);
   for (const Marks& row : rows) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
     const bool is_side =

@@ -113,6 +113,18 @@ TEST(DashedFrames, RowsBetweenThoseOfATableBecomePaperButLeadersStay) {
   }
 }
 
+// As tall figures do in a receipt whose lines are tight.
+TEST(DashedFrames, PrintMayTouchTheRowsOfATable) {
+  constexpr int32_t kWidth = 12, kThickness = 2;
+  const PixPointer ink(pixCreate(300, 200, 1));
+  for (int32_t top = 30; top < 150; top += 40) {
+    DrawDashes(true, 25, top, 222, kThickness, 3, 7, 0, ink.get());
+  }
+  Fill(130, 70, kWidth, kTextHeight, ink.get());
+  RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), nullptr);
+  EXPECT_NEAR(CountPixels(ink.get()), kWidth * kTextHeight, 12 * kThickness);  // cut a little
+}
+
 TEST(DashedFrames, DecimalPointsAboveADashedLineAreNoSide) {
   const PixPointer ink(pixCreate(300, 200, 1));
   DrawDashes(false, 230, 30, 100, 3, 3, 20, 0, ink.get());

@@ -103,7 +103,7 @@ RuleSpan GreyRule::Middle() const {
 
 void GreyRule::Remove() {
   const std::vector<float> profile = Profile();
-  GoOnBetweenLetters();
+  if (ways_.are_rows()) GoOnBetweenLetters();  // those below an upright may stand in line with it
   Remove(profile, FirstPixel() - kStrip, EndPixel() + kStrip);
 }
 

@@ -33,13 +33,6 @@ std::vector<PixPart> SolidAreas(Pix* ink) {
   return areas;
 }
 
-// Letters that heavy ink has joined have holes, too, but no smooth edge.
-bool HasSmoothEdge(Pix* area) {
-  constexpr l_float32 kLongest = 1.1f;  // for one of the rectangle around it
-  l_float32 length = 0;
-  return pixFindPerimSizeRatio(area, nullptr, &length) == 0 && length <= kLongest;
-}
-
 // Lines that lie askew run into each other across a wide area, but not within a column of it.
 int32_t ColumnOf(const ShapeBox& shape) {
   constexpr int32_t kWidth = 400;  // pixels
@@ -67,6 +60,12 @@ int64_t CountSideBySide(std::vector<ShapeBox> letters) {
 }
 
 }  // namespace
+
+bool HasSmoothEdge(Pix* area) {
+  constexpr l_float32 kLongest = 1.1f;  // for one of the rectangle around it
+  l_float32 length = 0;
+  return pixFindPerimSizeRatio(area, nullptr, &length) == 0 && length <= kLongest;
+}
 
 // Letters stand in lines with dark rows between them, and most are nearly half as high as their
 // line, or higher. What a photograph leaves out lies anywhere. The cells of a table, the bars of a

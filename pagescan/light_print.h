@@ -19,6 +19,9 @@ bool IsLightOnDark(Pix* grey);
 // that is print, or else 0.
 int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter);
 
+// Letters that heavy ink has joined have holes, too, but no smooth edge. `area` has its own filled.
+bool HasSmoothEdge(Pix* area);
+
 // `ink` has 1 bit a pixel, and small print of this height in pixels; 0 when that is not known.
 // Small dark boxes disappear, and the letters that they leave out become ink. Wide bands and large
 // areas stay: the engine reads them as zones of their own. In grey WithoutPanels() (panels.h) has

@@ -97,6 +97,11 @@ void FillRows(Pix* pixels) {
   }
 }
 
+PixPointer WithHolesFilled(Pix* even) {
+  const PixPointer holes = Checked(pixHolesByFilling(even, 8));
+  return Checked(pixOr(nullptr, even, holes.get()));
+}
+
 // The ground with its print. Letters may touch the edge of a box, and are no holes then: they stand
 // between two pixels of a row or a column, unlike what is beside a box that lies askew. In a narrow
 // band, all that stands between two pixels of a row belongs to it.
@@ -108,8 +113,7 @@ PixPointer WithGapsFilled(Pix* even) {
     FillRows(filled.get());
     return filled;
   }
-  const PixPointer holes = Checked(pixHolesByFilling(even, 8));
-  PixPointer filled = Checked(pixOr(nullptr, even, holes.get()));
+  PixPointer filled = WithHolesFilled(even);
   if (pixGetWidth(even) >= kBand * pixGetHeight(even)) FillRows(filled.get());
   return filled;
 }
@@ -119,6 +123,13 @@ bool PartsText(Pix* grey, const PixPart& even) {
   constexpr l_int32 kShareOfPage = 4;
   const l_int32 width = pixGetWidth(even.mask.get()), height = pixGetHeight(even.mask.get());
   return width >= kBand * height && kShareOfPage * width >= pixGetWidth(grey);
+}
+
+// Letters that touch have a ragged edge. So have panels whose print reaches it, but those are boxes
+// or wider than any word.
+bool IsHeavyWord(Pix* grey, const PixPart& even) {
+  return !IsBox(even.mask.get()) && !PartsText(grey, even) &&
+         !HasSmoothEdge(WithHolesFilled(even.mask.get()).get());
 }
 
 // A ground has print in its gaps, and fills most of the rectangle around it.
@@ -155,9 +166,10 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   const bool is_light = lightest - panel.ground > panel.ground - darkest;
   panel.print = is_light ? lightest : darkest;
   if (std::abs(panel.print - panel.ground) < kLeastContrast) return {};
-  // Heavy letters have gaps, too.
+  // Heavy letters have gaps, too, which stand in a row where such letters touch.
   if (is_light &&
-      LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0) {
+      (LineHeightOfPrint(LightPrint(grey, gaps, panel).get(), area, kSmallestLetter) == 0 ||
+       IsHeavyWord(grey, even))) {
     return {};
   }
   return panel;

@@ -133,5 +133,15 @@ TEST(Panels, AllElseStays) {
   }
 }
 
+TEST(Panels, HeavyLettersThatTouchStay) {
+  constexpr l_int32 kThicker = 5;  // pixels
+  const PixPointer drawn =
+      Grey({.width = 300, .font = "DejaVu Serif", .parts = {{.text = "connected"}}});
+  const PixPointer heavy = Checked(pixErodeGray(drawn.get(), kThicker, kThicker));
+  l_int32 is_same = 0;
+  pixEqual(heavy.get(), WithoutPanels(Checked(pixClone(heavy.get()))).get(), &is_same);
+  EXPECT_TRUE(is_same);
+}
+
 }  // namespace
 }  // namespace dorvane

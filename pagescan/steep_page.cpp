@@ -29,24 +29,60 @@ struct Letters {
   float reach = 0;           // no middle is further from the first corner
 };
 
-// Shapes about as large as most are; some are enough for a large page. What is smaller than a
-// letter can be is dust, and what is far longer than thick a rule, or a row that is struck through.
-Letters LettersAmong(const std::vector<ShapeBox>& shapes) {
-  constexpr int32_t kLeastSide = 6, kLongest = 10;
+int32_t Length(const ShapeBox& shape) {
+  return std::max(shape.width, shape.height);
+}
+int32_t Thickness(const ShapeBox& shape) {
+  return std::min(shape.width, shape.height);
+}
+
+// What is smaller than a letter can be is dust, and what is far longer than thick a rule, or a row
+// that is struck through.
+bool MayBePrint(const ShapeBox& shape) {
+  constexpr int32_t kLeastLength = 6, kLongest = 10;
+  return Length(shape) >= kLeastLength && Length(shape) <= kLongest * Thickness(shape);
+}
+
+// Words whose letters touch are as thick as most shapes, and long. They fall into pieces as large
+// as letters.
+std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
+  constexpr int32_t kWord = 3;  // times as long as thick
+  std::vector<int32_t> thicknesses;
+  for (const ShapeBox& shape : shapes) {
+    if (MayBePrint(shape)) thicknesses.push_back(Thickness(shape));
+  }
+  if (thicknesses.empty()) return shapes;
+  const int32_t usual = Median(thicknesses);
+  for (size_t i = 0, end = shapes.size(); i < end; ++i) {
+    ShapeBox piece = shapes[i];
+    const int32_t thickness = Thickness(piece), length = Length(piece);
+    if (!MayBePrint(piece) || 4 * thickness < 3 * usual || length < kWord * thickness) continue;
+    const bool is_upright = piece.height > piece.width;
+    (is_upright ? piece.height : piece.width) = thickness;
+    shapes[i] = piece;
+    for (int32_t end_of_piece = 2 * thickness; end_of_piece <= length; end_of_piece += thickness) {
+      (is_upright ? piece.top : piece.left) += thickness;
+      shapes.push_back(piece);
+    }
+  }
+  return shapes;
+}
+
+// Shapes about as large as most are; some are enough for a large page.
+Letters LettersAmong(const std::vector<ShapeBox>& page_shapes) {
   constexpr size_t kFewest = 40;
   constexpr ptrdiff_t kEnough = 1500;
-  const auto side = [](const ShapeBox& shape) { return std::max(shape.width, shape.height); };
+  const std::vector<ShapeBox> shapes = LettersApart(page_shapes);
   std::vector<int32_t> sides;
   for (const ShapeBox& shape : shapes) {
-    const bool is_long = side(shape) > kLongest * std::min(shape.width, shape.height);
-    if (side(shape) >= kLeastSide && !is_long) sides.push_back(side(shape));
+    if (MayBePrint(shape)) sides.push_back(Length(shape));
   }
   if (sides.size() < kFewest) return {};
   const int32_t usual = Median(sides);
   const float scale = 2.0f / static_cast<float>(usual);  // half of a bin
   Letters letters;
   for (const ShapeBox& shape : shapes) {
-    if (2 * side(shape) < usual || side(shape) > 3 * usual) continue;
+    if (2 * Length(shape) < usual || Length(shape) > 3 * usual) continue;
     letters.all.push_back(
         {scale * (static_cast<float>(shape.left) + 0.5f * static_cast<float>(shape.width)),
          scale * (static_cast<float>(shape.top) + 0.5f * static_cast<float>(shape.height))});

@@ -148,6 +148,25 @@ TEST(SteepPage, ShortEntriesLayNoTableOnItsSide) {
   }
 }
 
+// The next word of a line is farther away than the one above, where letters touch.
+TEST(SteepPage, WordsOfOnePieceStandInLines) {
+  constexpr int32_t kLines = 30, kWidth = 1500, kPitch = 48, kHeight = 30, kBlank = 12;
+  std::minstd_rand random(1);
+  std::vector<ShapeBox> upright, on_side;
+  for (int32_t line = 0; line < kLines; ++line) {
+    for (int32_t x = 0; x < kWidth; x += upright.back().width + kBlank) {
+      const auto width = static_cast<int32_t>(kHeight + random() % (5 * kHeight));
+      upright.push_back({x, kPitch * line, width, kHeight});
+      on_side.push_back({kPitch * line, x, kHeight, width});
+    }
+  }
+  for (const bool are_upright : {true, false}) {
+    const std::optional<LineDirection> lines = DirectionOfLines(are_upright ? upright : on_side);
+    ASSERT_TRUE(lines);
+    EXPECT_EQ(lines->are_upright, are_upright);
+  }
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;

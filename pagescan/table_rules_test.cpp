@@ -187,19 +187,22 @@ TEST(TableRules, LowBoxesStayWhole) {
   }
 }
 
-// A letter below the table may stand in the line of one.
+// A letter below the table may stand in the line of one, and a figure below the bars of a code.
 TEST(TableRules, BetweenColumnsEndWithThem) {
-  constexpr int32_t kTop = 50, kFoot = 750, kBelow = 950, kLetter = 48;
-  const PixPointer page = Checked(pixCreate(600, 1100, 8));
-  pixSetAllArbitrary(page.get(), kPaper);
-  const auto draw = [&page](int32_t left, int32_t top, int32_t height) {
-    FillBox(page.get(), {left, top, 2, height}, 120);
-  };
-  draw(100, kBelow, kLetter);
-  const PixPointer without = Checked(pixCopy(nullptr, page.get()));
-  for (const int32_t left : {100, 300, 500}) draw(left, kTop, kFoot - kTop);
-  RemoveTableRules(page.get());
-  EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
+  constexpr int32_t kTop = 50, kFoot = 750, kLetter = 48;
+  for (const int32_t below : {950, kFoot + 24}) {
+    SCOPED_TRACE(below);
+    const PixPointer page = Checked(pixCreate(600, 1100, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    const auto draw = [&page](int32_t left, int32_t top, int32_t height) {
+      FillBox(page.get(), {left, top, 2, height}, 120);
+    };
+    draw(100, below, kLetter);
+    const PixPointer without = Checked(pixCopy(nullptr, page.get()));
+    for (const int32_t left : {100, 300, 500}) draw(left, kTop, kFoot - kTop);
+    RemoveTableRules(page.get());
+    EXPECT_EQ(DifferentPixels(page.get(), without.get()), 0);
+  }
 }
 
 // Two tables have their left sides in one line. Those of a single row are as short as letters.

@@ -51,10 +51,16 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr int32_t kClearlyMore = 102, kHardlyFewer = 94;
   constexpr int32_t kFewWhole = 3;     // letters for each piece
   constexpr int32_t kLargePrint = 24;  // pixels; has no strokes so thin
+  constexpr int32_t kMostMore = 140;   // percent of ink; more is of a dark ground
   std::array<std::vector<ShapeBox>, kLimits.size()> shapes;
   int32_t text_height = 0;
+  size_t end = kLimits.size();
+  int64_t former_pixels = 0;
   for (size_t i = 0; i < kLimits.size(); ++i) {
     const PixPointer ink = Ink(even, kLimits[i]);
+    const int64_t pixels = CountPixels(ink.get());
+    if (i > 0 && 100 * pixels > kMostMore * former_pixels) end = std::min(end, i);
+    former_pixels = pixels;
     shapes[i] = ShapeBoxes(ink.get());
     if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
   }
@@ -67,7 +73,7 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
                        letters[1].MoreWhole() > letters[0].MoreWhole();
   const int32_t needed = is_worn ? kHardlyFewer : kClearlyMore;
   size_t best = 0;
-  for (size_t i = 1; i < kLimits.size(); ++i) {
+  for (size_t i = 1; i < end; ++i) {
     if (100 * letters[i].MoreWhole() > needed * letters[best].MoreWhole()) best = i;
   }
   return kLimits[best];

@@ -55,6 +55,14 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
   }
 }
 
+// As the dark window of a program, within which the light of the page differs.
+TEST(WholeLetters, ADarkGroundIsNoInk) {
+  constexpr int kGround = 180;
+  const PixPointer page = Print(true, 155);
+  FillBox(page.get(), {20, 200, 360, 35}, kGround);
+  EXPECT_LT(LimitsOfWholeLetters(page.get()).palest, kGround);
+}
+
 // Where more ink mends some of the letters in pieces, whole ones have lost theirs, too, and two
 // that touch are a small price.
 TEST(WholeLetters, WornPrintGetsThickStrokes) {

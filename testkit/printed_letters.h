@@ -3,6 +3,7 @@
 #ifndef DORVANE_TESTKIT_PRINTED_LETTERS_H_
 #define DORVANE_TESTKIT_PRINTED_LETTERS_H_
 
+#include <cmath>
 #include <cstdint>
 #include <string_view>
 
@@ -16,8 +17,12 @@ namespace dorvane::testkit {
 // The seed tells its wear and its place.
 inline void PrintLetter(Letter& letter, char32_t printed, Font& font, int seed,
                         const Wear& wear = kOfficeScan) {
-  letter.glyph = GlyphFromImage(Worn(font.Draw({&printed, 1}, 3).ink, wear, seed));
-  letter.box = {seed, 0, seed + letter.glyph.width - 1, letter.glyph.height - 1};
+  constexpr int32_t kBaseline = 100;
+  const DrawnText drawn = font.Draw({&printed, 1}, 3);
+  letter.glyph = GlyphFromImage(Worn(drawn.ink, wear, seed));
+  const int32_t bottom =
+      kBaseline + drawn.boxes[0].bottom - static_cast<int32_t>(std::lround(drawn.baseline));
+  letter.box = {seed, bottom - letter.glyph.height + 1, seed + letter.glyph.width - 1, bottom};
 }
 
 // One character for each letter. The seed goes on with each of them.

@@ -36,8 +36,13 @@ class TableReader {
 
   // A byte of 255 stands for the end too.
   int Next() {
-    const int byte = stream_.GetByte();
-    return byte < 0 || byte == 255 ? kEnd : byte;
+    if (next_ == end_) {
+      next_ = 0;
+      end_ = stream_.Read(block_.data(), 1, static_cast<int32_t>(block_.size()));
+      if (end_ == 0) return kEnd;
+    }
+    const int byte = block_[next_++];
+    return byte == 255 ? kEnd : byte;
   }
 
   // Reads up to the given byte and past it; keeps what fits. False at the end of the text.
@@ -83,6 +88,8 @@ class TableReader {
 
  private:
   EngineStream& stream_;
+  std::array<uint8_t, 4096> block_;
+  size_t next_ = 0, end_ = 0;
 };
 
 bool ReadHeader(TableReader& reader) {

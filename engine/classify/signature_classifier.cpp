@@ -122,8 +122,6 @@ class Search {
   }
 
   void SearchAll() {
-    constexpr size_t kUsualCandidates = 32;
-    list_.candidates.reserve(kUsualCandidates);
     const bool is_small = glyph_.is_small || around_.is_small_line;
     if (is_small) SearchSet(SignatureSet::kSmallGlyphs);
     if (!is_small || PageIsCoarse() || around_.is_small_line) SearchSet(SignatureSet::kMain);
@@ -264,7 +262,13 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
 void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   const bool may_be_mark = (kMarkAspects >> glyph_.AspectClass() & 1) != 0;
   // As near as a mark may be, or as any other character.
-  for (const auto [place, distance] : set.scan.Near(glyph_, margin_, may_be_mark, enabled_)) {
+  const auto near = set.scan.Near(glyph_, margin_, may_be_mark, enabled_);
+  // The scan goes through so much that the processor's caches have lost what they are.
+  for (const SignatureScan::Neighbour& neighbour : near) {
+    __builtin_prefetch(&set.kinds[neighbour.place]);
+  }
+  list_.candidates.reserve(list_.candidates.size() + near.size());
+  for (const auto [place, distance] : near) {
     const SignatureTemplate t = set.kinds[place];
     if (!IsOffered(t)) continue;
     const bool is_mark = may_be_mark && IsLongMark(t.Code());

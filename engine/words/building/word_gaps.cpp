@@ -103,14 +103,23 @@ int WordGaps::LeftAboveBaseline(const Blob& blob) const {
   return above < blob.box.right ? above : left;
 }
 
-// A dash that ends the line or stands close to what follows. Where one stands between blanks, both
-// are alike.
-bool WordGaps::IsHyphen(size_t blob) const {
-  const Rect& box = blobs_[blob]->box;
-  const bool is_dash = 3 * box.Width() > 4 * box.Height() && 5 * box.Height() < 2 * line_.x_height;
-  if (!is_dash || blob + 1 == blobs_.size()) return is_dash;
-  const std::optional<WordWhite>& white = TypeOf(blob).limit.white;
-  return white && !white->Parts({blobs_[blob], blobs_[blob + 1]});
+// Many types leave more white beside a hyphen than between letters. It's a dash that ends the line
+// or stands close to what lies on its other side: where one stands between blanks, both are alike.
+double WordGaps::WhiteOfHyphen(size_t previous, size_t next) const {
+  constexpr double kWhite = 0.07;
+  const auto is_dash = [this](size_t blob) {
+    const Rect& box = blobs_[blob]->box;
+    const int rise = line_.baseline - box.MiddleY();
+    return 3 * box.Width() > 4 * box.Height() && 5 * box.Height() < 2 * line_.x_height &&
+           4 * rise > line_.x_height && 4 * rise < 3 * line_.x_height;
+  };
+  const auto are_close = [this](size_t left) {
+    const std::optional<WordWhite>& white = TypeOf(left).limit.white;
+    return white && !white->Parts({blobs_[left], blobs_[left + 1]});
+  };
+  const bool is_before = is_dash(next) && (next + 1 == blobs_.size() || are_close(next));
+  const bool is_behind = is_dash(previous) && previous > 0 && are_close(previous - 1);
+  return is_before || is_behind ? kWhite : 0;
 }
 
 // The small number before a line of a program belongs to no place, but lies in one or two.
@@ -143,7 +152,6 @@ bool WordGaps::IsBlankOfDate(size_t previous, size_t next) const {
 }
 
 bool WordGaps::IsBetween(size_t previous, size_t next) const {
-  constexpr double kWhiteBeforeHyphen = 0.07;  // more than many types have between letters
   const std::optional<bool> is_parted = LetterCellsPart(blobs_[previous]->box, blobs_[next]->box);
   if (is_parted) return *is_parted;
   const Type &type = TypeOf(previous), &next_type = TypeOf(next);
@@ -152,15 +160,15 @@ bool WordGaps::IsBetween(size_t previous, size_t next) const {
   const int gap = left - right;
   if (type.limit.white && next_type.limit.white) {
     const Neighbours neighbours{blobs_[previous], blobs_[next]};
-    const double allowance = IsHyphen(next) ? kWhiteBeforeHyphen : 0;
+    const double allowance = WhiteOfHyphen(previous, next);
     return type.limit.white->Parts(neighbours, allowance) ||
            (&next_type != &type && next_type.limit.white->Parts(neighbours, allowance));
   }
   // Where typed words and prose meet, a blank may be narrower than a free place.
   const int limit = (type.HasPlaces() ? type : next_type).limit.gap;
   const std::optional<WordWhite>& white = (type.HasPlaces() ? next_type : type).limit.white;
-  const bool is_blank_of_prose = white && white->Parts({blobs_[previous], blobs_[next]},
-                                                       IsHyphen(next) ? kWhiteBeforeHyphen : 0);
+  const bool is_blank_of_prose =
+      white && white->Parts({blobs_[previous], blobs_[next]}, WhiteOfHyphen(previous, next));
   if (StandOutOfStep(previous, next) || IsBlankOfDate(previous, next)) return true;
   if (gap <= (is_blank_of_prose ? limit / 2 : limit)) return false;
   return !EndsTypedWord(previous, next, gap);

@@ -47,7 +47,7 @@ class WordGaps {
     int blobs = 0;
   };
 
-  bool IsHyphen(size_t blob) const;
+  double WhiteOfHyphen(size_t previous, size_t next) const;
   bool StandOutOfStep(size_t previous, size_t next) const;
   bool IsBlankOfDate(size_t previous, size_t next) const;
   int LeftAboveBaseline(const Blob& blob) const;

@@ -82,17 +82,20 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
   }
 }
 
-// In some types a hyphen has nearly as much white before it as a narrow blank is wide.
+// In some types a hyphen has nearly as much white beside it as a narrow blank is wide.
 TEST(WordGaps, HyphensBelongToTheirWords) {
   testkit::WordReader reader;
   const testkit::TextStyle plain = {.font = testkit::InstalledFont("Caladea"), .points = 11};
-  testkit::TextStyle before_hyphen = plain;
+  testkit::TextStyle before_hyphen = plain, behind_hyphen = plain;
   before_hyphen.tracking = 1.2;
-  const testkit::TextBlock line = {.runs = {{"the red - or blue - house of the proc", plain},
+  behind_hyphen.tracking = 0.9;
+  const testkit::TextBlock line = {.runs = {{"the red - or blue - house E", plain},
+                                            {"-", behind_hyphen},
+                                            {"7 of the proc", plain},
                                             {"e", before_hyphen},
                                             {"-", plain}}};
   EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({.width = 1500, .height = 100}, {line})),
-            "the red - or blue - house of the proce\u00AD\n");
+            "the red - or blue - house E-7 of the proce\u00AD\n");
 }
 
 // Typed words often stand on a panel that is a little wider than they are.

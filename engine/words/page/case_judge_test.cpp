@@ -84,7 +84,7 @@ class CaseJudge : public testing::Test {
   testkit::WordReader reader_;
   uint16_t pieces_ = 1, confidence_ = 900;
   Blob* ink_ = nullptr;
-  int inked_ = 0;  // the letter that has it
+  int inked_ = 0;       // the letter that has it
   int rows_above_ = 0;  // the words before it, in a line that slopes
 };
 
@@ -119,12 +119,9 @@ TEST_F(CaseJudge, AccentsCountApart) {
     int height, gap;
     const char* text;
   } kCases[] = {
-      {"\xF6l", kCapitalHeight, 2, "\xD6l"},
-      {"\xD6l", kSmallHeight, 2, "\xF6l"},
-      {"\xF6l", kCapitalHeight, 0, "\xD6l"},
-      {"\xD6l", kSmallHeight, 0, "\xF6l"},
-      {"\xEFl", kCapitalHeight, 2, "\xCFl"},
-      {"\xCFl", kSmallHeight, 2, "\xEFl"},
+      {"\xF6l", kCapitalHeight, 2, "\xD6l"}, {"\xD6l", kSmallHeight, 2, "\xF6l"},
+      {"\xF6l", kCapitalHeight, 0, "\xD6l"}, {"\xD6l", kSmallHeight, 0, "\xF6l"},
+      {"\xEFl", kCapitalHeight, 2, "\xCFl"}, {"\xCFl", kSmallHeight, 2, "\xEFl"},
   };
   for (const auto& [read, height, gap, text] : kCases) {
     Blob ink;

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_set.h"
 #include "engine/classify/known_word.h"
@@ -17,6 +18,7 @@
 #include "engine/words/page/expected_kinds.h"
 #include "engine/words/page/look_alike_context.h"
 #include "engine/words/page/look_alike_forms.h"
+#include "engine/words/page/look_alike_marks.h"
 #include "engine/words/page/proven_forms.h"
 #include "engine/words/page/shape_prices.h"
 #include "engine/words/page/type_heights.h"
@@ -454,9 +456,47 @@ char FigureSeen(const PageCharacter& character, char judged) {
   return is_preferred ? seen->reading : judged;
 }
 
+// --- Bars and slashes ---
+
+// A worn stroke may read as a bracket, which nothing has opened then. What closes a word stays.
+bool IsLoneBracket(const EngineVector<PageWord>& words, size_t word, size_t place) {
+  constexpr size_t kReach = 60;
+  const std::string& own = words[word].text;
+  if (own[place] != ']') return false;
+  if (place > 0 && place + 1 == own.size() && !IsFigure(own[place - 1])) return false;
+  std::string_view text = std::string_view(own).substr(0, place);
+  for (size_t i = 0;; text = words[word - i].text) {
+    const size_t bracket = text.find_last_of("[]");
+    if (bracket != text.npos) return text[bracket] == ']';
+    if (++i > std::min(word, kReach)) return true;
+  }
+}
+
+void TellMarks(PageWords& page) {
+  for (size_t i = 0; i < page.words.size(); ++i) {
+    PageWord& word = page.words[i];
+    bool is_selected = false;
+    for (size_t place = 0; place < word.text.size(); ++place) {
+      const PageCharacter& character = word.characters[place];
+      const char read = word.text[place];
+      const std::optional<LookAlike> look = LookAlikeOf(read);
+      if (!character.profile || character.has_dot || (look && look->family != kStrokes)) continue;
+      if (!std::exchange(is_selected, true)) SelectZoneLanguage(word.zone, word.box);
+      const bool is_mark = read == '|' || read == '/';
+      char meant = MarkShownAt(page.words, i, place);
+      if (meant == '|' && !look && !is_mark) continue;  // a J hangs below the line, too
+      if (meant == 0 && (is_mark || IsLoneBracket(page.words, i, place))) {
+        meant = 'l';  // or another letter or figure, as is judged next
+      }
+      if (meant != 0 && meant != read) page.ReadAs(word, place, meant, "judge");
+    }
+  }
+}
+
 }  // namespace
 
 void JudgeLookAlikes(PageWords& words) {
+  TellMarks(words);
   const TypeHeights heights(words.words);
   for (PageWord& word : words.words) SetSizes(word, heights);
   const std::string blanks(kNeighbours, ' ');

@@ -1,7 +1,8 @@
-// Decides whether a character is a figure, a capital or a small letter where these look alike:
-// 1 I l, 0 O, 5 S and 8 B.
+// Decides whether a character is a figure, a capital, a small letter or a mark where these look
+// alike: 1 I l | /, 0 O, 5 S and 8 B. What earlier passes made of it is only its first reading.
 //
-// It speaks when all words of the page are read. Two things count: how much the character looks
+// It speaks when all words of the page are read. Bars and slashes are told by their place and shape
+// (look_alike_marks.h). For the others, two things count: how much the character looks
 // like those that known words and numbers prove on the same page, as far as these show that the
 // page tells both forms apart, and how usual a kind is between its neighbours. Few words are like
 // "sha1sums" and "getItem", but where the shape is clear, they stand. Columns and the like may tell

@@ -85,6 +85,12 @@ TEST_F(LookAlikeJudge, CharactersAreWhatTheyLookLike) {
       {"lo0", "lo0", ""},
       {"7.00", "7.oo", "o is 0\no is 0\n"},
       {"ltree", "1tree", "1 is l\n"},
+      {"a|b", "aIb", "I is |\n"},
+      {"mild", "mi|d", "| is l\n"},
+      {"07/02/22", "07102122", "1 is /\n1 is /\n"},
+      {"2118", "2/18", "/ is l\nl is 1\n"},
+      {"teller", "te]]er", "] is l\n] is l\n"},
+      {"[l]", "[l]", ""},
   };
   for (const auto& [printed, read, settled] : kCases) {
     for (const char* word : {"Bolts", "Oslo", "Street", "580,850", "1985", "2001", "It", "In",
@@ -267,6 +273,9 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"It is in Chapter 3 (I) and there.", {"Liberation Serif"}},
       {"There are 0 errors. It has 10 of 3580.", {"Liberation Serif", "Lato"}},
       {"X11 and XII, 1980", {"Liberation Serif"}},
+      // Some bars are hardly taller than capitals.
+      {"Home | News | Imprint", {"Liberation Sans", "Roboto", "Carlito", "Liberation Serif"}},
+      {"On 12/11/1911 he ran at 11 km/h to /data/tar", {"Liberation Sans", "Caladea"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
       {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
       {"set arrow {to|rto} <size> | <length>", {"CMU Typewriter Text", "DejaVu Sans Mono"}},

@@ -67,6 +67,14 @@ bool HasMarkWithin(const Letter& letter) {
          share_of_ink(height / 5, height - height / 5) < kFilled;
 }
 
+// Others than strokes may be slashes.
+bool MayBeMark(const Letter& letter) {
+  constexpr std::string_view kLikeMarks = "|/\\]";
+  const std::string_view text = letter.Text();
+  return text.size() == 1 &&
+         (kLikeMarks.find(text[0]) != kLikeMarks.npos || LetterFindGuess(letter, "/") != nullptr);
+}
+
 // One of those that the letter reads as, if strokes touch.
 PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t part) {
   if (letter.guesses == nullptr) return {.box = BoxOnPage(word, letter.box)};
@@ -83,10 +91,11 @@ PageCharacter CharacterOf(const WordChunk& word, const Letter& letter, size_t pa
     *next++ = {guess->Text()[part],
                static_cast<int16_t>(std::min(behind, PageCharacter::kLargestLead))};
   }
-  if (character.is_one_kind && LookAlikeOf(text[part]) && letter.HasInk()) {
+  const std::optional<LookAlike> look = LookAlikeOf(text[part]);
+  if (character.is_one_kind && (look || MayBeMark(letter)) && letter.HasInk()) {
     character.profile = StrokeProfileOf(letter, BoxOfPart(letter.box, part, text.size()));
     character.has_mark_within =
-        text.size() == 1 && LookAlikeOf(text[0])->family == kRounds && HasMarkWithin(letter);
+        text.size() == 1 && look && look->family == kRounds && HasMarkWithin(letter);
   }
   return character;
 }

@@ -43,13 +43,19 @@ bool IsLoneSpeck(const WordChunk& word) {
 
 // --- Bullets ---
 
-bool StartsWithBullet(const TextLineRec& line) {
+// Those of a list are all of one size, as dust isn't.
+bool StartsWithBullet(const TextLineRec& line, const Rect& like) {
+  const auto are_alike = [](int32_t size, int32_t other) {
+    return std::abs(size - other) <= std::max(1, other / 5);
+  };
   const Letter* letter = line.first_word != nullptr ? line.first_word->letters : nullptr;
-  return letter != nullptr && FindOfClass(*letter, kBullet) != nullptr;
+  return letter != nullptr && FindOfClass(*letter, kBullet) != nullptr &&
+         are_alike(letter->box.Width(), like.Width()) &&
+         are_alike(letter->box.Height(), like.Height());
 }
 
-// A line at the same left edge that begins with a bullet, in one direction. Upwards the search ends
-// with the first other line beyond the tenth.
+// A line at the same left edge that begins with a like bullet, in one direction. Upwards the search
+// ends with the first other line beyond the tenth.
 bool HasBulletNearby(const WordChunk& word, bool upwards) {
   const int tolerance = SpacingOf(word).letter_width;
   int lines_left = 10;
@@ -58,7 +64,7 @@ bool HasBulletNearby(const WordChunk& word, bool upwards) {
     const bool is_aligned = std::abs(line->box.left - word.box.left) <= tolerance &&
                             line->first_word != nullptr && line->first_word->letters != nullptr;
     if (is_aligned) {
-      if (StartsWithBullet(*line)) return true;
+      if (StartsWithBullet(*line, word.box)) return true;
       if (upwards && lines_left < 0) return false;
     }
     --lines_left;

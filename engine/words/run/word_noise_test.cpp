@@ -130,6 +130,30 @@ TEST(WordNoise, BulletsStandBeforeText) {
   }
 }
 
+// Dust between two columns stands before lines, too.
+TEST(WordNoise, BulletsOfAListAreOfOneSize) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const int other_size : {12, 7}) {
+    testkit::MadeWord dot({". 860 \x95 850"}), text = testkit::MadeWord::Of("tea"),
+                                               other({". 860 \x95 850"});
+    TextLineRec above;  // lists that go on are told by their next lines
+    dot->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+    text->marks |= kBlobLetterSize;
+    dot->next = text.get();
+    dot.line().previous = &above;
+    dot.line().next = &other.line();
+    dot.letter(0).box = dot->box = {100, 10, 111, 21};
+    other.letter(0).box = other->box = other.line().box = {100, 60, 99 + other_size, 71};
+    text->box.left = 140;
+    WordNoisePass(*dot, kFirstRun);
+    EXPECT_EQ(dot.Text(), other_size == 12 ? "\x95" : ".");
+    dot->next = nullptr;
+    dot.line().previous = dot.line().next = nullptr;
+  }
+}
+
 // "I can", in a face whose I is a bar. Those of a table reach below the line or stand further off.
 TEST(WordNoise, ABarAtTheHeadOfALineMayBeAnI) {
   testkit::WordReader reader;

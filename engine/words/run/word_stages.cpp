@@ -42,7 +42,7 @@ void RecognizeWord(WordChunk*& word, RunMode mode) {
   WordRecognizeStage(word, mode);
   if (word == nullptr) return;
   ReadLoneStroke(*word);
-  ReadBracketsInNumber(*word);
+  PreferOnesToBrackets(*word);
   ReadDotBetweenWords(*word);
   NoteFigureStyle(*word);
 }

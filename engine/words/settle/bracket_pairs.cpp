@@ -98,6 +98,32 @@ bool EndsNote(const WordChunk& word, const Letter& last) {
          Reads(BracketBefore(word, &last, kLongestNote), "[");
 }
 
+// "(11.3 GB)", whose last character looks more like one of ">" and "}".
+void SettleRoundBracket(const WordChunk& word) {
+  constexpr std::string_view kBrackets = "()<>{}[]", kLikeRound = ">}";
+  Letter* last = word.letters;
+  const Letter* before = nullptr;
+  while (last != nullptr && last->next != nullptr) before = std::exchange(last, last->next);
+  if (!FirstReadingIs(before, kLetterOrDigit) || last->Text().size() != 1 ||
+      kLikeRound.find(last->Text()) == kLikeRound.npos) {
+    return;
+  }
+  Guess* const round = LetterFindGuess(*last, ")");
+  if (round == nullptr) return;
+  const WordChunk* in = &word;
+  for (int words = 0; in != nullptr && words < kLongestText; ++words, in = in->previous) {
+    std::string_view bracket;
+    for (const Letter* letter = in->letters; letter != nullptr && letter != last;
+         letter = letter->next) {
+      const std::string_view text = letter->Text();
+      if (text.size() == 1 && kBrackets.find(text) != kBrackets.npos) bracket = text;
+    }
+    if (bracket.empty()) continue;
+    if (bracket == "(") LetterMakeFirstGuess(*last, round, 0);
+    return;
+  }
+}
+
 }  // namespace
 
 bool HasOpeningBracket(const WordChunk& word, const Letter* end) {
@@ -107,6 +133,7 @@ bool HasOpeningBracket(const WordChunk& word, const Letter* end) {
 }
 
 void SettleBrackets(WordChunk& word) {
+  SettleRoundBracket(word);
   Letter* first = word.letters;
   if (first == nullptr) return;
   for (Letter* letter = first; letter != nullptr && !IsBracket(*letter); letter = letter->next) {

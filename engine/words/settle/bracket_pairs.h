@@ -1,5 +1,6 @@
-// Square brackets come in pairs. In small print one of "[1]" looks like a figure or a J, and only
-// the other one tells what it is.
+// Brackets come in pairs. In small print one of "[1]" looks like a figure or a J, and the last one
+// of
+// "(3 GB)" like a ">": only the other one tells what it is.
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_BRACKET_PAIRS_H_
 

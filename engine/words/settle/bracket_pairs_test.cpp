@@ -47,6 +47,19 @@ TEST(BracketPairs, OneTellsTheOther) {
   }
 }
 
+TEST(BracketPairs, ARoundOneIsClosedByItsLike) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  for (const auto& [before, text] : {std::pair("(11.3", "GB)"), {"11.3", "GB>"}, {"(a<", "GB>"}}) {
+    testkit::MadeWord opening = testkit::MadeWord::Of(before),
+                      word({"G 700", "B 700", "> 720 ) 510"});
+    word->previous = opening.get();
+    SettleBrackets(*word);
+    word->previous = nullptr;
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 // In a dictionary: "[L. salire, to leap.]"
 TEST(BracketPairs, ANoteMayBeLong) {
   const testkit::WordReader reader;

@@ -88,49 +88,20 @@ void KeepOnly(Letter& letter, Guess* guess) {
 
 // --- Bars ---
 
-// How far a letter hangs there; nothing where the line doesn't know its baseline.
-std::optional<int32_t> DepthBelowBaseline(const TextLineRec& line, const Letter& letter) {
-  if (line.estimate == nullptr) return std::nullopt;
-  const ReferenceValue baseline = EstimateValueAt(kBaseline, *line.estimate, letter.box.left);
-  if (baseline.weight <= 0) return std::nullopt;
-  return letter.box.bottom - baseline.value;
-}
-
-// It is taller than a capital, too, where the line knows how tall they are.
-bool ReachesBelowBaseline(const TextLineRec& line, const Letter& letter) {
-  const std::optional<int32_t> depth = DepthBelowBaseline(line, letter);
-  return depth && 8 * letter.box.Height() >= 9 * EstimateBodyHeight(*line.estimate) &&
-         *depth > letter.box.Height() / 10 + 1;
-}
-
-// Whether an i, an l and the like have feet to fill the places of typed words. In the type of some
-// tills they have none.
-bool TypeHasFeet(const TextLineRec& line) {
-  int with_feet = 0, without = 0;
-  for (const WordChunk* word = line.first_word; word != nullptr; word = word->next) {
-    if (!SpacingOf(*word).is_typed) continue;
-    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
-      const bool has_feet = 3 * letter->box.Width() > letter->box.Height();
-      const bool is_i = letter->Text() == "i";
-      with_feet += has_feet && (is_i || ReadsAsStroke(letter));
-      without += !has_feet && is_i;  // other strokes may be bars
-    }
-  }
-  return with_feet > without;
-}
-
-// An I, an l and a 1 look like a bar, but stand on the baseline. An i with a dot below doesn't, but
-// has three pieces.
-void MakeBars(WordChunk& word) {
+// What hangs below its line is rather a bar or a rule than an I, an l or a 1. Which it is, the page
+// decides (look_alike_judge.h).
+void PreferBars(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* bar = LetterFindGuess(*letter, "|");
-    const bool is_upright = 6 * letter->box.Width() <= letter->box.Height();
-    if (bar == nullptr || letter->piece_count > 1 || !OthersReadStroke(*letter)) continue;
-    const bool is_bar =
-        IsTypedBar(word, *letter) || (is_upright && ReachesBelowBaseline(*word.line, *letter));
-    if (!is_bar) continue;
-    bar->confidence = std::max(bar->confidence, letter->guesses->confidence);
-    KeepOnly(*letter, bar);
+    const int32_t height = letter->box.Height();
+    const bool is_thin = 6 * letter->box.Width() <= height;
+    if (bar == nullptr || letter->piece_count > 1 || !is_thin || !OthersReadStroke(*letter)) {
+      continue;
+    }
+    const std::optional<int32_t> baseline = BaselineUnder(*word.line, *letter);
+    if (baseline && letter->box.bottom - *baseline > height / 10 + 1) {
+      LetterMakeFirstGuess(*letter, bar, 0);
+    }
   }
 }
 
@@ -384,35 +355,10 @@ void MakeHyphens(WordChunk& word) {
 
 }  // namespace
 
-bool IsTypedBar(const WordChunk& word, const Letter& letter) {
-  const int32_t height = letter.box.Height();
-  const bool is_thin = 5 * letter.box.Width() <= height + 1;
-  if (word.line == nullptr || !SpacingOf(word).is_typed || !is_thin) return false;
-  // An l of other type may stand among typed words. It's lower, and stands on the line.
-  const std::optional<int32_t> depth = DepthBelowBaseline(*word.line, letter);
-  const bool may_be_letter =
-      depth && (*depth < height / 20 || height <= EstimateBodyHeight(*word.line->estimate) + 1);
-  return !may_be_letter && TypeHasFeet(*word.line);
-}
-
-bool IsBarBetweenWords(const WordChunk& word) {
-  const Letter* bar = word.letters;
-  if (bar == nullptr || bar->next != nullptr || bar->piece_count > 1 || word.line == nullptr ||
-      word.previous == nullptr || word.next == nullptr) {
-    return false;
-  }
-  const int32_t height = bar->box.Height();
-  const std::optional<int32_t> depth = DepthBelowBaseline(*word.line, *bar);
-  if (!depth || *depth <= height / 10 + 1) return false;
-  const int32_t body = EstimateBodyHeight(*word.line->estimate);
-  const bool is_as_high = 20 * height >= 21 * body && 3 * height <= 5 * body;  // rules are higher
-  return is_as_high && 5 * bar->box.Width() <= height && !LeansFar(*bar);
-}
-
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeUnderscores(word, bands);
   if (word.line == nullptr) return;
-  MakeBars(word);
+  PreferBars(word);
   SettleDaggers(word);
   MakeVs(word);
   MakeFilledLetters(word);

@@ -10,14 +10,6 @@ namespace dorvane {
 // A comma hangs from the baseline, a full stop stands on it, an apostrophe high above.
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands);
 
-// Whether a stroke among typed words is a bar, which hardly reaches below the line there. An I, an
-// l and a 1 have feet.
-bool IsTypedBar(const WordChunk& word, const Letter& letter);
-
-// The bar of "Home | News", whatever it reads as. It may be hardly taller than a capital, but no
-// letter by itself is as thin and hangs below its line.
-bool IsBarBetweenWords(const WordChunk& word);
-
 // What reads as an l is an i if there is white below its top.
 void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 

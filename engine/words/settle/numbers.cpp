@@ -15,7 +15,6 @@
 #include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/settle/bracket_pairs.h"
 #include "engine/words/settle/old_style_ones.h"
 
 namespace dorvane {
@@ -188,30 +187,6 @@ bool IsNumber(const Range& range, int figure_height) {
   return has_cents || is_date || (clear >= others && (clear >= 2 || has_unit));
 }
 
-// --- Brackets ---
-
-bool HasLetters(const WordChunk& word) {
-  const auto is_letter = [](const Letter& letter) {
-    return FirstReadingIs(&letter, kLetterClass) && FigureLike(letter) == 0;
-  };
-  const Letter* letter = word.letters;
-  while (letter != nullptr && !is_letter(*letter)) letter = letter->next;
-  return letter != nullptr;
-}
-
-// Here or in the words before it.
-bool MayCloseBracket(const WordChunk& word) {
-  const WordChunk* other = &word;
-  while (other != nullptr && !HasOpeningBracket(*other)) other = other->previous;
-  return other != nullptr;
-}
-
-// A figure on the same rows. Brackets are higher.
-bool IsFigureAlongside(const Letter* figure, const Letter& letter) {
-  return FirstReadingIs(figure, kDigit) &&
-         StandAlike(figure->box, letter.box, figure->box.Height() / 12);
-}
-
 // Between figures: "12.50", "1,200", "10:30".
 bool HasPoint(const WordChunk& word) {
   constexpr std::string_view kPoints = ".,:";
@@ -354,17 +329,16 @@ void ReadFiguresAsShown(WordChunk& word) {
   }
 }
 
-void ReadBracketsInNumber(WordChunk& word) {
-  Letter* before = nullptr;
+void PreferOnesToBrackets(WordChunk& word) {
+  const Letter* before = nullptr;
   for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    Guess* bracket = LetterFindGuess(*letter, "]");
-    if (bracket == nullptr) continue;
-    if (HasLetters(word) || MayCloseBracket(word)) return;
-    if (!IsFigureAlongside(before, *letter) && !IsFigureAlongside(letter->next, *letter)) continue;
-    if (LetterFindGuess(*letter, "1") == nullptr) {
-      GuessInsertCode(*letter, '1', bracket->confidence, kFromClassifier);
+    const auto is_alongside = [letter](const Letter* figure) {
+      return FirstReadingIs(figure, kDigit) &&
+             StandAlike(figure->box, letter->box, figure->box.Height() / 12);
+    };
+    if (letter->Text() == "]" && (is_alongside(before) || is_alongside(letter->next))) {
+      ReadAs(*letter, '1');
     }
-    LetterRemoveGuess(*letter, bracket);
   }
 }
 

@@ -24,8 +24,8 @@ void ReadSlashesOfDate(WordChunk& word);
 // A frame around a table, or what is left of it, may read as one more figure: "1100447", "300.001".
 void DropRulesBesideNumber(WordChunk& word);
 
-// In thin type a 1 looks like a bracket: "6],50". That's told before the lexicons look at the word.
-void ReadBracketsInNumber(WordChunk& word);
+// In thin type a 1 looks like a bracket: "6],50". Brackets are higher than the figures beside them.
+void PreferOnesToBrackets(WordChunk& word);
 
 }  // namespace dorvane
 

@@ -91,16 +91,19 @@ TEST(Numbers, BeginWithTwoOnesThatReadAsN) {
   SetFiguresAreOldStyle(false);
 }
 
-TEST(Numbers, HoldNoBracketThatNothingOpened) {
+// Brackets are higher than figures.
+TEST(Numbers, AThinOneLooksLikeABracket) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
-  const struct {
-    const char *read, *text;
-  } kCases[] = {{"20]3", "2013"}, {"6]", "61"}, {"]8", "18"}, {"[6]", "[6]"}, {"a6]", "a6]"}};
-  for (const auto& [read, text] : kCases) {
-    testkit::MadeWord word = testkit::MadeWord::Of(read);
-    ReadBracketsInNumber(*word);
-    EXPECT_EQ(word.Text(), text);
+  for (const auto& [read, text] : {std::pair("20]3", "2013"), {"6]", "61"}, {"a]", "a]"}}) {
+    for (const int below : {0, 8}) {
+      testkit::MadeWord word = testkit::MadeWord::Of(read);
+      for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+        if (letter->Text() == "]") letter->box.bottom += below;
+      }
+      PreferOnesToBrackets(*word);
+      EXPECT_EQ(word.Text(), below == 0 ? text : read);
+    }
   }
 }
 

@@ -50,8 +50,6 @@ constexpr Settling kSettlings[] = {
     {"ordinals", SettleOrdinals},                            // "2°" is "2º"
     {"plus-minus", SettlePlusMinus},                         // "20 + 2"
     {"neighbours", SettleByNeighbours, For::kUnknownWords},  // "12/24", "feel"
-    {"bars", SettleBars},                                    // "|. INTRODUCTION"
-    {"slashes", SettleSlashes},                              // "yes I no"
     {"ticks", ReadTicks},                                    // "Yes I No"
     {"list marks", ReadListMark},                            // "1 Close the door"
 
