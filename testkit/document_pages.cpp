@@ -194,12 +194,13 @@ const Document kStatement = {
     .least_height = 792,
     .parts = {
         {.text = "Northern Savings Bank", .size = 1.7, .style = "Bold", .ink = kForest},
-        {.text = "Mr. Daniel Okafor\t*Account*\t40-2817-0093\n"
-                 "81 Mill Lane, Apt. 3B\t*Period*\t10/01/2023 – 10/31/2023\n"
-                 "Springfield, OH 45501\t*Page*\t1 of 2",
-         .emphasis = "Bold",
-         .tabs = {0, 290, 360},
+        {.text = "Mr. Daniel Okafor\n81 Mill Lane, Apt. 3B\nSpringfield, OH 45501",
+         .tabs = {0},
          .space = 14},
+        {.text = "*Account*\t40-2817-0093\n*Period*\t10/01/2023 – 10/31/2023\n*Page*\t1 of 2",
+         .emphasis = "Bold",
+         .tabs = {290, 360},
+         .beside = true},
         {.text = "Date\tDescription\tWithdrawals\tDeposits\tBalance",
          .style = "Bold",
          .tabs = {0, 60, -330, -415, -505},

@@ -108,24 +108,6 @@ bool KeepStep(const TextColumn& names, const TextColumn& figures) {
   return std::abs(half_lines - std::round(half_lines)) <= kPlay;
 }
 
-// Whether each line stands above rows of its own, as the headings of a CV do whose entries are
-// indented.
-bool AreHeadingsOf(const TextColumn& lines, const TextColumn& rows) {
-  const auto below = [&rows](const TextCell& line) {
-    return std::ranges::find_if(rows.lines, [&line](const TextCell& row) {
-      return row.BaselineAt(line.box.MiddleX()) > line.baseline - line.size;
-    });
-  };
-  for (auto line = lines.lines.begin(); line != lines.lines.end(); ++line) {
-    const auto row = below(*line);
-    const bool is_above = row != rows.lines.end() &&
-                          row->BaselineAt(line->box.MiddleX()) > line->baseline + row->size;
-    const auto next = std::next(line);
-    if (!is_above || (next != lines.lines.end() && below(*next) == row)) return false;
-  }
-  return true;
-}
-
 // Whether lines begin, end or have their middles at a place or two, as those of a column do: some
 // may be indented. What goes on behind a blank stands anywhere.
 bool IsAligned(const TextColumn& column) {
@@ -204,7 +186,9 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& notes, const TextColum
   const RowBond bond = RowBondOf(notes, text);
   if (bond == RowBond::kNone || bond == RowBond::kEachLine) return std::nullopt;
   NotedEntries entries = FindNotedEntries(notes, text);
-  if (entries.starts.empty()) return std::nullopt;
+  const bool are_behind = entries.starts.empty();
+  if (are_behind) entries = FindNotedEntries(text, notes);
+  if (entries.starts.empty() || (are_behind && entries.are_rows)) return std::nullopt;
   if (entries.are_rows) return Table("notes beside their entries");
   return ColumnVerdict{true, "notes beside their entries", std::move(entries.starts)};
 }
@@ -244,6 +228,23 @@ bool IsBesideData(std::span<const TextColumn* const> columns, size_t middle) {
          !text.holds_figures && !text.is_flush_right && !names.holds_figures &&
          std::ranges::none_of(text.lines, &TextCell::holds_leader) &&
          3 * std::ranges::count_if(data.lines, &TextCell::holds_number) >= data.size();
+}
+
+// How many of the lines that stand beside others are level with one.
+double ShareLevel(const TextColumn& a, const TextColumn& b) {
+  constexpr double kPlay = 0.15;  // in letter sizes
+  ptrdiff_t level = 0, all = 0;
+  for (const auto& [own, other] : {std::tie(a, b), std::tie(b, a)}) {
+    for (const TextCell& line : own.lines) {
+      if (line.box.bottom < other.box.top || line.box.top > other.box.bottom) continue;
+      ++all;
+      level += std::ranges::any_of(other.lines, [&line](const TextCell& beside) {
+        return std::abs(line.BaselineAt(beside.box.MiddleX()) - beside.baseline) <=
+               kPlay * std::max(line.size, beside.size);
+      });
+    }
+  }
+  return all > 0 ? static_cast<double>(level) / static_cast<double>(all) : 0;
 }
 
 double ShareOf(ptrdiff_t lines, const TextColumn& column) {
@@ -318,15 +319,11 @@ bool ColumnJudge::HaveCommonLines(const Sides& sides) {
 
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between
 // rules, or at the same uneven distances, or each figure has a name of its own.
-bool ColumnJudge::HaveRows(const Sides& sides, const GutterPlace& place) const {
+bool ColumnJudge::HaveRows(const Sides& sides) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
-  // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
-  // page, as an index or a panel does, is of a small book or sheet: a slip begins and ends with
-  // lines of its own.
-  if (is_slip_ && !place.is_through && !(table.is_running && other_side.is_running)) return true;
   if (AreInTurn(table, other_side, letter_size_) ||
       (table.size() == 1 && BeginsEntry(table.lines[0], b)) || AreInRuledRows(table, other_side) ||
-      AreHeadingsOf(table, other_side) || RowBondOf(a, b) >= RowBond::kSure) {
+      RowBondOf(a, b) >= RowBond::kSure) {
     return true;
   }
   // Where a cell is empty, others of its row tell.
@@ -340,8 +337,7 @@ bool ColumnJudge::HaveRows(const Sides& sides, const GutterPlace& place) const {
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
-// Lines that stand side by side at one distance may be the rows of a table, or texts that go on
-// from one column to the next. Positive for the former.
+// Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
   const auto prose_in = [](const TextColumn& column) {
@@ -351,14 +347,10 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
         !column.is_of_cells && !column.holds_figures && words >= 2 * column.size();
     return may_be_prose ? ShareOf(column.CountLinesOfProse(), column) : 0;
   };
-  const auto numbers_in = [](const TextColumn& column) {
-    return ShareOf(std::ranges::count_if(column.lines, &TextCell::holds_number), column);
+  const auto share_with = [](const TextColumn& column, bool TextCell::*sign) {
+    return ShareOf(std::ranges::count_if(column.lines, sign), column);
   };
-  const double numbers = numbers_in(a), next_numbers = numbers_in(b);
-  const auto [shorter, longer] = std::minmax(a.length, b.length);
-  const bool is_prose = a.is_running || b.is_running;
-  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
-  // Where a table begins with numbers, each has a row beside it.
+  // Specks and page numbers may stand between the columns.
   EngineVector<const TextColumn*> whole;
   size_t whole_middle = 0;
   for (size_t i = 0; i < columns.size(); ++i) {
@@ -366,42 +358,62 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
     whole.push_back(&columns[i]);
     whole_middle += i < middle;
   }
-  const bool begin_with_figures =
-      !whole.empty() && whole[0] != &a && whole[0]->holds_figures && HaveOwnLines(*whole[0], b);
-  // Logarithms of how many times likelier each sign is between the cells of a row.
-  double weight = 3.63;
-  weight -= 2.00 * (prose_in(a) + prose_in(b));
-  weight -= 2.42 * a.runs_on + 1.06 * b.runs_on;
-  weight -= 3.50 * (a.is_running && b.is_running);
-  weight += 0.38 * (!is_prose && longer > 1.6 * shorter);
-  weight += 2.42 * HoldRemarks(a, b);
-  weight += 2.41 * next_numbers;
-  weight += 3.40 * (std::abs(next_numbers - numbers) > 0.6 && !b.is_running);
-  weight += 2.99 * (a.holds_figures != b.holds_figures);
-  weight += 5.32 * begin_with_figures;
-  weight += 1.46 * ((a.is_flush_right && !b.is_running) || b.is_flush_right);
-  weight += 2.69 * IsLoose(a);
-  weight += 4.56 * !IsAligned(b);
-  weight += 2.12 * IsOneInBold(a, b);
-  weight -= 2.05 * static_cast<double>(a.CountRowsWith(b) + b.CountRowsWith(a)) /
-            static_cast<double>(a.size() + b.size());
-  weight -= 0.74 * std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0);
-  weight += 3.36 * (2 * gap < place.outer_gap);
-  weight -= 5.39 * IsBesideData(whole, whole_middle);
-  weight -= 6.18 * (RulingBetween(a, b) == Ruling::kBoxes);
-  weight -= 3.74 * place.is_in_grid;
-  // The order of their entries takes long to find, and is asked for where it can tell.
-  constexpr double kAcross = 1.68, kDown = 1.47;
-  if (weight <= -kAcross || weight > kDown) return weight;
-  switch (OrderOfEntries(columns)) {
-    case ReadingOrder::kAcross:
-      return weight + kAcross;
-    case ReadingOrder::kDown:
-      return weight - kDown;
-    case ReadingOrder::kUnknown:
-      break;
-  }
-  return weight;
+  const TextColumn& first = whole.empty() ? a : *whole[0];
+  const bool has_first = &first != &a;
+  const bool are_entries = !a.holds_figures && !b.holds_figures;
+  const double numbers = share_with(a, &TextCell::holds_number);
+  const double next_numbers = share_with(b, &TextCell::holds_number);
+  const double before = share_with(a, &TextCell::begins_with_number);
+  const double next_before = share_with(b, &TextCell::begins_with_number);
+  const double first_before = share_with(first, &TextCell::begins_with_number);
+  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
+  const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
+  const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
+  const bool have_rows = HaveRows(sides);
+  // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
+  // page, as an index or a panel does, is of a small book or sheet.
+  const bool is_of_slip =
+      is_slip_ && !place.is_through && !(table.is_running && other_side.is_running);
+  // Each price is the logarithm of how many times likelier its sign is between the cells of a row.
+  // All were fitted at once, by logistic regression, to the gutters judged on pages with a known
+  // text: drawn documents, scans, this folder's tests. Where that goes from one side to the other
+  // with each row, it's a table. Half of the pages judged the prices of the other half.
+  const std::pair<double, double> signs[] = {
+      {4.04, 1},
+      {-0.89, prose_in(a) + prose_in(b)},
+      {-0.17, a.runs_on},
+      {-0.95, b.runs_on},
+      {-3.11, a.is_running && b.is_running},
+      {3.88, HoldRemarks(a, b)},
+      {1.31, next_numbers},
+      {2.04, std::abs(next_numbers - numbers) > 0.6 && !b.is_running},
+      {1.01, a.holds_figures != b.holds_figures},
+      {4.00, has_first && first.holds_figures && HaveOwnLines(first, b)},
+      {2.82, (a.is_flush_right && !b.is_running) || b.is_flush_right},
+      {1.37, IsLoose(a)},
+      {3.98, !IsAligned(b)},
+      {1.91, IsOneInBold(a, b)},
+      {-2.02, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
+      {0.67, 2 * gap < place.outer_gap},
+      {-4.66, IsBesideData(whole, whole_middle)},
+      {-5.55, RulingBetween(a, b) == Ruling::kBoxes},
+      {-3.42, place.is_in_grid},
+      {-3.46, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
+      {-0.21, std::abs(std::log(a.length / std::max(b.length, 0.1)))},
+      {1.32, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
+      {0.29, std::min(a.size(), b.size()) < 4},
+      {7.27, have_rows},
+      {13.27, is_of_slip},
+      {-1.61, are_entries * std::min(before, next_before)},
+      {-10.22, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
+      {1.32, next_before - before > 0.5},
+  };
+  double weight = 0;
+  for (const auto& [price, sign] : signs) weight += price * sign;
+  // The order of entries takes long to find, and is asked for where it can tell.
+  constexpr double kSorted = 1.40;
+  const bool may_be_list = are_entries && weight > 0 && weight <= kSorted;
+  return may_be_list && AreOneList(columns) ? weight - kSorted : weight;
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
@@ -426,8 +438,6 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        next != columns.end() ? *next : other_side,
                        columns,
                        middle};
-  if (HaveRows(sides, place)) return Table("rows that keep step");
-  if (!HaveCommonLines(sides)) return Columns("lines that don't agree");
   return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");
 }
 

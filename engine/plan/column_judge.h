@@ -4,8 +4,8 @@
 // Both look alike from afar. What tells them apart is what a column goes on with: the text of
 // columns runs on from one to the next, so they are all of one kind and set as close as other text.
 // The cells of a row belong to each other: they stand on one line, and numbers, labels and words
-// have columns of their own. Where their lines keep step, or don't agree, that settles it; else
-// signs are added up, each with a price that was fitted to pages whose columns are known.
+// have columns of their own. Such signs are added up, each with a price that was fitted to pages
+// whose columns are known.
 #ifndef DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
@@ -63,7 +63,7 @@ class ColumnJudge {
 
   static bool AreApart(const Sides& sides);
   static bool HaveCommonLines(const Sides& sides);
-  bool HaveRows(const Sides& sides, const GutterPlace& place) const;
+  bool HaveRows(const Sides& sides) const;
   double WeighRows(const Sides& sides, const GutterPlace& place) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 

@@ -11,33 +11,6 @@
 namespace dorvane {
 namespace {
 
-bool AreEvenlySpaced(const EngineVector<TextColumn>& columns) {
-  int32_t least = columns.back().box.left - columns.front().box.left, most = 0;
-  for (size_t i = 1; i < columns.size(); ++i) {
-    const int32_t distance = columns[i].box.left - columns[i - 1].box.left;
-    least = std::min(least, distance);
-    most = std::max(most, distance);
-  }
-  return 2 * (most - least) <= columns.front().letter_size;
-}
-
-// The last column of a list often ends early, while a table ends with a whole row.
-bool EndTogether(const EngineVector<TextColumn>& columns) {
-  const TextCell& last = columns.front().lines.back();
-  return std::ranges::all_of(columns, [&last](const TextColumn& column) {
-    return 2 * std::abs(column.lines.back().box.bottom - last.box.bottom) < last.size;
-  });
-}
-
-// Cells of a table may be evenly spaced, too. But a list with lines this short would have been set
-// in more columns. Two columns tell too little.
-bool AreCellsApart(const EngineVector<TextColumn>& columns) {
-  if (columns.size() < 3 || !EndTogether(columns)) return false;
-  const int32_t distance = columns[1].box.left - columns[0].box.left;
-  return std::ranges::all_of(
-      columns, [distance](const TextColumn& column) { return 2 * column.box.Width() < distance; });
-}
-
 // Whether each column stands as far from the one a period before it as the first two such do.
 bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
   const auto distance = [&](size_t i) { return table[i].box.left - table[i - period].box.left; };
@@ -65,26 +38,6 @@ bool HasSubentries(const TextColumn& column) {
     return 4 * std::abs(left - usual) <= column.letter_size;
   };
   return 4 * std::ranges::count_if(lefts, is_usual) >= 3 * count;
-}
-
-// An index, or another list that is in order. The cells of a table hardly have subentries in all
-// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
-// after a full line.
-bool AreOneList(const EngineVector<TextColumn>& columns) {
-  bool hold_references = true, have_subentries = true;
-  EngineVector<FirstLetters> first_letters;
-  for (const TextColumn& column : columns) {
-    if (IsSparse(column, columns)) continue;
-    hold_references &= column.holds_references;
-    have_subentries &= HasSubentries(column);
-    FirstLetters& letters = first_letters.emplace_back();
-    for (ptrdiff_t i = 0; i < column.size(); ++i) {
-      const TextCell& line = column.lines[i];
-      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
-      if (!goes_on) letters.push_back(line.first_letter);
-    }
-  }
-  return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
 // Names in capitals look like figures, but the figures beside them end at one edge.
@@ -172,10 +125,21 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
   return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
 }
 
-ReadingOrder OrderOfEntries(const EngineVector<TextColumn>& columns) {
-  if (AreOneList(columns)) return ReadingOrder::kDown;
-  const bool are_cells = !AreEvenlySpaced(columns) || AreCellsApart(columns);
-  return are_cells ? ReadingOrder::kAcross : ReadingOrder::kUnknown;
+bool AreOneList(const EngineVector<TextColumn>& columns) {
+  bool hold_references = true, have_subentries = true;
+  EngineVector<FirstLetters> first_letters;
+  for (const TextColumn& column : columns) {
+    if (IsSparse(column, columns)) continue;
+    hold_references &= column.holds_references;
+    have_subentries &= HasSubentries(column);
+    FirstLetters& letters = first_letters.emplace_back();
+    for (ptrdiff_t i = 0; i < column.size(); ++i) {
+      const TextCell& line = column.lines[i];
+      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
+      if (!goes_on) letters.push_back(line.first_letter);
+    }
+  }
+  return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
 }  // namespace dorvane

@@ -9,9 +9,10 @@
 
 namespace dorvane {
 
-// How they are read, as far as their order and their places tell: down, as an index is, or across.
-enum class ReadingOrder { kUnknown, kDown, kAcross };
-ReadingOrder OrderOfEntries(const EngineVector<TextColumn>& columns);
+// An index, or another list that is in order. The cells of a table hardly have subentries in all
+// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
+// after a full line.
+bool AreOneList(const EngineVector<TextColumn>& columns);
 
 // A column in which few rows have an entry tells nothing about its kind.
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns);

@@ -283,6 +283,39 @@ TEST(PagePlan, TablesSideBySideArePartedBelowOtherRows) {
   EXPECT_EQ(ColumnsApart(text), 2);
 }
 
+// Else the lines of the address would go on with those beside them, or the table would be parted
+// below the gutter.
+TEST(PagePlan, AnAddressAboveATableIsReadByItself) {
+  constexpr double kTableTop = 60;
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 230, .margin = 10, .dpi = 200},
+      {{.runs = {{"Mrs J Colebrook\n12 Sackville Road\nHove\nBN3 3WD"}}},
+       {.runs = {{"Statement of May\nPage 1 of 2\nAccount 2044 1703"}}, .left = 290},
+       {.runs = {{"Name\nAmelia Ford\nSanjay Rao\nPetra Lang\nTom Ellery\nNina Holt\nOwen Pryce"}},
+        .top = kTableTop,
+        .line_spacing = 1.6},
+       {.runs = {{"Since\n1996\n2014\n2021\n2007\n1999\n1989"}},
+        .left = 180,
+        .top = kTableTop,
+        .line_spacing = 1.6},
+       {.runs = {{"Paid\n52.26\n70.81\n4.72\n86.94\n80.42\n173.22"}},
+        .left = 310,
+        .top = kTableTop,
+        .width = 60,
+        .line_spacing = 1.6,
+        .alignment = testkit::Alignment::kRight}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const PagePlan& plan = PlanPage();
+  ASSERT_EQ(plan.parts.size(), 3u);
+  for (size_t i = 0; i < 3; ++i) {
+    EXPECT_LE(std::abs(BoundsOf(plan.parts[i].cells).left - blocks[i].left), 1);
+    EXPECT_LE(std::abs(BoundsOf(plan.parts[i].cells).top - blocks[i].top), 1);
+  }
+  PagePlanFree();
+}
+
 // Their lines look as full as those of prose.
 TEST(PagePlan, ContentsAreReadRowByRow) {
   const std::string dots = " . . . . . . . . . . . . . . . . . .";
@@ -501,6 +534,11 @@ TEST(PagePlan, TablesStayWhole) {
        {{"Tuesday, 11:00\nThursday, 16:30\nSaturday, 12:00\nSunday, 10:00", 0},
         {"Roses on a canvas\nHerbs for the kitchen\nPalms and their nuts\nBirds of the garden",
          100}}},
+      {"in the midst of a list",
+       {{"Grind the beans\nTaste the water\nFroth the milk\nClean the machine\nTuesday 4 June\n"
+         "Thursday 13 June\nMonday 24 June\nPrice",
+         0},
+        {"6.30 to 9 pm\n6.30 to 9 pm\n7 to 9.30 pm", 120, 54}}},
       {"with areas beside amounts",
        {{"Kind of cost\nLand tax of the year\nWater and sewage\nRefuse collection\nSweeping of "
          "streets\nGardener\nLift and its repairs",
@@ -513,6 +551,15 @@ TEST(PagePlan, TablesStayWhole) {
         {"8,507.62\n9,073.49\n220.05\n95.49\n81.36\n5,509.96", 80, 0, 50},
         {"(62.51)\n(8,410.04)\n(87.85)\n5,863.81\n(5,108.02)\n94.60", 160, 0, 50},
         {"929.06\n190,981.86\n9,427.62\n80,884.21\n2,759.47\n106.69", 240, 0, 50}}},
+      {"between the lines of a letterhead and its own totals",
+       {{"Tamar Water\n\nMr G Trevanion\nChapel Cottage\nLiskeard\n\nFresh water\nSewerage\n"
+         "Drainage\nFixed charge",
+         0},
+        {"Ask us on 0330 555 0148\nor 0330 555 0199", 250},
+        {"Price each\n2.1174\n3.6029", 180, 67.5, 80},
+        {"Total\n91.05\n147.18\n22.36\n17.60", 320, 67.5, 50},
+        {"This bill\nLess what you paid\nYou owe", 180, 150},
+        {"278.19\n276.00\n2.19", 320, 150, 50}}},
       {"of marks and entries",
        {{"■\n•\n○\n–\n♦\n*\n◊", 0},
         {"Take out the rubbish\nLock the shed\nLeave the key with Jill\nGround floor: 11 Hill "

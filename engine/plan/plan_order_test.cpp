@@ -327,6 +327,53 @@ TEST_F(PlanOrder, AHeadingBeginsNewColumns) {
   StatusSet(StatusWord::kZoneShapeForm, 0);
 }
 
+// Those at the left come before it, those at the right behind it. Nothing but the ends of lines
+// tells where paragraphs begin.
+TEST_F(PlanOrder, NotesAreReadBesideTheirParagraph) {
+  StatusSet(StatusWord::kZoneShapeForm, static_cast<int32_t>(ZoneShapeForm::kBoxes));
+  SetZoneHooks({.outlines_changed = LineBuildParamsInvalidate});
+  constexpr const char* kParagraphs[] = {
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across with their shoes in their hands, and nobody paid.",
+      "In the evenings old men came down to the landing and told each other how high the water had "
+      "stood when they were boys, and that no summer since had been worth the name of one.",
+      "He had painted the boat twice, mended the rope, and learnt the whole timetable of the "
+      "railway by heart, though no train had stopped here for eleven years."};
+  constexpr const char* kNotes[] = {"A dry\nsummer", "What old\nmen said", "The man\nhimself"};
+  constexpr double kLine = 12, kLines = 3, kWidth = 300;
+  for (const bool are_behind : {false, true}) {
+    SCOPED_TRACE(are_behind ? "at the right" : "at the left");
+    std::vector<TextBlock> blocks;
+    for (size_t i = 0; i < std::size(kParagraphs); ++i) {
+      const double top = static_cast<double>(i) * kLines * kLine;
+      blocks.push_back({.runs = {{kNotes[i]}}, .left = are_behind ? kWidth + 20 : 0, .top = top});
+      blocks.push_back(
+          {.runs = {{kParagraphs[i]}}, .left = are_behind ? 0.0 : 70, .top = top, .width = kWidth});
+      if (are_behind) std::swap(blocks.back(), blocks[blocks.size() - 2]);
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 140, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    ZonesFollowPlan();
+    std::vector<std::pair<int32_t, Rect>> zones;
+    for (const int zone : ZoneWalk(ZoneClass::kText)) {
+      zones.emplace_back(ZoneGetInt(zone, ZoneProperty::kOutputOrder), ZoneGetBox(zone));
+    }
+    std::ranges::sort(zones, {}, &std::pair<int32_t, Rect>::first);
+    const std::vector<Rect> places = text.Boxes(&testkit::TrueChar::block);
+    ASSERT_EQ(zones.size(), places.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+      const Rect &zone = zones[i].second, &place = places[i];
+      EXPECT_TRUE(zone.left <= place.MiddleX() && place.MiddleX() <= zone.right &&
+                  zone.top <= place.MiddleY() && place.MiddleY() <= zone.bottom)
+          << i;
+    }
+  }
+  SetZoneHooks({});
+  StatusSet(StatusWord::kZoneShapeForm, 0);
+}
+
 // Their numbers stand on one line, which became one zone.
 TEST_F(PlanOrder, FacingPagesAreReadOneAfterTheOther) {
   const char* const kText =
@@ -366,28 +413,6 @@ TEST_F(PlanOrder, FacingPagesInOneZoneAreParted) {
   page.AddPageZone();
   ZonesFollowPlan();
   EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 2);
-}
-
-TEST_F(PlanOrder, AFrameBetweenFacingPagesIsNoShadow) {
-  const char* const kText =
-      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
-      "thing forgotten. People walked across, and nobody paid.";
-  const testkit::TextPage text =
-      testkit::DrawPage({.width = 420, .height = 200, .margin = 20, .dpi = 300},
-                        {{.runs = {{kText}}, .width = 160},
-                         {.runs = {{"Note"}}, .left = 182},
-                         {.runs = {{kText}}, .left = 220, .width = 160}});
-  const testkit::ZonedPage page(text.image);
-  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
-  std::vector<int> zones;
-  for (const Rect& block : blocks) zones.push_back(page.AddZone(block));
-  ZoneUpdate(zones[1], {{ZoneProperty::kType, ZoneType::kFramed}});
-  ZonesFollowPlan();
-  bool is_read = false;
-  for (const int zone : ZoneWalk(ZoneClass::kText)) {
-    is_read |= RectsOverlap(ZoneGetBox(zone), blocks[1]);
-  }
-  EXPECT_TRUE(is_read);
 }
 
 // Its middle column isn't taken for the shadow between two pages, either.

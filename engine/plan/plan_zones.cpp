@@ -298,9 +298,8 @@ void ZonesFollowPlan() {
     }
   }
   for (const int zone : ZonesIn(plan.shadow)) {
-    const bool is_plain = IsPlain(zone) && !ZoneIsOfHost(zone);
     const auto has_text = [zone](const PlanPart& part) { return Holds(ZonesIn(part.cells), zone); };
-    if (is_plain && std::ranges::none_of(parts, has_text)) ZoneRemove(zone);
+    if (!ZoneIsOfHost(zone) && std::ranges::none_of(parts, has_text)) ZoneRemove(zone);
   }
   ZoneSet with_text;
   for (const PlanPart& part : parts) {

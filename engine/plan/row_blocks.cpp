@@ -89,26 +89,28 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
   return bands;
 }
 
-// Whether its blocks can't be rows of cells. In a table only those in the boxes of a form can't.
-bool HoldsBlocks(const Band& band, const ColumnJudge& judge, const RowsPlace& place) {
+// Joins its blocks but where they can't be rows of cells. In a table only those in the boxes of a
+// form can't. An address may stand above one that has the same gutters, but no cells of several
+// lines.
+void JoinRows(Band& band, bool are_many_tall, const ColumnJudge& judge, const RowsPlace& place) {
   const Rect box = BoundsOf(band.cells);
-  const bool is_in_table = std::ranges::any_of(place.tables, [&box](const Rect& gutter) {
-    return gutter.top <= box.top && gutter.bottom >= box.bottom;
-  });
+  const bool is_in_table =
+      are_many_tall && std::ranges::any_of(place.tables, [&box](const Rect& gutter) {
+        return gutter.top <= box.top && gutter.bottom >= box.bottom;
+      });
+  EngineVector<TextCells> joined = {band.blocks[0]};
   TextCells left;
   for (size_t i = 0; i + 1 < band.blocks.size(); ++i) {
     left.insert(left.end(), band.blocks[i].begin(), band.blocks[i].end());
-    TextCells right;
-    for (const TextCells& block : std::span(band.blocks).subspan(i + 1)) {
-      right.insert(right.end(), block.begin(), block.end());
-    }
+    const TextCells right = CellsOf(std::span(band.blocks).subspan(i + 1));
     const TextColumn a(band.blocks[i]), b(band.blocks[i + 1]);
     const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes;
-    if (are_boxes && !(is_in_table && RuleGoesOn(a, b))) return true;
-    if (is_in_table) continue;
-    if (judge.Judge(left, right, {}).are_columns) return true;
+    const bool are_apart = (are_boxes && !(is_in_table && RuleGoesOn(a, b))) ||
+                           (!is_in_table && judge.Judge(left, right, {}).are_columns);
+    if (are_apart) joined.emplace_back();
+    joined.back().insert(joined.back().end(), b.cells.begin(), b.cells.end());
   }
-  return false;
+  band.blocks = std::move(joined);
 }
 
 // Whether it may be a row of cells with several lines each. Where only few have them, the others
@@ -211,9 +213,12 @@ EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJu
   EngineVector<TextCells> parts;
   bool goes_on = false;  // the last part
   for (Band& band : bands) {
-    const bool has_blocks =
-        band.rows > 1 && band.blocks.size() > 1 && !IsRowOfGrid(BoundsOf(band.cells)) &&
-        (has_tall_cells || (has_boxes && MayBeBoxes(band)) || HoldsBlocks(band, judge, place));
+    const bool may_have_blocks =
+        band.rows > 1 && band.blocks.size() > 1 && !IsRowOfGrid(BoundsOf(band.cells));
+    if (may_have_blocks && !has_tall_cells && !(has_boxes && MayBeBoxes(band))) {
+      JoinRows(band, tall > 2, judge, place);
+    }
+    const bool has_blocks = may_have_blocks && band.blocks.size() > 1;
     if (has_blocks) {
       for (TextCells& block : band.blocks) parts.push_back(std::move(block));
     } else if (goes_on) {

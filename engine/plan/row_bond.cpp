@@ -184,6 +184,23 @@ EngineVector<double> BeginningsAfterYears(const TextColumn& dates, int32_t colum
   return beginnings;
 }
 
+// Where a note with white above it stands beside a paragraph: the line before that ends early.
+void AddParagraphs(const TextColumn& notes, const TextColumn& text, EngineVector<double>& rows) {
+  const EngineVector<Cell> cells =
+      CellsIn(notes, std::min(ClosestPitch(notes), ClosestPitch(text)));
+  for (ptrdiff_t i = 1; i < text.size(); ++i) {
+    const TextCell& line = text.lines[i];
+    if (text.IsFull(i - 1)) continue;
+    const auto is_level = [&](const Cell& note) {
+      return 4 * std::abs(note.first->BaselineAt(line.box.MiddleX()) - line.baseline) <=
+             text.letter_size;
+    };
+    if (std::ranges::any_of(cells, is_level)) {
+      rows.push_back(line.BaselineAt(text.box.left) - text.letter_size / 2.0);
+    }
+  }
+}
+
 // White is what is wider than the distances between lines, which differ little among themselves.
 EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
   struct Line {
@@ -208,7 +225,8 @@ EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
   const auto white = std::ranges::adjacent_find(
       distances, [](int32_t narrow, int32_t wide) { return 5 * wide > 6 * narrow; });
   const int32_t widest = white != distances.end() ? *white : distances.back();
-  const EngineVector<double> beginnings = BeginningsAfterYears(heads, column);
+  EngineVector<double> beginnings = BeginningsAfterYears(heads, column);
+  if (text.is_running) AddParagraphs(heads, text, beginnings);
   EngineVector<RowBand> bands(1);
   for (size_t i = 0; i < lines.size(); ++i) {
     const auto begins = [&](double row) {

@@ -241,6 +241,7 @@ class CellMaker {
     cell_.words = static_cast<int32_t>(words_.size());
     cell_.is_figure = IsFigure(heights);
     cell_.is_date = IsDate();
+    cell_.begins_with_number = IsNumber(0);
     cell_.holds_number = HoldsNumber();
     cell_.baseline = BaselineOf(letters_);
     cell_.slope = Slope();
@@ -288,17 +289,18 @@ class CellMaker {
     return IsFigure(heights);
   }
 
-  // A word whose letters are as high as one another, and higher than an x. Marks tell nothing.
+  // Whether a word's letters are as high as one another, and higher than an x, but for marks.
+  bool IsNumber(size_t word) const {
+    const size_t end = word + 1 < words_.size() ? words_[word + 1] : letters_.size();
+    EngineVector<int32_t> heights =
+        HeightsOf(std::span(letters_).subspan(words_[word], end - words_[word]));
+    std::erase_if(heights, [this](int32_t height) { return 2 * height < cell_.size; });
+    const auto is_high = [this](int32_t height) { return 8 * height > 5 * cell_.size; };
+    return !heights.empty() && std::ranges::all_of(heights, is_high) && IsFigure(heights);
+  }
   bool HoldsNumber() const {
-    const std::span<const Rect> letters(letters_);
     for (size_t i = 0; i < words_.size(); ++i) {
-      const size_t end = i + 1 < words_.size() ? words_[i + 1] : letters.size();
-      EngineVector<int32_t> heights = HeightsOf(letters.subspan(words_[i], end - words_[i]));
-      std::erase_if(heights, [this](int32_t height) { return 2 * height < cell_.size; });
-      const auto is_high = [this](int32_t height) { return 8 * height > 5 * cell_.size; };
-      if (!heights.empty() && std::ranges::all_of(heights, is_high) && IsFigure(heights)) {
-        return true;
-      }
+      if (IsNumber(i)) return true;
     }
     return false;
   }

@@ -28,8 +28,9 @@ struct TextCell {
   const LineRecord* source = nullptr;  // there as long as the zone keeps its lines
   Fragment* first_letter = nullptr;    // likewise
   int32_t words = 0;
-  bool is_figure = false;     // its letters are as high as one another, as those of numbers are
-  bool is_date = false;       // that ends in a year: "Jan 2013 to May 2014"
+  bool is_figure = false;  // its letters are as high as one another, as those of numbers are
+  bool is_date = false;    // that ends in a year: "Jan 2013 to May 2014"
+  bool begins_with_number = false;
   bool holds_number = false;  // among its words, as "noon to 8 pm" does
   bool ends_in_colon = false;
   bool ends_in_stop = false;

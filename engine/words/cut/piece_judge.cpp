@@ -160,21 +160,33 @@ bool MayBeStem(const Letter& letter) {
 
 }  // namespace
 
-void JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
+std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
   constexpr int kLeastHeight = 12;  // of an x that has enough pixels
-  constexpr float kLeastVote = 0.03f;
-  constexpr size_t kAccented = kPieceLetters.find('~');
-  Letter& letter = *chunk.letter;
+  const Letter& letter = *chunk.letter;
   if (!context.HasLines() || context.XHeight() < kLeastHeight || !letter.HasInk() ||
       StatusGet(StatusWord::kCodePage) != kWesternCodePage || VietnameseEnabled()) {
-    return;
+    return std::nullopt;
   }
   const NnValues input = InputOf(context, chunk);
   if (g_witness != nullptr) {
     g_witness(letter, input);
-    return;
+    return std::nullopt;
   }
-  PieceVotes votes = VoteForPiece(input);
+  return VoteForPiece(input);
+}
+
+bool IsSurelySeveral(const ResegContext& context, const Letter& letter, const PieceVotes& votes) {
+  constexpr int kOftenMerged = 2;
+  constexpr double kWide = 1.6;  // usual letters
+  constexpr float kSure = 0.95f;
+  return context.merged_class >= kOftenMerged &&
+         letter.box.Width() > kWide * context.letter_width &&
+         votes[kSeveralLetters] + votes[kNoLetter] > kSure;
+}
+
+void WeighReadings(Letter& letter, PieceVotes votes) {
+  constexpr float kLeastVote = 0.03f;
+  constexpr size_t kAccented = kPieceLetters.find('~');
   TellJByItsDot(letter, votes);
   TellIByItsAcute(letter, votes);
   const bool is_stem = MayBeStem(letter);

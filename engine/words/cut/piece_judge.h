@@ -6,15 +6,25 @@
 #ifndef DORVANE_ENGINE_WORDS_CUT_PIECE_JUDGE_H_
 #define DORVANE_ENGINE_WORDS_CUT_PIECE_JUDGE_H_
 
+#include <optional>
+
 #include "engine/classify/letter.h"
 #include "engine/classify/neural_net.h"
+#include "engine/classify/worn_glyph.h"
 #include "engine/words/cut/reseg_context.h"
 
 namespace dorvane {
 
-// Weighs the readings of the chunk's letter, and adds what the network sees instead. Does nothing
-// where the word's line isn't known, or where letters may be other than those of western Europe.
-void JudgePiece(const ResegContext& context, const ResegChunk& chunk);
+// What the network sees in the chunk's letter. Nothing where the word's line isn't known, or where
+// letters may be other than those of western Europe.
+std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChunk& chunk);
+
+// Whether the piece is so surely several letters that nothing else needs to look at it. Only wide
+// ones are, and only where letters often touch.
+bool IsSurelySeveral(const ResegContext& context, const Letter& letter, const PieceVotes& votes);
+
+// Weighs the letter's readings, and adds what the network sees instead.
+void WeighReadings(Letter& letter, PieceVotes votes);
 
 // Gets every piece that would be judged, which stays as it was read then, so that the network can
 // be trained. Null otherwise.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -386,9 +387,14 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
 }
 
 ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
+  const bool is_new = chunk.letter == nullptr;
   chunk.is_read = true;
+  chunk.is_passed_over = false;
   if (!DrawLetter(context, chunk)) return {};
   Letter& letter = *chunk.letter;
+  const std::optional<PieceVotes> votes = JudgePiece(context, chunk);
+  chunk.is_passed_over = is_new && votes && IsSurelySeveral(context, letter, *votes);
+  if (chunk.is_passed_over) return {};
   const ResegCut& first = context.Cut(chunk.first_cut);
   const ResegCut& last = context.Cut(chunk.last_cut);
   letter.stroke_width = static_cast<uint16_t>(context.stroke_width);
@@ -423,7 +429,7 @@ ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
     letter.next = nullptr;
     LetterBandCheck(word, letter, kFloor, context.bands, false, false);
   }
-  JudgePiece(context, chunk);
+  if (votes) WeighReadings(letter, *votes);
   TellMFromRn(letter);  // the ink knows better than the network, which takes one for the other
   DropLettersOfOnes(letter, context.XHeight());
   DropPairsInOnePlace(word, letter);

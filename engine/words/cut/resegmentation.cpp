@@ -271,10 +271,20 @@ void Search::ReadNeighboursAsOne() {
 
 // --- Judging rows ---
 
+// Pieces that were passed over are read when there is no better row without them.
 ResegRow Search::BestRow() {
   constexpr int kRows = 3;
-  rows_.Build(context_, kRows);
-  return RowOf(0);
+  for (;;) {
+    rows_.Build(context_, kRows);
+    ResegRow row = RowOf(0);
+    bool is_read = true;
+    for (ResegChunk* chunk : row.chunks) {
+      if (!chunk->is_passed_over) continue;
+      Read(*chunk, mode_);
+      is_read = false;
+    }
+    if (is_read) return row;
+  }
 }
 
 ResegRow Search::RowOf(int place) const {
