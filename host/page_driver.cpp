@@ -355,6 +355,7 @@ uint32_t RecognisePage(const PageJob& job) noexcept {
     TraceError("DorvaneRec", "DorvaneRec error: GPFAULT");
     AbandonEngine(end);
   }
+  ProgressEnd();
   // The host has the page's letters at its last call, and may still refuse them.
   if (result != 0 && job.letters != nullptr) job.letters->KeepFirst(earlier_letters);
   return result;

@@ -93,6 +93,10 @@ uint32_t ProgressFinish() {
   return CallHost(g_progress.block);
 }
 
+void ProgressEnd() {
+  g_progress.block.callback = nullptr;
+}
+
 void TraceLastProgress() {
   const ProgressBlock& block = g_progress.block;
   TraceMessage("DorvaneRec", kLogInformation, "last C_interact step=%d, calls=%d, %d%%", block.step,

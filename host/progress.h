@@ -34,6 +34,9 @@ uint32_t ProgressCancelCode();
 // Tells the host that the page is at 100 percent; its answer is the page's result.
 uint32_t ProgressFinish();
 
+// Ends the page, however it went. What the engine does from then on, its host isn't told.
+void ProgressEnd();
+
 void TraceLastProgress();
 
 }  // namespace dorvane

@@ -54,6 +54,12 @@ TEST(ProgressTest, EachPercentageIsToldOnce) {
   EXPECT_EQ(host.percents.back(), 93);
   EXPECT_EQ(ProgressFinish(), 0u);
   EXPECT_EQ(host.percents.back(), 100);
+
+  const size_t calls = host.percents.size();
+  ProgressEnd();
+  ProgressSetStep(PageStep::kPreparation);
+  Work(30);
+  EXPECT_EQ(host.percents.size(), calls);
 }
 
 TEST(ProgressTest, TheAnswerStaysUntilTheNextPage) {

@@ -53,11 +53,13 @@ class TextInPictures {
     return text > int64_t{8} * scale_.x_inch * scale_.y_inch || 4 * text > solid;
   }
 
-  // Pictures whose outline says little: thin frames, and those that surround the whole text.
+  // Pictures whose outline says little: thin frames, charts, and those that surround the whole
+  // text. The outline of a chart also holds what was closed up between its lines.
   bool IsLoose(const TracedZone& picture) const {
-    return 10 * PolygonArea(picture.outline) < 6 * picture.box_area() ||
-           (picture.height() > scale_.text_height * 4 / 5 &&
-            picture.width() > scale_.text_width * 9 / 10);
+    const int64_t confirmed = InkInBox(masks_.picture, picture.box());
+    const int64_t area = confirmed > 0 ? confirmed : PolygonArea(picture.outline);
+    return 10 * area < 6 * picture.box_area() || (picture.height() > scale_.text_height * 4 / 5 &&
+                                                  picture.width() > scale_.text_width * 9 / 10);
   }
 
   // By place and size alone.

@@ -36,7 +36,8 @@ void PrintTo(const Traced& zone, std::ostream* out) {
 
 // Null for masks that haven't been made.
 struct Masks {
-  const Bitmap *text = nullptr, *solid = nullptr, *h_rules = nullptr, *v_rules = nullptr;
+  const Bitmap *text = nullptr, *solid = nullptr, *picture = nullptr, *h_rules = nullptr,
+               *v_rules = nullptr;
 };
 
 // A blank page of 300 dots per inch with traced zones in its label map.
@@ -90,7 +91,7 @@ class ZoneJoins : public testing::Test {
     };
     ZoneOverlapResolve({.text = or_none(masks.text),
                         .solid = or_none(masks.solid),
-                        .picture = none,
+                        .picture = or_none(masks.picture),
                         .h_rules = or_none(masks.h_rules),
                         .v_rules = or_none(masks.v_rules)});
   }
@@ -197,6 +198,11 @@ TEST_F(ZoneJoins, LabelsOfADrawingBelongToIt) {
   Trace(traced);
   Resolve({.solid = &solid});
   EXPECT_EQ(Found(), (Zones{{kPicture, {20, 20, 149, 149}}}));
+  // The lines of a chart have white between them, with a legend.
+  const Bitmap lines = MaskOf({20, 90, 149, 149});
+  Trace(traced);
+  Resolve({.solid = &solid, .picture = &lines});
+  EXPECT_EQ(Found(), traced);
   // A frame around text is no drawing.
   const Bitmap text = MaskOf({40, 40, 120, 120});
   Trace(traced);

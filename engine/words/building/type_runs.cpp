@@ -210,8 +210,7 @@ struct Step {
   double at_change = 0;  // where a typed word begins or ends
   bool may_be_typed = false;
   bool starts_at_mark = false, ends_at_mark = false;
-  // Between the middles of what may be two figures.
-  double figures_apart = std::numeric_limits<double>::infinity();
+  bool are_figures = false;  // what it begins and ends at may be some
   int brackets = 0;
 };
 
@@ -225,7 +224,8 @@ double ReachOf(const Rect& box, double pitch) {
   return std::max(std::ceil(box.Width() / pitch - 1.0 / 8) - 1, 0.0) / 2;
 }
 
-constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5;
+constexpr double kBlanksAreRarer = 1.5, kColumnsPart = 3.5, kTypeChanges = 1.5;
+constexpr double kMostPlaces = 3;  // farther apart stand columns, which say nothing of a pitch
 
 // As parts of the height, as all whites.
 constexpr double kWhiteSpread = 0.09, kBlank = 0.36, kBlankSpread = 0.12;
@@ -274,8 +274,7 @@ int MainType(std::span<const Character> characters) {
 
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
             int height, int type, bool is_inner_dot) {
-  constexpr double kLettersTouch = 2.5, kIsStray = 5, kTypeChanges = 1.5, kAtMark = 2,
-                   kWithinWord = 3, kBeforeDot = 3;
+  constexpr double kLettersTouch = 2.5, kIsStray = 5, kAtMark = 2, kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
     const double miss = (white - expected) / spread;
     return miss * miss / 2;
@@ -336,14 +335,16 @@ class TypedWords {
   std::optional<Fit> FitTo(double pitch, double rarely_by_chance, double least_gain,
                            bool is_known) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
-  double MisfitInPlaces(size_t character, double reach, double pitch) const;
+  double MisfitInPlaces(const Step& step, const PlaceStep& places, double pitch) const;
   bool OverfillPlaces(const Fit& fit) const;
+  bool AreFiguresOfCapitals(const Fit& fit) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
   int height_ = 0;            // of tall letters
-  bool is_amount_ = false;    // "2.80", whose point takes as much room as a figure or much less
+  bool has_small_letters_ = false;
+  bool is_amount_ = false;  // "2.80", whose point takes as much room as a figure or much less
 };
 
 TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs)
@@ -358,7 +359,9 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
-  const int figure = FigureHeight(), type = MainType(characters);
+  const int figure = FigureHeight();
+  has_small_letters_ = figure > 0;
+  const int type = MainType(characters);
   const auto may_be_figure = [figure](const Rect& box) {  // or several that touch
     return figure > 0 && 8 * box.Height() >= 7 * figure;
   };
@@ -366,9 +369,7 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     const Character &previous = characters[i - 1], &next = characters[i];
     steps_.push_back(
         StepTo(next, previous, whites[i], usual, height_, type, IsInnerDot(characters, i)));
-    if (may_be_figure(previous.box) && may_be_figure(next.box)) {
-      steps_.back().figures_apart = CentreOf(next.box) - CentreOf(previous.box);
-    }
+    steps_.back().are_figures = may_be_figure(previous.box) && may_be_figure(next.box);
     is_amount_ |= IsInnerPoint(characters, i);
   }
   // Figures are all as high. Other letters, and words that touch, are none.
@@ -410,15 +411,12 @@ int TypedWords::FigureHeight() const {
 
 // Marks often stand to one side in their places. A comma of prose stands nearer to the letter
 // before it, though what follows may keep the pitch by chance. Both of "][" may.
-double TypedWords::MisfitInPlaces(size_t character, double reach, double pitch) const {
+double TypedWords::MisfitInPlaces(const Step& step, const PlaceStep& places, double pitch) const {
   constexpr double kSpread = 0.055, kMarkSpread = 0.1, kNearMarkSpread = 0.07, kPixelSpread = 0.4;
   constexpr double kWidestAside = 0.18, kOfBracket = 0.09, kIsAside = 2.2;
   constexpr double kIsOff = 12, kIsBroken = 4, kTouches = 1;
-  const PlaceStep places =
-      StepInPlaces(characters_[character - 1], characters_[character], reach, pitch);
   if (places.whole < 1) return kIsBroken;
-  if (places.whole > 3) return kColumnsPart;
-  const Step& step = steps_[character];
+  if (places.whole > kMostPlaces) return kColumnsPart;
   const bool is_near =
       (step.ends_at_mark && places.off < 0) || (step.starts_at_mark && places.off > 0);
   const double spread = is_near ? kNearMarkSpread : step.IsAtMark() ? kMarkSpread : kSpread;
@@ -445,12 +443,18 @@ bool TypedWords::OverfillPlaces(const Fit& fit) const {
   return !widths.empty() && Median(widths) > fit.pitch;
 }
 
+// "(405) 634-3000" among "OKLAHOMA CITY": a line of capitals is typed for the most part, or it's
+// only its figures that have places of one width.
+bool TypedWords::AreFiguresOfCapitals(const Fit& fit) const {
+  return !has_small_letters_ &&
+         2 * std::ranges::count(fit.is_typed, true) < std::ssize(fit.is_typed);
+}
+
 // None when it doesn't gain more than that. Nearly all types give their figures places of one
 // width, so neighbouring ones speak for typed words only where letters of the page have kept the
 // pitch.
 std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_chance,
                                                  double least_gain, bool is_known) const {
-  constexpr double kNeighbours = 1.5;  // less than so many places apart
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
@@ -459,13 +463,16 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
   for (size_t i = 1; i < steps_.size(); ++i) {
     const Step& step = steps_[i];
     const double reach = ReachOf(characters_[i].box, pitch);
-    double placed = step.may_be_typed
-                        ? MisfitInPlaces(i, reach_before + reach, pitch) - rarely_by_chance
-                        : std::numeric_limits<double>::infinity();
-    const bool are_neighbours = step.figures_apart < kNeighbours * pitch;
-    if (are_neighbours && !is_known) placed = std::max(placed, step.in_prose);
+    const PlaceStep places =
+        StepInPlaces(characters_[i - 1], characters_[i], reach_before + reach, pitch);
+    double placed = step.may_be_typed ? MisfitInPlaces(step, places, pitch) - rarely_by_chance
+                                      : std::numeric_limits<double>::infinity();
+    const bool are_columns = places.whole > kMostPlaces;
+    const double at_change = are_columns ? step.in_prose + kTypeChanges : step.at_change;
+    const bool are_neighbours = step.are_figures && places.whole < 2;
+    if ((are_neighbours && !is_known) || are_columns) placed = std::max(placed, step.in_prose);
     reach_before = reach;
-    const double to_prose = typed + step.at_change, to_typed = in_prose + step.at_change;
+    const double to_prose = typed + at_change, to_typed = in_prose + at_change;
     all_prose += step.in_prose;
     in_prose += step.in_prose;
     typed += placed;
@@ -481,7 +488,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
     fit.is_typed[i] = is_typed;
     if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
   }
-  if (OverfillPlaces(fit)) return std::nullopt;
+  if (OverfillPlaces(fit) || (!is_known && AreFiguresOfCapitals(fit))) return std::nullopt;
   return fit;
 }
 

@@ -174,7 +174,7 @@ TEST(WordGaps, ATypedWordInProseHasPlaces) {
   add_prose();
   for (const int width : {20, 18, 5, 20, 8, 5, 19, 20}) {
     const int start = left + (27 - width) / 2;
-    boxes.push_back({start, 100, start + width - 1, 130});
+    boxes.push_back({start, 108, start + width - 1, 130});
     left += 27;
   }
   left += 12;

@@ -2,18 +2,21 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/character_set.h"
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/known_word.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/cut/accent_pieces.h"
+#include "engine/words/cut/letter_building.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/settle/digit_runs.h"
@@ -169,6 +172,24 @@ bool ReplaceScriptLetters(WordChunk& word) {
   return is_kept;
 }
 
+// --- Letters that were cut ---
+
+// The one letter that two halves of a blob look like, if it's far more frequent than both together.
+std::string_view CutLetter(const Letter& left, const Letter& right) {
+  constexpr std::string_view kCutLetters[][3] = {{"r", "n", "m"}, {"c", "l", "d"}, {"v", "v", "w"}};
+  if (!left.HasFlags(kCutRight) || !right.HasFlags(kCutLeft)) return {};
+  for (const auto& [first, second, whole] : kCutLetters) {
+    if (left.Text() == first && right.Text() == second) return whole;
+  }
+  return {};
+}
+
+Blob* FindBlob(const WordChunk& word, int32_t left, int32_t right) {
+  Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.left != left || blob->box.right != right)) blob = blob->next;
+  return blob;
+}
+
 // --- Greek ---
 
 bool IsAccentLetter(const Letter& letter) {
@@ -245,6 +266,22 @@ void VyConfusionPass(WordChunk& word) {
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;
   GreekAccentJoin(word);
   GreekMapInnerLetters(word);
+}
+
+void RejoinCutLetters(WordChunk& word) {
+  const LetterLimits limits = LetterLimitsFor(word, kFinalRun);
+  for (Letter** link = &word.letters; *link != nullptr && (*link)->next != nullptr;
+       link = &(*link)->next) {
+    Letter *left = *link, *right = left->next;
+    const std::string_view meant = CutLetter(*left, *right);
+    Blob* blob = meant.empty() ? nullptr : FindBlob(word, left->box.left, right->box.right);
+    if (blob == nullptr) continue;
+    LetterPointer whole = LetterFromBlobs(word, *blob, 1, 1, limits);
+    RecognizeLetter(word, *whole, kFinalRun, true);
+    if (whole->Text() != meant) continue;
+    whole->next = std::exchange(right->next, nullptr);
+    LetterFreeChain(std::exchange(*link, whole.release()));
+  }
 }
 
 void GreekMapInnerLetters(WordChunk& word) {

@@ -9,6 +9,10 @@ namespace dorvane {
 
 void VyConfusionPass(WordChunk& word);
 
+// For a word that no lexicon knows, on a page that may have no other m: one that was cut reads
+// "rn", as its halves look better.
+void RejoinCutLetters(WordChunk& word);
+
 // Capitals behind a word's first letter become the small letters that look the same.
 void GreekMapInnerLetters(WordChunk& word);
 

@@ -34,12 +34,13 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
-    {"point and quote", PartPointFromQuote},   // "!'" is ."
-    {"specks", DropSpecksAmongLetters},        // "net.work"
-    {"second accent", SettleSecondAccents},    // "e'" is a Vietnamese letter
-    {"fractions", SettleFractions},            // "21/2" is 2½
-    {"underscores", ReadTouchingUnderscores},  // "_init_" is __init__
-    {"masks", ReadStarsOfMask},                // "****A***1234"
+    {"point and quote", PartPointFromQuote},                // "!'" is ."
+    {"specks", DropSpecksAmongLetters},                     // "net.work"
+    {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
+    {"fractions", SettleFractions},                         // "21/2" is 2½
+    {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
+    {"masks", ReadStarsOfMask},                             // "****A***1234"
+    {"cut letters", RejoinCutLetters, For::kUnknownWords},  // "rn" is an m
 
     // A letter, a digit or a mark?
     {"rules", DropRulesBesideNumber},                        // "300.001"
