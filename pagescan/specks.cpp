@@ -66,26 +66,6 @@ void AddPlacesOfColons(const std::vector<ShapeBox>& shapes, int32_t text_height,
   }
 }
 
-// Whether most of the smallest shapes are full stops, but for those in places of their own. Full
-// stops stand beside a letter's foot, and dust is anywhere.
-bool AreFullStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* places) {
-  constexpr int32_t kLargest = 2;  // pixels
-  const PixPointer feet = Checked(pixCreateTemplate(places));
-  const int32_t reach = text_height / 2;
-  for (const auto& [left, top, width, height] : shapes) {
-    if (3 * height < 2 * text_height || height > 2 * text_height) continue;
-    pixRasterop(feet.get(), left - reach, top + height - 2, width + 2 * reach, 3, PIX_SET, nullptr,
-                0, 0);
-  }
-  int32_t specks = 0, stops = 0;
-  for (const ShapeBox& shape : shapes) {
-    if (std::max(shape.width, shape.height) > kLargest || IsIn(shape, places)) continue;
-    ++specks;
-    stops += IsIn(shape, feet.get());
-  }
-  return 2 * stops > specks;
-}
-
 // --- Dust all over a page ---
 
 // Pixels.
@@ -297,8 +277,6 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
   if (largest == 0) return;
   const PixPointer places = SmallPrint(shapes, text_height, ink);
   AddPlacesOfDots(shapes, places.get());
-  // Small type has dots of a single pixel.
-  if (largest == 1 && AreFullStops(shapes, text_height, places.get())) return;
   if (largest > 1) {
     AddPlacesOfStops(shapes, text_height, largest, places.get());
     AddPlacesOfColons(shapes, text_height, largest, places.get());

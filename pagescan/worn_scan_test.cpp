@@ -55,26 +55,6 @@ TEST(WornScan, DustAllOverAPageGoes) {
   }
 }
 
-// In a small table of figures they are as small as dust, but stand beside the figures' feet.
-TEST(WornScan, FullStopsOfOnePixelStay) {
-  constexpr int kFigureHeight = 12, kText = 12;
-  const auto shapes_gone = [](int stop_row, int drift) {
-    PageImage page(400, 400);
-    for (int y = 20; y < 380; y += 24) {
-      for (int x = 20; x < 380; x += 10) page.Fill({x, y, x + 5, y + kFigureHeight - 1});
-      const int row = y + stop_row + y / 24 % 4 * drift;
-      page.Fill({107, row, 107, row});
-    }
-    const PixPointer ink = ToPix(page);
-    const PixPointer even = Checked(pixCreate(page.width, page.height, 8));
-    const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    RemoveSpecks(shapes, kText, ink.get(), even.get());
-    return shapes.size() - ShapeBoxes(ink.get()).size();
-  };
-  EXPECT_EQ(shapes_gone(kFigureHeight - 1, 0), 0);
-  EXPECT_EQ(shapes_gone(2, 3), 15) << "dust";
-}
-
 // The upper one stands where no full stop does.
 TEST(WornScan, ColonsKeepBothDots) {
   constexpr int kText = 30;

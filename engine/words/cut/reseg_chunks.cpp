@@ -18,7 +18,6 @@
 #include "engine/runtime/settings.h"
 #include "engine/words/cut/letter_building.h"
 #include "engine/words/cut/piece_judge.h"
-#include "engine/words/cut/specks.h"
 #include "engine/words/cut/strange_signs.h"
 #include "engine/words/measure/band_check.h"
 
@@ -251,6 +250,27 @@ bool IsEndMark(const ResegContext& context, const ResegChunk& chunk) {
   const Rect& box = chunk.letter->box;
   return chunk.last_cut == context.LastCut() &&
          std::ranges::any_of(context.blobs, [&box](const Blob* blob) { return blob->box == box; });
+}
+
+// One of the two dots above an ö, with the other one beside it: however small, it's no speck.
+bool IsDotOfPair(const WordChunk& word, const Rect& dot) {
+  if (word.line == nullptr) return false;
+  const int reach = word.line->references.x_height / 2;
+  const auto is_twin = [&](const Rect& box) {
+    const int gap = std::max(box.left - dot.right, dot.left - box.right);
+    return gap > 0 && gap <= reach && std::abs(box.top - dot.top) <= 1 &&
+           std::abs(box.bottom - dot.bottom) <= 1;
+  };
+  const auto is_letter = [&](const Rect& box) {
+    return box.left <= dot.left && dot.right <= box.right && box.Height() > reach &&
+           dot.bottom < box.top && box.top - dot.bottom <= reach;
+  };
+  bool has_twin = false, has_letter = false;
+  for (const Blob* other = word.blobs; other != nullptr; other = other->next) {
+    has_twin |= is_twin(other->box);
+    has_letter |= is_letter(other->box);
+  }
+  return has_twin && has_letter;
 }
 
 // In small print the round dot of an i has as little ink as dirt, but without it "in" reads well as

@@ -11,7 +11,6 @@
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/trace.h"
-#include "engine/words/cut/specks.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
@@ -80,7 +79,6 @@ WordChunk* PrepareWords() {
     StatusSet(StatusWord::kWordsStarted, 1);
     TraceStep(TraceStepCode::kWorkUnit);
     word->flags = kLetterPassDone | kLineVoteDone;
-    if ((word->marks & kLeaderWord) == 0) DropSpecks(*word);
     WordQueueAppend(*word);
     if (IsCancelled()) return nullptr;
     SelectZoneLanguage(*word);

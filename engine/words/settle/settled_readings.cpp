@@ -7,7 +7,6 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/words/cut/accent_pieces.h"
-#include "engine/words/cut/specks.h"
 #include "engine/words/cut/touching_marks.h"
 #include "engine/words/host_words/host_words.h"
 #include "engine/words/settle/bracket_pairs.h"
@@ -19,6 +18,7 @@
 #include "engine/words/settle/numbers.h"
 #include "engine/words/settle/ordinals.h"
 #include "engine/words/settle/quote_marks.h"
+#include "engine/words/settle/specks.h"
 #include "engine/words/settle/word_script.h"
 
 namespace dorvane {
@@ -35,7 +35,7 @@ struct Settling {
 constexpr Settling kSettlings[] = {
     // One character or several?
     {"point and quote", PartPointFromQuote},                // "!'" is ."
-    {"specks", DropSpecksAmongLetters},                     // "net.work"
+    {"specks", DropSpecks},                                 // "net.work"
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"fractions", SettleFractions},                         // "21/2" is 2½
     {"underscores", ReadTouchingUnderscores},               // "_init_" is __init__
