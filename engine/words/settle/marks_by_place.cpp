@@ -16,6 +16,7 @@
 #include "engine/runtime/engine_vector.h"
 #include "engine/runtime/status.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/letter_gaps.h"
 #include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
@@ -86,11 +87,19 @@ void KeepOnly(Letter& letter, Guess* guess) {
   letter.guesses = guess;
 }
 
-// --- Bars ---
+// --- Bars and slashes ---
 
-// What hangs below its line is rather a bar or a rule than an I, an l or a 1. Which it is, the page
-// decides (look_alike_judge.h).
-void PreferBars(WordChunk& word) {
+// What hangs below its line is rather a bar or a rule than an I, an l or a 1, and what leans by
+// itself between upright words is a slash. Which it is, the page decides (look_alike_judge.h).
+void PreferMarks(WordChunk& word) {
+  const auto is_upright = [](const WordChunk* other) {
+    return other != nullptr && !WordIsItalic(*other);
+  };
+  const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
+  if (is_alone && LeansFar(*word.letters) && OthersReadStroke(*word.letters) &&
+      is_upright(word.previous) && is_upright(word.next)) {
+    ReadAs(*word.letters, '/');
+  }
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     Guess* bar = LetterFindGuess(*letter, "|");
     const int32_t height = letter->box.Height();
@@ -358,7 +367,7 @@ void MakeHyphens(WordChunk& word) {
 void TellMarksByPlace(WordChunk& word, const ReferenceBands& bands) {
   MakeUnderscores(word, bands);
   if (word.line == nullptr) return;
-  PreferBars(word);
+  PreferMarks(word);
   SettleDaggers(word);
   MakeVs(word);
   MakeFilledLetters(word);
