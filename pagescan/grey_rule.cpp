@@ -28,9 +28,8 @@ GreyRule::GreyRule(const Ways& ways, Course course) : ways_(ways), course_(std::
 }
 
 GreyRule::Kind GreyRule::KindOfLine() const {
-  if (course_.size() < kFewestOfRule || IsOfLetter()) return Kind::kNone;
-  if (IsBlack()) return ways_.are_rows() && IsSolid() ? Kind::kBlackRow : Kind::kNone;
-  return IsSolid() ? Kind::kLine : Kind::kNone;
+  if (course_.size() < kFewestOfRule || IsOfLetter() || !IsSolid()) return Kind::kNone;
+  return IsBlack() ? Kind::kBlack : Kind::kLine;
 }
 
 std::vector<Course> GreyRule::Stretches(size_t fewest) const {

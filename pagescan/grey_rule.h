@@ -26,7 +26,7 @@ class GreyRule {
  public:
   GreyRule(const Ways& ways, Course course);
 
-  enum class Kind { kNone, kBlackRow, kLine };
+  enum class Kind { kNone, kBlack, kLine };
   Kind KindOfLine() const;
 
   // Tables that stand below one another have sides in one line, and letters beyond its end may do

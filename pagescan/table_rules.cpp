@@ -31,7 +31,7 @@ bool IsOfTable(const GreyRule& rule, const std::vector<GreyRule>& rules) {
 struct FoundLines {
   std::vector<GreyRule> rules;
   std::vector<GreyRule> doubtful;  // may be blanks to fill in
-  std::vector<GreyRule> black;     // rows that stay, unless those of their table go
+  std::vector<GreyRule> black;     // stay, unless others of their table go
   std::vector<GreyRule> parts;     // rules that go on as something else
   std::vector<GreyRule> sides;     // too short to be told, unless rows end there
 };
@@ -49,7 +49,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
       if ((course.size() < kFewestOfRule && !may_be_side) || !HasPaperBeside(course)) continue;
       GreyRule rule(ways, std::move(course));
       const GreyRule::Kind kind = rule.KindOfLine();
-      if (kind == GreyRule::Kind::kNone && !are_rows) {
+      if (kind != GreyRule::Kind::kLine && !are_rows) {
         for (Course& stretch : rule.Stretches(shortest_part)) {
           GreyRule part(ways, std::move(stretch));
           const bool is_rule = part.KindOfLine() == GreyRule::Kind::kLine;
@@ -57,7 +57,7 @@ FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
         }
       }
       if (kind == GreyRule::Kind::kNone) continue;
-      if (kind == GreyRule::Kind::kBlackRow) {
+      if (kind == GreyRule::Kind::kBlack) {
         found.black.push_back(std::move(rule));
         continue;
       }

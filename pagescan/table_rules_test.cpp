@@ -110,8 +110,8 @@ TEST(TableRules, GoOrStayTogether) {
     SCOPED_TRACE(name);
     const PixPointer page = Checked(pixCreate(700, 500, 8));
     pixSetAllArbitrary(page.get(), kPaper);
-    const auto count_black = [&page] {
-      const PixPointer black = DarkerThan(page.get(), kBlack + 1);
+    const auto count_black = [](Pix* grey) {
+      const PixPointer black = DarkerThan(grey, kBlack + 1);
       return CountPixels(black.get());
     };
     for (int32_t row = 0; row < kRows; ++row) {
@@ -121,9 +121,12 @@ TEST(TableRules, GoOrStayTogether) {
         FillBox(page.get(), {100, 50 + kStep * row + below, 500, 2}, is_paler ? kPaler : kBlack);
       }
     }
-    const auto drawn = count_black();
-    RemoveTableRules(page.get());
-    EXPECT_EQ(count_black(), goes ? 0 : drawn);
+    const PixPointer uprights = Checked(pixRotateOrth(page.get(), 1));
+    const auto drawn = count_black(page.get());
+    for (Pix* const rules : {page.get(), uprights.get()}) {
+      RemoveTableRules(rules);
+      EXPECT_EQ(count_black(rules), goes ? 0 : drawn);
+    }
   }
 }
 

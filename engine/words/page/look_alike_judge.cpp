@@ -66,7 +66,8 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
   const Rect& box = character.box;
   ProvenForms::Prices of_shape;
   if (character.profile) {
-    of_shape = page.forms.PricesOf(look, *character.profile, ShapeOrigin(word, run));
+    of_shape =
+        page.forms.PricesOf({&word, word.TextOf(run), place, nullptr, box.Width(), box.Height()});
   }
   const bool is_address = word.text.find('@') != word.text.npos;
   const float small = family == kStrokes ? page.heights.LeadOfSmall(box.Height(), word) : 0;
@@ -495,12 +496,12 @@ void TellMarks(PageWords& page) {
 
 }  // namespace
 
-void JudgeLookAlikes(PageWords& words) {
+void JudgeLookAlikes(PageWords& words, const PageAlphabet& alphabet) {
   TellMarks(words);
   const TypeHeights heights(words.words);
   for (PageWord& word : words.words) SetSizes(word, heights);
   const std::string blanks(kNeighbours, ' ');
-  Page page{ProvenForms(words.words), heights, HasMarkedZeros(words.words), blanks};
+  Page page{ProvenForms(alphabet), heights, HasMarkedZeros(words.words), blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
   size_t begin = blanks.size();

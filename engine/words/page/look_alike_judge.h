@@ -10,11 +10,12 @@
 #ifndef DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
 #define DORVANE_ENGINE_WORDS_PAGE_LOOK_ALIKE_JUDGE_H_
 
+#include "engine/words/page/page_alphabet.h"
 #include "engine/words/page/page_words.h"
 
 namespace dorvane {
 
-void JudgeLookAlikes(PageWords& page);
+void JudgeLookAlikes(PageWords& page, const PageAlphabet& alphabet);
 
 }  // namespace dorvane
 

@@ -40,7 +40,7 @@ class LookAlikeJudge : public testing::Test {
   std::string Settled() {
     SelectZoneLanguage(0, {});  // words without a zone are English here
     reader_.SelectEnglish();
-    JudgeLookAlikes(NotedWords());
+    JudgeLookAlikes(NotedWords(), PageAlphabet(NotedWords()));
     return testkit::SettledText(NotedWords().settled);
   }
 
@@ -222,7 +222,7 @@ TEST_F(LookAlikeJudge, NeighboursTellWhatIsUsual) {
     }
     NotePageWord(*word);
     std::string judged = word.Text();
-    JudgeLookAlikes(NotedWords());
+    JudgeLookAlikes(NotedWords(), PageAlphabet(NotedWords()));
     for (const SettledCharacter& settled : NotedWords().settled) {
       size_t place = 0;
       while (word.letter(static_cast<int>(place)).box != settled.box) ++place;
@@ -242,7 +242,7 @@ TEST_F(LookAlikeJudge, RussianWordsHoldNoZeros) {
   MadeWord word({"\xEC 900", "\xED 900", "\xEE 900", "\xE3 900", zero}), number({"5 900", zero});
   NotePageWord(*word);
   NotePageWord(*number);
-  JudgeLookAlikes(NotedWords());
+  JudgeLookAlikes(NotedWords(), PageAlphabet(NotedWords()));
   EXPECT_EQ(testkit::SettledText(NotedWords().settled), "0 is \xEE\n");
   StatusSet(StatusWord::kCodePage, code_page);
 }
@@ -312,7 +312,7 @@ TEST_F(LookAlikeJudge, FindsCharactersOnTheSkewedPage) {
   MadeWord word = MadeWord::Of("1O5");
   word.line().references.level.slope = 1;
   NotePageWord(*word);
-  JudgeLookAlikes(NotedWords());
+  JudgeLookAlikes(NotedWords(), PageAlphabet(NotedWords()));
   const EngineVector<SettledCharacter>& settled = NotedWords().settled;
   ASSERT_EQ(settled.size(), 1U);
   EXPECT_EQ(settled[0].box, BoxOnPage(*word, word.letter(1).box));

@@ -1,6 +1,6 @@
 // How the page prints its letters, told by those in known words: made once, when its digits are
-// settled, and asked by all who compare letters (page_letters.h, returning_words.h,
-// halved_letters.h).
+// settled, and asked by all who compare letters (page_letters.h, look_alike_judge.h,
+// returning_words.h, halved_letters.h).
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PAGE_ALPHABET_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PAGE_ALPHABET_H_
 
@@ -68,6 +68,10 @@ class PageAlphabet {
     return kinds_[is_italic][static_cast<uint8_t>(letter)];
   }
 
+  // Those that show how it prints what looks alike, in numbers and short words, too. Their profile
+  // is known, but not each one's shade.
+  const EngineVector<PageLetter>& LookAlikes() const { return look_alikes_; }
+
   NearestLetters NearestTo(const PageLetter& letter) const;
 
   // How little a character looks like those of its kind: 0 where there are none, 1 if none of these
@@ -79,6 +83,7 @@ class PageAlphabet {
  private:
   const PageWords& page_;
   std::array<std::array<EngineVector<PageLetter>, 256>, 2> kinds_;
+  EngineVector<PageLetter> look_alikes_;
 };
 
 }  // namespace dorvane

@@ -25,7 +25,7 @@ const PageWords& ComparePageCharacters() {
   ask(SettlePageDigits);
   PageAlphabet alphabet(page);
   ask(SettlePageLetters, alphabet);
-  ask(JudgeLookAlikes);
+  ask(JudgeLookAlikes, alphabet);
   ask(MendReturningWords, alphabet);
   ask(JoinHalvedLetters, alphabet);
   return page;

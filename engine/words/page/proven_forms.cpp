@@ -11,47 +11,26 @@
 namespace dorvane {
 namespace {
 
-// A 1 alone may be an I, "11" may be "II", and "00" the end of "WOO".
-bool IsNumber(std::string_view run) {
-  const bool has_both = run.find('0') != run.npos && run.find('1') != run.npos;
-  return std::ranges::all_of(run, IsFigure) &&
-         (has_both || run.find_first_not_of("01") != run.npos);
+// Those of its type, but none of words that read the same: one that was misread would prove itself.
+// A typewriter's l has a foot as a 1.
+bool MayCompare(const PageLetter& a, const PageLetter& b) {
+  return a.text != b.text && a.word->is_typed == b.word->is_typed;
 }
 
-// Numbers and words whose letters aren't all like others. The classifiers tell an S from a 5 well
-// enough for that.
-bool IsProof(const PageWord& word, const PageRun& run) {
-  const auto is_clear = [](char character) {
-    const std::optional<LookAlike> place = LookAlikeOf(character);
-    return !place || place->family == kTwins;
-  };
-  return IsNumber(word.TextOf(run)) ||
-         (run.is_known && std::ranges::any_of(word.TextOf(run), is_clear));
-}
-
-size_t FoldedText(std::string_view text) {
-  std::string folded(text);
-  for (char& character : folded) {
-    if (character >= 'A' && character <= 'Z') character = static_cast<char>(character - 'A' + 'a');
-  }
-  return std::hash<std::string_view>()(folded);
+const StrokeProfile& ProfileOf(const PageLetter& letter) {
+  return *letter.word->characters[letter.place].profile;
 }
 
 }  // namespace
 
-ShapeOrigin::ShapeOrigin(const PageWord& word, const PageRun& run)
-    : text(FoldedText(word.TextOf(run))), is_typed(word.is_typed) {}
-
-ProvenForms::ProvenForms(const EngineVector<PageWord>& words) {
-  for (const PageWord& word : words) {
-    for (const PageRun& run : word.runs) Add(word, run);
-  }
+ProvenForms::ProvenForms(const PageAlphabet& alphabet) {
+  for (const PageLetter& letter : alphabet.LookAlikes()) Add(letter);
   MeasureDifferences();
   for (Family& family : families_) {
     std::array<EngineVector<Strangeness>, kMostForms> shown;
     for (size_t form = 0; form < kMostForms; ++form) {
-      for (const Shape& one : family.shapes[form]) {
-        shown[form].push_back(StrangenessOf(family, one.profile, one.origin));
+      for (const PageLetter* one : family.shapes[form]) {
+        shown[form].push_back(StrangenessOf(family, *one));
       }
     }
     for (size_t first = 0; first < kMostForms; ++first) {
@@ -63,24 +42,21 @@ ProvenForms::ProvenForms(const EngineVector<PageWord>& words) {
   }
 }
 
-void ProvenForms::Add(const PageWord& word, const PageRun& run) {
+void ProvenForms::Add(const PageLetter& letter) {
   constexpr size_t kEnough = 60, kShortestProof = 3, kMostLitres = 3;  // characters
-  if (!IsProof(word, run)) return;
-  const std::string_view text = word.TextOf(run);
-  const bool may_end_in_litres =
-      !word.is_typed && IsNumber(text) && text.size() <= kMostLitres;  // "51" or "5l"
-  const ShapeOrigin origin(word, run);
-  for (size_t place = run.begin; place < run.end; ++place) {
-    const PageCharacter& character = word.characters[place];
-    const std::optional<LookAlike> read = word.LookAlikeAt(place);
-    if (!character.profile || !read) continue;
-    if (read->family == kTwins && text.size() < kShortestProof) continue;  // "MS" may be "M5"
-    Family& family = families_[read->family];
-    ++family.counts[read->form];
-    if (read->family == kStrokes && may_end_in_litres && place + 1 == run.end) continue;
-    EngineVector<Shape>& shapes = family.shapes[read->form];
-    if (shapes.size() < kEnough) shapes.push_back({*character.profile, origin});
-  }
+  const PageWord& word = *letter.word;
+  const std::optional<LookAlike> read = word.LookAlikeAt(letter.place);
+  if (!read) return;  // by now
+  const std::string_view text = letter.text;
+  if (read->family == kTwins && text.size() < kShortestProof) return;  // "MS" may be "M5"
+  Family& family = families_[read->family];
+  ++family.counts[read->form];
+  const bool may_end_in_litres = !word.is_typed && std::ranges::all_of(text, IsFigure) &&
+                                 text.size() <= kMostLitres;  // "51" or "5l"
+  const bool is_end = &word.text[letter.place] == &text.back();
+  if (read->family == kStrokes && may_end_in_litres && is_end) return;
+  EngineVector<const PageLetter*>& shapes = family.shapes[read->form];
+  if (shapes.size() < kEnough) shapes.push_back(&letter);
 }
 
 // Shapes of one form differ little in some places, and much in others.
@@ -88,16 +64,16 @@ void ProvenForms::MeasureDifferences() {
   constexpr float kLeast = 0.01f;
   float count = 1;
   for (const Family& family : families_) {
-    for (const EngineVector<Shape>& form : family.shapes) {
+    for (const EngineVector<const PageLetter*>& form : family.shapes) {
       StrokeProfile mean{};
-      for (const Shape& other : form) {
+      for (const PageLetter* other : form) {
         for (size_t i = 0; i < mean.size(); ++i) {
-          mean[i] += other.profile[i] / static_cast<float>(form.size());
+          mean[i] += ProfileOf(*other)[i] / static_cast<float>(form.size());
         }
       }
-      for (const Shape& other : form) {
+      for (const PageLetter* other : form) {
         for (size_t i = 0; i < mean.size(); ++i) {
-          usual_[i] += std::abs(other.profile[i] - mean[i]);
+          usual_[i] += std::abs(ProfileOf(*other)[i] - mean[i]);
         }
       }
       count += static_cast<float>(form.size());
@@ -107,19 +83,19 @@ void ProvenForms::MeasureDifferences() {
 }
 
 // From the few of a form that look most like it; none where the page has none to compare with.
-std::optional<float> ProvenForms::DifferenceFrom(const EngineVector<Shape>& form,
-                                                 const StrokeProfile& profile,
-                                                 const ShapeOrigin& origin) const {
+std::optional<float> ProvenForms::DifferenceFrom(std::span<const PageLetter* const> form,
+                                                 const PageLetter& letter) const {
   constexpr size_t kNearest = 3;
   std::array<float, kNearest> nearest;
   nearest.fill(std::numeric_limits<float>::infinity());
   size_t count = 0;
-  for (const Shape& other : form) {
-    if (!origin.MayCompareWith(other.origin)) continue;
+  const StrokeProfile& profile = ProfileOf(letter);
+  for (const PageLetter* other : form) {
+    if (!MayCompare(letter, *other)) continue;
     ++count;
     float sum = 0;
     for (size_t i = 0; i < profile.size(); ++i) {
-      const float difference = (profile[i] - other.profile[i]) / usual_[i];
+      const float difference = (profile[i] - ProfileOf(*other)[i]) / usual_[i];
       sum += difference * difference;
     }
     if (sum >= nearest.back()) continue;
@@ -134,12 +110,11 @@ std::optional<float> ProvenForms::DifferenceFrom(const EngineVector<Shape>& form
 }
 
 ProvenForms::Strangeness ProvenForms::StrangenessOf(const Family& family,
-                                                    const StrokeProfile& profile,
-                                                    const ShapeOrigin& origin) const {
+                                                    const PageLetter& letter) const {
   constexpr float kSame = 2;
   Strangeness strangeness;
   for (size_t form = 0; form < kMostForms; ++form) {
-    const auto difference = DifferenceFrom(family.shapes[form], profile, origin);
+    const auto difference = DifferenceFrom(family.shapes[form], letter);
     if (difference) strangeness[form] = std::log2(*difference + kSame);
   }
   return strangeness;
@@ -164,12 +139,12 @@ ProvenForms::Border ProvenForms::BorderBetween(std::span<const Strangeness> of_f
   return {(means[0] + means[1]) / 2, std::clamp((means[1] - means[0]) / spread, 0.0f, 1.0f)};
 }
 
-ProvenForms::Prices ProvenForms::PricesOf(const LookAlike& read, const StrokeProfile& profile,
-                                          const ShapeOrigin& origin) const {
+ProvenForms::Prices ProvenForms::PricesOf(const PageLetter& letter) const {
   constexpr float kStrange = 5.7f, kStrangeI = 7.7f, kUnseen = 1.5f, kUnseenAsRead = 0.5f;
+  const LookAlike read = *letter.word->LookAlikeAt(letter.place);
   const Family& family = families_[read.family];
   Prices result;
-  const Strangeness strangeness = StrangenessOf(family, profile, origin);
+  const Strangeness strangeness = StrangenessOf(family, letter);
   for (size_t form = 0; form < kMostForms; ++form) {
     result.is_shown[form] = MayBeMeant(read, form) && strangeness[form].has_value();
   }

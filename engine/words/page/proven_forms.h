@@ -1,4 +1,5 @@
 // How the page prints characters that look alike, told by those that known words and numbers prove.
+// Their profiles are compared, as a flag or a foot hardly counts in all their ink.
 #ifndef DORVANE_ENGINE_WORDS_PAGE_PROVEN_FORMS_H_
 #define DORVANE_ENGINE_WORDS_PAGE_PROVEN_FORMS_H_
 
@@ -9,23 +10,10 @@
 
 #include "engine/runtime/engine_vector.h"
 #include "engine/words/page/look_alike_forms.h"
-#include "engine/words/page/page_words.h"
+#include "engine/words/page/page_alphabet.h"
 #include "engine/words/page/stroke_profile.h"
 
 namespace dorvane {
-
-// What a character's shape is compared with: others of its type, but none of words that read the
-// same, as one that was misread would prove itself.
-struct ShapeOrigin {
-  ShapeOrigin(const PageWord& word, const PageRun& run);
-
-  bool MayCompareWith(const ShapeOrigin& other) const {
-    return text != other.text && is_typed == other.is_typed;
-  }
-
-  size_t text;    // the same for all that read the same, but for their case
-  bool is_typed;  // by a typewriter, whose l has a foot as a 1
-};
 
 // Each form that a character may have has its price. One more is as bad as looking twice as
 // strange.
@@ -34,7 +22,7 @@ using FormPrices = std::array<float, kMostForms>;
 class ProvenForms {
  public:
   // The words' x-heights and profiles must be settled.
-  explicit ProvenForms(const EngineVector<PageWord>& words);
+  explicit ProvenForms(const PageAlphabet& alphabet);
 
   // By its look alone. A form that the page doesn't show is hardly better or worse than the others,
   // only an i without a dot is strange where all others have theirs.
@@ -42,15 +30,9 @@ class ProvenForms {
     FormPrices prices{};
     std::array<bool, kMostForms> is_shown{};  // on the page
   };
-  Prices PricesOf(const LookAlike& read, const StrokeProfile& profile,
-                  const ShapeOrigin& origin) const;
+  Prices PricesOf(const PageLetter& letter) const;  // which needs its profile
 
  private:
-  struct Shape {
-    StrokeProfile profile;
-    ShapeOrigin origin;
-  };
-
   // How strange a character looks as each form; none that the page doesn't show.
   using Strangeness = std::array<std::optional<float>, kMostForms>;
 
@@ -62,17 +44,16 @@ class ProvenForms {
   };
 
   struct Family {
-    std::array<EngineVector<Shape>, kMostForms> shapes;
+    std::array<EngineVector<const PageLetter*>, kMostForms> shapes;
     std::array<size_t, kMostForms> counts{};  // in known words
     std::array<std::array<Border, kMostForms>, kMostForms> borders;
   };
 
-  void Add(const PageWord& word, const PageRun& run);
+  void Add(const PageLetter& letter);
   void MeasureDifferences();
-  std::optional<float> DifferenceFrom(const EngineVector<Shape>& form, const StrokeProfile& profile,
-                                      const ShapeOrigin& origin) const;
-  Strangeness StrangenessOf(const Family& family, const StrokeProfile& profile,
-                            const ShapeOrigin& origin) const;
+  std::optional<float> DifferenceFrom(std::span<const PageLetter* const> form,
+                                      const PageLetter& letter) const;
+  Strangeness StrangenessOf(const Family& family, const PageLetter& letter) const;
   static Border BorderBetween(std::span<const Strangeness> of_first,
                               std::span<const Strangeness> of_second, size_t first, size_t second);
 
