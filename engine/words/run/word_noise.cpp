@@ -334,18 +334,6 @@ bool IsLoneBrace(const WordChunk& word) {
          CharIsBracket(guess->FirstCode());
 }
 
-// A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
-// more like an apostrophe.
-Guess* FindLoneStroke(const WordChunk& word, RunMode mode) {
-  if (mode == kFirstRun || !IsTallAndAlone(word)) return nullptr;
-  Guess* stroke = word.letters->guesses;
-  while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
-                                CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
-    stroke = stroke->next;
-  }
-  return stroke;
-}
-
 // From the baseline up to where the tall letters of its line end, as scratches, rules and most bars
 // don't.
 bool StandsLikeCapital(const WordChunk& word) {
@@ -361,18 +349,6 @@ bool IsFigureOfRow(const WordChunk& word) {
   constexpr int kSureReading = 700;
   return LetterTopConfidence(word.letters) > kSureReading &&
          FirstReadingIs(word.letters, kLetterOrDigit) && StandsLikeCapital(word);
-}
-
-// "I can", where an I is a mere bar. Typed bars stand between words.
-Guess* FindLeadingI(const WordChunk& word) {
-  const Letter& letter = *word.letters;
-  const WordChunk* next = word.next;
-  const bool leads_text = word.previous == nullptr && next != nullptr &&
-                          next->box.left - word.box.right < CurrentResolution().wide_gap &&
-                          FirstReadingIs(next->letters, kSmallLetter);
-  return leads_text && letter.Text() == "|" && StandsLikeCapital(word)
-             ? LetterFindGuess(letter, "I")
-             : nullptr;
 }
 
 // A dot of ". . .": alone it would be dirt.
@@ -494,8 +470,7 @@ bool IsTickMark(const WordChunk& word) {
 
 struct Verdict {
   bool is_noise = false;
-  Guess* mark = nullptr;    // a word by itself, as its one letter is to be read
-  Guess* stroke = nullptr;  // a letter or digit, likewise
+  Guess* mark = nullptr;  // a word by itself, as its one letter is to be read
 };
 
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
@@ -508,16 +483,12 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
     return kNoise;
   }
   if (letters == 1 && IsRuleBesideText(word)) return kNoise;
-  if (letters == 1) {
-    if (Guess* const capital = FindLeadingI(word)) return {.stroke = capital};
-  }
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
   if (HasManyStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
     if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
-    if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};
     if (IsDotOfRow(word) || IsMarkBehindWord(word)) return kText;
   }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
@@ -527,19 +498,6 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
 }
 
 // --- What becomes of the word ---
-
-// A small bullet looks like a full stop, but stands higher.
-void PreferRaisedBullet(const WordChunk& word) {
-  const LineReferences& line = word.line->references;
-  Letter* const letter = word.letters;
-  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
-      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
-    return;
-  }
-  Guess* bullet = letter->guesses;
-  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
-  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
-}
 
 void RejectWord(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -577,7 +535,6 @@ void CheckNeighbourMarks(WordChunk& word) {
 bool WordNoisePass(WordChunk& word, RunMode mode) {
   Verdict verdict;
   if (!IsAloneInItsPart(word)) {
-    if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
     verdict = JudgeNoise(word, mode);
   }
   if (verdict.is_noise) {
@@ -585,12 +542,9 @@ bool WordNoisePass(WordChunk& word, RunMode mode) {
     CheckNeighbourMarks(word);
     return true;
   }
-  Letter* const letter = word.letters;
   if (verdict.mark != nullptr) {
-    LetterMakeFirstGuess(*letter, verdict.mark, kMarkAccepted);
+    LetterMakeFirstGuess(*word.letters, verdict.mark, kMarkAccepted);
     word.flags |= kWordFinished | kMatchedLexicon;
-  } else if (verdict.stroke != nullptr && verdict.stroke != letter->guesses) {
-    LetterPreferGuess(*letter, verdict.stroke, letter->guesses, verdict.stroke->FirstCode());
   }
   word.marks |= kBlobLetterSize;
   return false;

@@ -154,32 +154,6 @@ TEST(WordNoise, BulletsOfAListAreOfOneSize) {
   }
 }
 
-// "I can", in a face whose I is a bar. Those of a table reach below the line or stand further off.
-TEST(WordNoise, ABarAtTheHeadOfALineMayBeAnI) {
-  testkit::WordReader reader;
-  SetRecognitionResolution(300, 300);
-  reader.SelectEnglish();
-  const struct {
-    const char* next;
-    int top, bottom, gap;
-    const char* text;
-  } kCases[] = {{"can", 0, 29, 12, "I"},
-                {"can", -4, 37, 12, "|"},
-                {"can", 0, 29, 200, "|"},
-                {"12", 0, 29, 12, "|"}};
-  for (const auto& [next, top, bottom, gap, text] : kCases) {
-    testkit::MadeWord bar({"| 760 I 758 l 756"}), behind = testkit::MadeWord::Of(next);
-    bar->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
-    bar.line().references = {.is_known = true, .top = 0, .baseline = 29, .x_height = 20};
-    bar.letter(0).box = bar->box = {100, top, 104, bottom};
-    behind->box = {104 + gap, 8, 160 + gap, 29};
-    bar->next = behind.get();
-    EXPECT_FALSE(WordNoisePass(*bar, kFirstRun));
-    EXPECT_EQ(bar.Text(), text) << next << gap;
-    bar->next = nullptr;
-  }
-}
-
 // A full stop would stand there, too.
 TEST(WordNoise, ASpeckBetweenWordsIsNoText) {
   testkit::WordReader reader;
