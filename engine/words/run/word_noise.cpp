@@ -267,29 +267,8 @@ LetterCounts CountLetters(const WordChunk& word) {
   return counts;
 }
 
-// "36", "7.50" or "22p" in figures of which some hang below the baseline: they count as weak where
-// the page hasn't shown yet that its figures do. Dirt doesn't read as two characters or more, and
-// one of them well.
-bool ReadsSurelyAsNumber(const WordChunk& word) {
-  constexpr int kSureReading = 600;
-  int characters = 0;
-  bool has_sure = false;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
-    const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
-    if (is_unit || FirstReadingIs(letter, kDigit)) {
-      ++characters;
-      has_sure |= is_sure;
-    } else if (characters == 0 || (letter->Text() != "." && letter->Text() != ",")) {
-      return false;
-    }
-  }
-  return characters > 1 && has_sure;
-}
-
 bool LettersAreNoText(const WordChunk& word) {
   constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
-  if (ReadsSurelyAsNumber(word)) return false;
   const LetterCounts counts = CountLetters(word);
   const bool has_few = counts.good <= (counts.letters + 1) / 3;
   const Letter* first = word.letters;
@@ -298,11 +277,7 @@ bool LettersAreNoText(const WordChunk& word) {
   const int area = first->box.Across() * first->box.Down();
   const Guess& guess = *first->guesses;
   if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
-  int sure = 0;  // at least half of "</li>" and "])"
-  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
-    sure += LetterTopConfidence(letter) >= kSureMark;
-  }
-  return (guess.confidence < kSureMark && 2 * sure < counts.letters) || area < kSmallArea;
+  return guess.confidence < kSureMark || area < kSmallArea;
 }
 
 // Alone in a part of a compound zone, like a number in the cell of a table.
@@ -319,19 +294,6 @@ bool IsAloneInItsPart(const WordChunk& word) {
 Guess* FindLoneMark(const WordChunk& word) {
   Guess* const mark = FindOfClass(*word.letters, kStandsAlone | kBullet);
   return mark != nullptr && ShortMarkAccept(word, *mark) ? mark : nullptr;
-}
-
-bool IsTallAndAlone(const WordChunk& word) {
-  return word.previous == nullptr && word.next == nullptr &&
-         word.box.Down() >= 2 * CurrentResolution().min_char_height;
-}
-
-// The brace that ends a block of code, however narrow it is.
-bool IsLoneBrace(const WordChunk& word) {
-  constexpr int kSureReading = 700;
-  const Guess* guess = word.letters->guesses;
-  return IsTallAndAlone(word) && guess != nullptr && guess->confidence > kSureReading &&
-         CharIsBracket(guess->FirstCode());
 }
 
 // From the baseline up to where the tall letters of its line end, as scratches, rules and most bars
@@ -488,7 +450,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   }
   if (HasManyStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
-    if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
+    if (IsFigureOfRow(word)) return kText;
     if (IsDotOfRow(word) || IsMarkBehindWord(word)) return kText;
   }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;

@@ -31,15 +31,10 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{". 600", "1 600"}, kFromClassifier, false},
       {{", 600", "l 600 1 590"}, kFromClassifier, false},
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
-      {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
-      {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
-      {{"3 120", "5 120", "p 800"}, kFromClassifier, false},
-      {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
       {{"* 600", "* 600", "* 600", "* 600", "* 600", "1 800", "2 800"}, kFromClassifier, false},
       {{"* 600", "* 600", "* 600", "* 600", "7 120", "~ 120", "2 120"}, kFromClassifier, false},
       {{"~ 120", "* 600", "* 600", "* 600", "~ 120", "2 120", "3 120"}, kFromClassifier, false},
       {{"* 600", "* 600", "~ 600", "~ 120", "~ 120", "~ 120"}, kFromClassifier, true},
-      {{"< 600", "/ 800", "u 800", "l 800", "> 800"}, kFromClassifier, false},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);
