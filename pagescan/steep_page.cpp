@@ -52,11 +52,12 @@ std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
     if (MayBePrint(shape)) thicknesses.push_back(Thickness(shape));
   }
   if (thicknesses.empty()) return shapes;
-  const int32_t usual = Median(thicknesses);
+  const auto quarter = thicknesses.begin() + std::ssize(thicknesses) * 3 / 4;
+  std::ranges::nth_element(thicknesses, quarter);  // many may be an i or an l
   for (size_t i = 0, end = shapes.size(); i < end; ++i) {
     ShapeBox piece = shapes[i];
     const int32_t thickness = Thickness(piece), length = Length(piece);
-    if (!MayBePrint(piece) || 4 * thickness < 3 * usual || length < kWord * thickness) continue;
+    if (!MayBePrint(piece) || 2 * thickness < *quarter || length < kWord * thickness) continue;
     const bool is_upright = piece.height > piece.width;
     (is_upright ? piece.height : piece.width) = thickness;
     shapes[i] = piece;

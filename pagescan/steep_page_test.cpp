@@ -167,6 +167,22 @@ TEST(SteepPage, WordsOfOnePieceStandInLines) {
   }
 }
 
+// "Phil Ellis", in bold: most letters are long and thin, as words of one piece are.
+TEST(SteepPage, ThinLettersAreNoWords) {
+  constexpr int32_t kLines = 12, kLetters = 12, kPitch = 100, kStroke = 9, kBlank = 5;
+  std::vector<ShapeBox> names;
+  for (int32_t line = 0; line < kLines; ++line) {
+    for (int32_t letter = 0, x = 0; letter < kLetters; ++letter) {
+      const bool is_thin = (letter + line) % 5 < 3;
+      const int32_t width = is_thin ? kStroke : 3 * kStroke, height = is_thin ? 42 : 32;
+      names.push_back({x, kPitch * line - height, width, height});
+      x += width + kBlank;
+    }
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(names);
+  EXPECT_TRUE(!lines || lines->are_upright);
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;
