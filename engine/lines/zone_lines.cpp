@@ -195,7 +195,6 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
 
   WideFragmentPass(builder);
   FindTextLines(builder);
-  LineBuilderTakeCommasBack(builder);
   PartRows(builder);
   DropNoise(lines);
   for (LineRecord& line : lines) {

@@ -16,7 +16,6 @@
 #include "engine/words/records/word_runs.h"
 #include "engine/words/run/word_completion.h"
 #include "engine/words/run/word_stages.h"
-#include "engine/words/run/zone_dust.h"
 #include "engine/words/verify/text_proof.h"
 
 namespace dorvane {
@@ -29,7 +28,6 @@ constexpr WordResult kFinishWaitingWords = static_cast<WordResult>(1);
 struct WaitingWords {
   WordResult input = WordResult::kWord;  // the last result of LinePrepare that was no word
   int32_t words_when_low = 0;            // words started when memory was found low
-  ZoneDust dust;
 };
 constinit WaitingWords g_waiting;
 const ReadingState g_waiting_state(g_waiting);
@@ -84,10 +82,6 @@ WordChunk* PrepareWords() {
     SelectZoneLanguage(*word);
     if (std::exchange(is_first, false)) line = word->line;
     const WordRun result = RunWordStages(word, kFirstRun);
-    if (word != nullptr && g_waiting.dust.IsDust(*word)) {
-      WordFree(word);
-      continue;
-    }
     if (result == WordRun::kFinished) return word;
     if (word != nullptr && ProvesText(*word)) return nullptr;
     if (MemoryIsLow()) {
