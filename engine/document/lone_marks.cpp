@@ -66,6 +66,13 @@ bool MayBeScrawl(std::span<const DocChar> characters) {
          (letters == 0 || (letters == 1 && strokes > 0));
 }
 
+// The rim of a hole.
+bool MayBeRing(std::span<const DocChar> characters) {
+  static constexpr std::string_view kRings = "O0CcoQGD";
+  return characters.size() == 1 &&
+         kRings.find(static_cast<char>(characters.front().code)) != kRings.npos;
+}
+
 // All words that have a place on the page.
 class PageOfMarks {
  public:
@@ -142,10 +149,12 @@ class PageOfMarks {
     // The line next to the text may be a brace or a row of dots.
     const bool may_be_line = beside <= 0 && above <= kNextLine * height_;
     const bool may_be_scrawl = !may_be_line && MayBeScrawl(characters);
+    if (may_be_scrawl && x < text_.left) return true;
     if (may_be_scrawl && IsCellOfTicks(word)) return false;
     if (IsBesideWord(word)) return false;
     // A heading may have white between its letters.
     if (may_be_scrawl || (beside > above && IsUnsure(characters))) return true;
+    if (MayBeRing(characters)) return 2 * word.box.Height() > 3 * height_ && !IsAmongLetters(word);
     const bool is_bullet = characters.size() == 1 && characters.front().code == kBulletMark;
     return is_bullet && above > 2 * height_ && !HasFellow(word);
   }
@@ -211,6 +220,14 @@ class PageOfMarks {
     return has_fellow_in_row(mark) || std::ranges::any_of(words_, [&](const PlacedWord& other) {
              return AreAligned(mark, other) && AreFellows(mark, other) && has_fellow_in_row(other);
            });
+  }
+
+  // As "C" is in an index, below "A" and "B". Holes have only other holes.
+  bool IsAmongLetters(const PlacedWord& letter) const {
+    return std::ranges::any_of(words_, [&](const PlacedWord& other) {
+      return AreAligned(letter, other) && CountLetters(other.Characters()) > 0 &&
+             !MayBeRing(other.Characters()) && AreAlike(letter.box.Height(), other.box.Height());
+    });
   }
 
   // "-" may be the only one among the figures of its column, set as they are.

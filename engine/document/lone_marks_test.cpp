@@ -91,6 +91,7 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
                    {'/', 20},
                    {sentence, {{"Soup", kFar}, {"@", 4 * kFar}, {"@", 0}}},
                    std::string(kText) + "/Soup / //"});
+  cases.push_back({"the rim of a hole", {'C', 50}, with_mark(kFar), expected("")});
   cases.push_back({"a letter beside the text", {'C', 24}, with_mark(kFar), expected(" C")});
   const testkit::WordReader reader;
   reader.SelectEnglish();

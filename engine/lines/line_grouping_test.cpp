@@ -373,6 +373,35 @@ TEST(LineCleanNoiseAndMarks, KeepsTheDotOfAnI) {
 
 // --- Words ---
 
+// The comma of "11,00" comes back. A quotation mark and an accent of the lower line stand as close
+// behind letters of the upper one.
+TEST(LineBuilderTakeCommasBack, LeavesTheLowerLineItsOwnMarks) {
+  const LineBuildParams params = LineBuildParamsFor(300, 300);
+  FragmentVector source;
+  const RegionQuery query;
+  ZoneLineList lines(2);
+  LineBuilder builder(params, {}, 1, source, query, lines);
+  const auto add = [](LineRecord& line, std::initializer_list<FragmentBox> boxes) {
+    for (const FragmentBox& box : boxes) line.main.push_back(testkit::Solid(box));
+  };
+  add(lines.front(), {{100, 100, 122, 136},
+                      {300, 100, 322, 136},
+                      {700, 100, 714, 136},
+                      {728, 100, 742, 136},
+                      {764, 100, 787, 136},
+                      {792, 100, 814, 136}});
+  add(lines.back(), {{100, 140, 122, 176},
+                     {126, 131, 133, 143},
+                     {140, 140, 162, 176},
+                     {326, 131, 333, 143},
+                     {318, 146, 340, 176},
+                     {753, 131, 760, 143}});
+  LineBuilderTakeCommasBack(builder);
+  ASSERT_EQ(lines.front().main.size(), 7u);
+  EXPECT_EQ((*std::next(lines.front().main.begin(), 4))->box.left, 753);
+  EXPECT_EQ(lines.back().main.size(), 5u);
+}
+
 TEST(LineWordMarks, FindsWordsAndStackedParts) {
   const LineBuildParams params = LineBuildParamsFor(300, 300);
   FragmentVector source;

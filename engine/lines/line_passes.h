@@ -30,6 +30,10 @@ void MarkLineBorrowReferences(LineRecord& line);
 // Places what grouping has left over.
 void LineAssignLeftovers(LineBuilder& builder);
 
+// A price beside two lines of small print may become a part of the upper one, and its comma one of
+// the lower, where nothing else stands near.
+void LineBuilderTakeCommasBack(LineBuilder& builder);
+
 // With references: moves specks out of the text, and finds the marks that belong to its letters.
 void LineCleanNoiseAndMarks(LineRecord& line, const LineBuildParams& params);
 

@@ -119,6 +119,37 @@ FragmentList* FindPlace(EngineVector<Place>& places, const Fragment& fragment) {
   return StandsOverAny(fragment, place->letters) ? place->TakeAsText(fragment) : &line.secondary;
 }
 
+// Whether a comma stands close behind a letter, and hangs down from its foot.
+bool IsCommaBehind(const Fragment& letter, const Fragment& comma) {
+  const RowRange letter_rows = DeskewedRows(letter), rows = DeskewedRows(comma);
+  const int32_t half = letter_rows.Height() / 2;
+  const int32_t gap = comma.box.left - letter.box.right;
+  return rows.Height() < half && rows.top > letter_rows.top + half &&
+         rows.top <= letter_rows.bottom + 1 && rows.bottom > letter_rows.bottom &&
+         gap > -letter.box.Width() / 2 && gap <= half;
+}
+
+void TakeCommasBack(LineRecord& line, LineRecord& below) {
+  constexpr int32_t kApart = 3;  // times its height from the letters of the line below
+  const Fragment* before = nullptr;
+  for (auto next = below.main.begin(); next != below.main.end();) {
+    const auto place = next++;
+    const Fragment& comma = **place;
+    const int32_t apart = kApart * comma.box.Height();
+    const bool is_alone = (before == nullptr || comma.box.left - before->box.right > apart) &&
+                          (next == below.main.end() || (*next)->box.left - comma.box.right > apart);
+    const auto letter =
+        !is_alone ? line.main.end() : std::ranges::find_if(line.main, [&](const auto& fragment) {
+          return IsCommaBehind(*fragment, comma);
+        });
+    if (letter == line.main.end()) {
+      before = &comma;
+    } else {
+      line.main.splice(std::next(letter), below.main, place);
+    }
+  }
+}
+
 // --- Dense bands ---
 
 // Rows of dots and dashed rules: many small fragments side by side.
@@ -325,9 +356,10 @@ void ClearSpecks(LineRecord& line, const LineBuildParams& params) {
 }
 
 // What is less than the dots of the text and stands in columns of its own would be read as a mark,
-// and hide that a word ends there.
+// and hide that a word ends there. Leaders may have finer dots, but many of them.
 void ClearStraySpecks(LineRecord& line) {
   constexpr int32_t kLeastGap = 3;
+  constexpr size_t kFewestOfLeader = 5;
   EngineVector<FragmentList::iterator> specks;
   int32_t right = line.box.left - kLeastGap;  // of what stands before the fragment
   for (auto place = line.main.begin(); place != line.main.end(); ++place) {
@@ -347,6 +379,7 @@ void ClearStraySpecks(LineRecord& line) {
     }
     right = std::max(right, box.right);
   }
+  if (specks.size() >= kFewestOfLeader) return;
   for (const FragmentList::iterator speck : specks) ClearSpeck(line, speck);
 }
 
@@ -416,6 +449,15 @@ void LineBuilderAssignSmall(LineBuilder& builder) {
     FragmentListSortByLeft(line.secondary);
   }
   LineBuilderMeasureLines(builder);
+}
+
+void LineBuilderTakeCommasBack(LineBuilder& builder) {
+  LineRecord* above = nullptr;
+  for (LineRecord& line : builder.lines) {
+    if (above != nullptr) TakeCommasBack(*above, line);
+    above = &line;
+  }
+  builder.lines.remove_if([](const LineRecord& line) { return line.main.empty(); });
 }
 
 void LineSortSmall(LineRecord& line, const LineBuildParams& params) {

@@ -195,6 +195,7 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
 
   WideFragmentPass(builder);
   FindTextLines(builder);
+  LineBuilderTakeCommasBack(builder);
   PartRows(builder);
   DropNoise(lines);
   for (LineRecord& line : lines) {

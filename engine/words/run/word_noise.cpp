@@ -267,8 +267,29 @@ LetterCounts CountLetters(const WordChunk& word) {
   return counts;
 }
 
+// "36", "7.50" or "22p" in figures of which some hang below the baseline: they count as weak where
+// the page hasn't shown yet that its figures do. Dirt doesn't read as two characters or more, and
+// one of them well.
+bool ReadsSurelyAsNumber(const WordChunk& word) {
+  constexpr int kSureReading = 600;
+  int characters = 0;
+  bool has_sure = false;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
+    const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
+    if (is_unit || FirstReadingIs(letter, kDigit)) {
+      ++characters;
+      has_sure |= is_sure;
+    } else if (characters == 0 || (letter->Text() != "." && letter->Text() != ",")) {
+      return false;
+    }
+  }
+  return characters > 1 && has_sure;
+}
+
 bool LettersAreNoText(const WordChunk& word) {
   constexpr int kFairMark = 301, kSureMark = 701, kSmallArea = 26;
+  if (ReadsSurelyAsNumber(word)) return false;
   const LetterCounts counts = CountLetters(word);
   const bool has_few = counts.good <= (counts.letters + 1) / 3;
   const Letter* first = word.letters;
@@ -277,7 +298,11 @@ bool LettersAreNoText(const WordChunk& word) {
   const int area = first->box.Across() * first->box.Down();
   const Guess& guess = *first->guesses;
   if (guess.confidence >= kFairMark && guess.text[0] == '>' && area >= kSmallArea) return false;
-  return guess.confidence < kSureMark || area < kSmallArea;
+  int sure = 0;  // at least half of "</li>" and "])"
+  for (const Letter* letter = first; letter != nullptr; letter = letter->next) {
+    sure += LetterTopConfidence(letter) >= kSureMark;
+  }
+  return (guess.confidence < kSureMark && 2 * sure < counts.letters) || area < kSmallArea;
 }
 
 // Alone in a part of a compound zone, like a number in the cell of a table.
@@ -296,6 +321,31 @@ Guess* FindLoneMark(const WordChunk& word) {
   return mark != nullptr && ShortMarkAccept(word, *mark) ? mark : nullptr;
 }
 
+bool IsTallAndAlone(const WordChunk& word) {
+  return word.previous == nullptr && word.next == nullptr &&
+         word.box.Down() >= 2 * CurrentResolution().min_char_height;
+}
+
+// The brace that ends a block of code, however narrow it is.
+bool IsLoneBrace(const WordChunk& word) {
+  constexpr int kSureReading = 700;
+  const Guess* guess = word.letters->guesses;
+  return IsTallAndAlone(word) && guess != nullptr && guess->confidence > kSureReading &&
+         CharIsBracket(guess->FirstCode());
+}
+
+// A bar alone in its line is a letter or a digit, such as the number of page 1, though it may look
+// more like an apostrophe.
+Guess* FindLoneStroke(const WordChunk& word, RunMode mode) {
+  if (mode == kFirstRun || !IsTallAndAlone(word)) return nullptr;
+  Guess* stroke = word.letters->guesses;
+  while (stroke != nullptr && !(stroke->IsSingleChar() && stroke->confidence > kWeakReading &&
+                                CharShapeTest(stroke->FirstCode(), kSingleStroke))) {
+    stroke = stroke->next;
+  }
+  return stroke;
+}
+
 // From the baseline up to where the tall letters of its line end, as scratches, rules and most bars
 // don't.
 bool StandsLikeCapital(const WordChunk& word) {
@@ -311,6 +361,18 @@ bool IsFigureOfRow(const WordChunk& word) {
   constexpr int kSureReading = 700;
   return LetterTopConfidence(word.letters) > kSureReading &&
          FirstReadingIs(word.letters, kLetterOrDigit) && StandsLikeCapital(word);
+}
+
+// "I can", where an I is a mere bar. Typed bars stand between words.
+Guess* FindLeadingI(const WordChunk& word) {
+  const Letter& letter = *word.letters;
+  const WordChunk* next = word.next;
+  const bool leads_text = word.previous == nullptr && next != nullptr &&
+                          next->box.left - word.box.right < CurrentResolution().wide_gap &&
+                          FirstReadingIs(next->letters, kSmallLetter);
+  return leads_text && letter.Text() == "|" && StandsLikeCapital(word)
+             ? LetterFindGuess(letter, "I")
+             : nullptr;
 }
 
 // A dot of ". . .": alone it would be dirt.
@@ -432,7 +494,8 @@ bool IsTickMark(const WordChunk& word) {
 
 struct Verdict {
   bool is_noise = false;
-  Guess* mark = nullptr;  // a word by itself, as its one letter is to be read
+  Guess* mark = nullptr;    // a word by itself, as its one letter is to be read
+  Guess* stroke = nullptr;  // a letter or digit, likewise
 };
 
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
@@ -445,12 +508,16 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
     return kNoise;
   }
   if (letters == 1 && IsRuleBesideText(word)) return kNoise;
+  if (letters == 1) {
+    if (Guess* const capital = FindLeadingI(word)) return {.stroke = capital};
+  }
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
   if (HasManyStars(word) || IsEllipsis(word)) return kText;
   if (letters == 1) {
-    if (IsFigureOfRow(word)) return kText;
+    if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
+    if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};
     if (IsDotOfRow(word) || IsMarkBehindWord(word)) return kText;
   }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
@@ -460,6 +527,19 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
 }
 
 // --- What becomes of the word ---
+
+// A small bullet looks like a full stop, but stands higher.
+void PreferRaisedBullet(const WordChunk& word) {
+  const LineReferences& line = word.line->references;
+  Letter* const letter = word.letters;
+  if (letter == nullptr || letter->next != nullptr || letter->Text() != "." || !line.is_known ||
+      4 * (line.baseline - letter->box.bottom) <= line.x_height) {
+    return;
+  }
+  Guess* bullet = letter->guesses;
+  while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
+  if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
+}
 
 void RejectWord(WordChunk& word) {
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
@@ -497,6 +577,7 @@ void CheckNeighbourMarks(WordChunk& word) {
 bool WordNoisePass(WordChunk& word, RunMode mode) {
   Verdict verdict;
   if (!IsAloneInItsPart(word)) {
+    if (word.previous == nullptr && word.next == nullptr) PreferRaisedBullet(word);
     verdict = JudgeNoise(word, mode);
   }
   if (verdict.is_noise) {
@@ -504,9 +585,12 @@ bool WordNoisePass(WordChunk& word, RunMode mode) {
     CheckNeighbourMarks(word);
     return true;
   }
+  Letter* const letter = word.letters;
   if (verdict.mark != nullptr) {
-    LetterMakeFirstGuess(*word.letters, verdict.mark, kMarkAccepted);
+    LetterMakeFirstGuess(*letter, verdict.mark, kMarkAccepted);
     word.flags |= kWordFinished | kMatchedLexicon;
+  } else if (verdict.stroke != nullptr && verdict.stroke != letter->guesses) {
+    LetterPreferGuess(*letter, verdict.stroke, letter->guesses, verdict.stroke->FirstCode());
   }
   word.marks |= kBlobLetterSize;
   return false;

@@ -31,10 +31,15 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{". 600", "1 600"}, kFromClassifier, false},
       {{", 600", "l 600 1 590"}, kFromClassifier, false},
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
+      {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
+      {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
+      {{"3 120", "5 120", "p 800"}, kFromClassifier, false},
+      {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
       {{"* 600", "* 600", "* 600", "* 600", "* 600", "1 800", "2 800"}, kFromClassifier, false},
       {{"* 600", "* 600", "* 600", "* 600", "7 120", "~ 120", "2 120"}, kFromClassifier, false},
       {{"~ 120", "* 600", "* 600", "* 600", "~ 120", "2 120", "3 120"}, kFromClassifier, false},
       {{"* 600", "* 600", "~ 600", "~ 120", "~ 120", "~ 120"}, kFromClassifier, true},
+      {{"< 600", "/ 800", "u 800", "l 800", "> 800"}, kFromClassifier, false},
   };
   for (const Case& test : kCases) {
     testkit::MadeWord word(test.letters);
@@ -146,6 +151,32 @@ TEST(WordNoise, BulletsOfAListAreOfOneSize) {
     EXPECT_EQ(dot.Text(), other_size == 12 ? "\x95" : ".");
     dot->next = nullptr;
     dot.line().previous = dot.line().next = nullptr;
+  }
+}
+
+// "I can", in a face whose I is a bar. Those of a table reach below the line or stand further off.
+TEST(WordNoise, ABarAtTheHeadOfALineMayBeAnI) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    const char* next;
+    int top, bottom, gap;
+    const char* text;
+  } kCases[] = {{"can", 0, 29, 12, "I"},
+                {"can", -4, 37, 12, "|"},
+                {"can", 0, 29, 200, "|"},
+                {"12", 0, 29, 12, "|"}};
+  for (const auto& [next, top, bottom, gap, text] : kCases) {
+    testkit::MadeWord bar({"| 760 I 758 l 756"}), behind = testkit::MadeWord::Of(next);
+    bar->marks |= int{kBlobLetterSize} | kNearLargeBlobs;
+    bar.line().references = {.is_known = true, .top = 0, .baseline = 29, .x_height = 20};
+    bar.letter(0).box = bar->box = {100, top, 104, bottom};
+    behind->box = {104 + gap, 8, 160 + gap, 29};
+    bar->next = behind.get();
+    EXPECT_FALSE(WordNoisePass(*bar, kFirstRun));
+    EXPECT_EQ(bar.Text(), text) << next << gap;
+    bar->next = nullptr;
   }
 }
 
