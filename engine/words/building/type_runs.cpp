@@ -337,14 +337,12 @@ class TypedWords {
   Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(const Step& step, const PlaceStep& places, double pitch) const;
   bool OverfillPlaces(const Fit& fit) const;
-  bool AreFiguresOfCapitals(const Fit& fit) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
   EngineVector<Step> steps_;  // to each character; that to the first one says nothing
   int height_ = 0;            // of tall letters
-  bool has_small_letters_ = false;
-  bool is_amount_ = false;  // "2.80", whose point takes as much room as a figure or much less
+  bool is_amount_ = false;    // "2.80", whose point takes as much room as a figure or much less
 };
 
 TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* const> blobs)
@@ -359,9 +357,7 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
-  const int figure = FigureHeight();
-  has_small_letters_ = figure > 0;
-  const int type = MainType(characters);
+  const int figure = FigureHeight(), type = MainType(characters);
   const auto may_be_figure = [figure](const Rect& box) {  // or several that touch
     return figure > 0 && 8 * box.Height() >= 7 * figure;
   };
@@ -443,13 +439,6 @@ bool TypedWords::OverfillPlaces(const Fit& fit) const {
   return !widths.empty() && Median(widths) > fit.pitch;
 }
 
-// "(405) 634-3000" among "OKLAHOMA CITY": a line of capitals is typed for the most part, or it's
-// only its figures that have places of one width.
-bool TypedWords::AreFiguresOfCapitals(const Fit& fit) const {
-  return !has_small_letters_ &&
-         2 * std::ranges::count(fit.is_typed, true) < std::ssize(fit.is_typed);
-}
-
 // None when it doesn't gain more than that. Nearly all types give their figures places of one
 // width, so neighbouring ones speak for typed words only where letters of the page have kept the
 // pitch.
@@ -488,7 +477,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
     fit.is_typed[i] = is_typed;
     if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
   }
-  if (OverfillPlaces(fit) || (!is_known && AreFiguresOfCapitals(fit))) return std::nullopt;
+  if (OverfillPlaces(fit)) return std::nullopt;
   return fit;
 }
 
