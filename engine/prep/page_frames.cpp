@@ -276,7 +276,7 @@ bool IsSquareLetter(const Bitmap& ink) {
       in_corners += RectCountInk({x, y, x + side - 1, y + side - 1}, ink);
     }
   }
-  return in_corners < 3 * int64_t{side} * side &&
+  return in_corners <= 2 * int64_t{side} * side &&
          3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
 }
 
