@@ -32,6 +32,7 @@ struct TypedLine {
   bool IsTyped() const { return pitch > 0; }
 
   double pitch = 0;          // from one character to the next; 0 where the line isn't typed
+  bool is_listed = false;    // as most lines around it, it ends before the next word would have to
   size_t indent = 0;         // the blanks before it
   size_t behind_number = 0;  // those behind its number, where the lines are numbered
   // Whether a line is empty below, whatever paragraphs there are. Unset where the white is neither
@@ -72,7 +73,8 @@ struct LineNumber {
 };
 
 struct Line {
-  double start;           // the middle of its first character
+  double start, end;      // the middles of its first character and of its last
+  double first_word = 0;  // how long that is
   double pitch = 0;       // mostly; 0 if there are too few letters to tell
   bool is_typed = false;  // that's so for nearly all
   int32_t baseline;
@@ -80,7 +82,12 @@ struct Line {
 
   // Digits are as wide as one another in any type, and marks may have been read as one.
   explicit Line(const PlacedLine& line)
-      : start(line.characters.front().middle), baseline(line.baseline), number(line.characters) {
+      : start(line.characters.front().middle),
+        end(line.characters.back().middle),
+        baseline(line.baseline),
+        number(line.characters) {
+    const auto blank = std::ranges::find(line.characters, u' ', &LineCharacter::code);
+    if (blank != line.characters.begin()) first_word = blank[-1].middle - start;
     constexpr size_t kFewest = 5;
     constexpr double kNear = 0.2, kNearlyAll = 0.87;
     std::vector<double> pitches;
@@ -113,6 +120,14 @@ struct Line {
     return number.distance > 0 ? static_cast<size_t>(std::max(places - 1, 1L)) : 0;
   }
 };
+
+// Whether there was room for the first word of the next line. Typists leave some, and no typed
+// column is as narrow as many listings are.
+inline bool HasRoom(const Line& line, const Line& next, double left, double right, double pitch) {
+  constexpr double kSpare = 8, kNarrowest = 45;  // places
+  return line.end + next.first_word + (1 + kSpare) * pitch <
+         std::max(right, left + kNarrowest * pitch);
+}
 
 // Between most baselines. There are at least two.
 inline int32_t UsualStep(std::span<const Line> lines) {
@@ -151,13 +166,22 @@ inline std::vector<TypedLine> FindTypedLines(std::span<const PlacedLine> text) {
       const int32_t step = typed_lines::UsualStep({first, end});
       const auto is_right_above = [step](const Line& line, const Line& below) {
         const int32_t down = below.baseline - line.baseline;
-        return line.pitch == 0 && down > 0 && 5 * down < 6 * step;
+        return down > 0 && 5 * down < 6 * step;
       };
-      while (first != free && is_right_above(first[-1], *first)) --first;
+      while (first != free && first[-1].pitch == 0 && is_right_above(first[-1], *first)) --first;
       const auto [leftmost, rightmost] = std::ranges::minmax_element(first, end, {}, &Line::start);
       const double left = leftmost->start;
       // A margin that isn't quite upright reaches the next place, too.
       const bool has_indents = rightmost->start - left >= kLeastIndent * pitch;
+      const double right = std::max_element(first, end, [](const Line& a, const Line& b) {
+                             return a.end < b.end;
+                           })->end;
+      int pairs = 0, short_lines = 0;  // of lines with another right below
+      for (auto line = first; line + 1 != end; ++line) {
+        if (!is_right_above(*line, line[1])) continue;
+        ++pairs;
+        short_lines += typed_lines::HasRoom(*line, line[1], left, right, pitch);
+      }
       for (auto line = first; line != end; ++line) {
         TypedLine& typed = result[static_cast<size_t>(line - lines.begin())];
         const bool is_numbered =
@@ -167,6 +191,7 @@ inline std::vector<TypedLine> FindTypedLines(std::span<const PlacedLine> text) {
         }
         if (is_numbered) typed.behind_number = line->BehindNumber(pitch);
         typed.pitch = pitch;
+        typed.is_listed = 2 * short_lines > pairs;
         const int32_t down = line + 1 != end ? line[1].baseline - line->baseline : 0;
         if (2 * down >= 3 * step || (down > 0 && 5 * down < 6 * step)) {
           typed.is_empty_below = down > 5 * step / 4;
