@@ -72,7 +72,7 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
   }
   if (const uint32_t stopped = ReadByVote(steps, PrepOption::kTurnVertical)) return stopped;
   const double here = SureLetters();
-  if (here >= kFew) return 0;
+  if (here >= kFew || LinesHoldKnownWords()) return 0;
   const bool was_turned = StatusGet(StatusWord::kTextDirection) < 0;
   const auto read_anew = [&steps](PrepOption turn) {
     const uint32_t stopped = steps.start_anew(PageWay::kAsItCame);

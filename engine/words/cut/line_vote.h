@@ -12,6 +12,10 @@ void LineVotePass(WordChunk*& word, RunMode mode);
 // Of the page that was read last. Few words, or figures, may not be enough for the verdict.
 bool LinesReadBetterUpsideDown();
 
+// Of the same page: a lexicon knows words of the lines that have voted. Those of a page that lies
+// on its side have none.
+bool LinesHoldKnownWords();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_CUT_LINE_VOTE_H_

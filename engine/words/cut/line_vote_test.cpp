@@ -106,6 +106,7 @@ TEST_F(LineVoting, LinesAddUpUntilTheyAreClear) {
     LineVotePass(word.get(), kFirstRun);
     LineVotePass(word.get(), kFirstRun);  // a line votes once
     EXPECT_EQ(Verdict(), verdict);
+    EXPECT_TRUE(LinesHoldKnownWords());
   }
 }
 
@@ -114,6 +115,7 @@ TEST_F(LineVoting, WhatMakesNoWordsTellsNothing) {
   testkit::MadeWord word = testkit::MadeWord::Of("trwwwtrtrf");
   LineVotePass(word.get(), kFirstRun);
   EXPECT_EQ(Verdict(), 0);
+  EXPECT_FALSE(LinesHoldKnownWords());
 }
 
 TEST_F(LineVoting, WithoutEvidenceAPageIsUpright) {
