@@ -306,7 +306,7 @@ bool ColumnJudge::HaveCommonLines(const Sides& sides) {
   const bool have_numbers =
       a.size() > 1 && (a.holds_figures || AreMost(numbers, a.size())) && HaveOwnLines(a, b);
   if (AreApart(sides)) return have_numbers && a.box.left == table.box.left;
-  return have_numbers || ShareRows(a, b) || ShareRows(table, b) || ShareRows(table, other_side);
+  return have_numbers || ShareRows(a, b) || ShareRows(table, other_side);
 }
 
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between

@@ -196,16 +196,32 @@ TEST(PagePlan, ALineBesideLooseRowsMakesNoBoxes) {
 
 // A contract in two languages, whose articles are short.
 TEST(PagePlan, ShortTextsSideBySideAreColumns) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 560, .height = 130, .margin = 20, .dpi = 300},
-      {{.runs = {{"Article 1\nThe tenant may use the flat for living only. He must not let\n"
+  const struct {
+    const char* what;
+    std::vector<const char*> columns;
+    double distance;  // from one to the next
+  } kCases[] = {{"a contract in two languages",
+                 {"Article 1\nThe tenant may use the flat for living only. He must not let\n"
                   "it to others without the written consent of the landlord.\n\n"
-                  "Article 2\nThe rent is due on the third working day of each month."}}},
-       {.runs = {{"Article 1\nLe locataire ne peut utiliser l'appartement que pour y\n"
+                  "Article 2\nThe rent is due on the third working day of each month.",
+                  "Article 1\nLe locataire ne peut utiliser l'appartement que pour y\n"
                   "habiter. Il ne doit pas le sous-louer sans l'accord du\npropri\u00E9taire.\n\n"
-                  "Article 2\nLe loyer est d\u00FB le premier jour ouvrable de chaque mois."}},
-        .left = 300}});
-  EXPECT_EQ(ColumnsApart(text), 1);
+                  "Article 2\nLe loyer est d\u00FB le premier jour ouvrable de chaque mois."},
+                 300},
+                {"labels, some without a number",
+                 {"Mrs Emil Novak\nChapel Cottage\nHull",
+                  "Dr Jill Jarvis\nFlat 6, Old Mill House\nNorthwich BN15 8LL",
+                  "Mrs Abel Ellery\n46 Mill Lane\nYork"},
+                 175}};
+  for (const auto& [what, columns, distance] : kCases) {
+    std::vector<testkit::TextBlock> blocks;
+    for (const char* column : columns) {
+      blocks.push_back({.runs = {{column}}, .left = distance * static_cast<double>(blocks.size())});
+    }
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 560, .height = 130, .margin = 20, .dpi = 300}, blocks);
+    EXPECT_EQ(ColumnsApart(text), std::ssize(columns) - 1) << what;
+  }
 }
 
 TEST(PagePlan, EntriesWithLeadersAreNoAddressBesideData) {
