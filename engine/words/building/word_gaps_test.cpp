@@ -141,7 +141,8 @@ TEST(WordGaps, ATypedWordInQuotesEndsAtABlank) {
 // Their blanks are no wider than the white of spaced words, but like others of the page.
 TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
   const std::string text =
-      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n";
+      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n"
+      "A B C D E F 10 11 12 G H K L\n";
   testkit::WordReader reader;
   for (const char* family : {"Nimbus Sans", "Liberation Serif"}) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
