@@ -11,15 +11,17 @@ namespace {
 
 // Where lines that flow would end at the latest; prose has wide ones. Of the paper beside a zone
 // they take up most, as far as no other one is there.
-int32_t RightOfFlow(const DocPage& page, const DocZone& zone) {
-  constexpr size_t kManyLines = 10;  // among them may be a head that sticks out
-  constexpr int32_t kShare = 60;     // percent
+//
+// Among many lines, a head or noise may stick out.
+int32_t RightOfFlow(const DocPage& page, const DocZone& zone, bool skips_widest) {
+  constexpr size_t kManyLines = 10;
+  constexpr int32_t kShare = 60;  // percent
   EngineVector<int32_t> rights;
   for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
     rights.push_back(line->right);
   }
   if (rights.empty()) return 0;
-  const auto widest = rights.begin() + (rights.size() < kManyLines ? 0 : 1);
+  const auto widest = rights.begin() + (skips_widest && rights.size() >= kManyLines ? 1 : 0);
   std::ranges::nth_element(rights, widest, std::greater());
   if (zone.HasLayoutFlags(kTableCell)) return *widest;
 
@@ -73,7 +75,7 @@ int BlanksWithin(int32_t distance, const DocLine& line) {
 
 HtmlLines::HtmlLines(const DocPage& page) : page_(page), typed_(page) {
   for (const DocZone& zone : page.zones) {
-    const int32_t right = RightOfFlow(page, zone);
+    const int32_t widest = RightOfFlow(page, zone, false), usual = RightOfFlow(page, zone, true);
     const DocLine* first = DocLineFirst(zone);
     int32_t left = first != nullptr ? first->left : 0;
     for (const DocLine* line = first; line != nullptr; line = DocLineNext(*line)) {
@@ -81,7 +83,8 @@ HtmlLines::HtmlLines(const DocPage& page) : page_(page), typed_(page) {
     }
     for (const DocLine* line = first; line != nullptr; line = DocLineNext(*line)) {
       if ((line->flags & kParagraphEnds) == 0 && DocLineNext(*line) != nullptr) continue;
-      AddParagraph(*first, *line, left, right);
+      const bool has_two_lines = DocLineNext(*first) == line;
+      AddParagraph(*first, *line, left, has_two_lines ? widest : usual);
       first = DocLineNext(*line);
     }
   }
