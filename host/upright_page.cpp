@@ -71,6 +71,7 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
     return ReadByVote(steps, *has_rows ? PrepOption::kNone : PrepOption::kTurnClockwise);
   }
   if (const uint32_t stopped = ReadByVote(steps, PrepOption::kTurnVertical)) return stopped;
+  if (LinesMakeWords()) return 0;
   const double here = SureLetters();
   if (here >= kFew) return 0;
   const bool was_turned = StatusGet(StatusWord::kTextDirection) < 0;

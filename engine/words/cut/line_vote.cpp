@@ -43,7 +43,12 @@ struct Vote {
 Vote g_vote;
 const ReadingState g_vote_state(g_vote);
 
-bool g_reads_better_upside_down = false;  // asked for when the page has been read
+// Asked for when the page has been read.
+struct Verdict {
+  bool reads_better_upside_down = false;
+  bool makes_words = false;
+};
+Verdict g_verdict;
 
 bool IsTrial() {
   return StateHasAny(EngineState::kPreprocessing);
@@ -180,14 +185,15 @@ void Decide(bool is_last) {
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_reads_better_upside_down = !is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter;
+  g_verdict = {!is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter,
+               is_upright && sum.has_known_words};
 }
 
 }  // namespace
 
 void LineVoteReset() {
   StatusSet(StatusWord::kLineVote, 0);
-  g_reads_better_upside_down = false;
+  g_verdict = {};
 }
 
 void LineVotePass(WordChunk*& word, RunMode mode) {
@@ -211,7 +217,11 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
 }
 
 bool LinesReadBetterUpsideDown() {
-  return g_reads_better_upside_down;
+  return g_verdict.reads_better_upside_down;
+}
+
+bool LinesMakeWords() {
+  return g_verdict.makes_words;
 }
 
 }  // namespace dorvane

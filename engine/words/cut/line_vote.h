@@ -12,6 +12,10 @@ void LineVotePass(WordChunk*& word, RunMode mode);
 // Of the page that was read last. Few words, or figures, may not be enough for the verdict.
 bool LinesReadBetterUpsideDown();
 
+// Whether the page that was read last is upright and has words that lexicons know. However badly it
+// reads, it doesn't lie on its side.
+bool LinesMakeWords();
+
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_CUT_LINE_VOTE_H_

@@ -87,6 +87,7 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
     }
     LineVotePass(line.word(0), kFirstRun);
     EXPECT_EQ(Verdict(), verdict) << text;
+    EXPECT_EQ(LinesMakeWords(), verdict > 0) << text;
     for (size_t i = 0; i < line.size(); ++i) EXPECT_EQ(Snapshot(*line.word(i)), before[i]);
   }
 }
@@ -122,6 +123,7 @@ TEST_F(LineVoting, WithoutEvidenceAPageIsUpright) {
   EXPECT_EQ(Verdict(), 0);
   LineVotePass(word.get(), kFinalRun);
   EXPECT_EQ(Verdict(), 2);
+  EXPECT_FALSE(LinesMakeWords());
 }
 
 }  // namespace
