@@ -1,7 +1,5 @@
 #include "host/upright_page.h"
 
-#include <cmath>
-
 #include "engine/api/recognition.h"
 #include "engine/classify/character_codes.h"
 #include "engine/document/page_document.h"
@@ -66,14 +64,16 @@ uint32_t ReadByVote(const PageSteps& steps, PrepOption turn) {
 // Letters that stand as close as in words have told how the page lies. Where each stands alone, as
 // in many a table, the engine can only guess from their places: reading shows whether that's right.
 uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
-  constexpr double kFew = 3;
+  const auto reads_well = [] {
+    constexpr double kFew = 3;
+    return SureLetters() >= kFew || LinesHoldKnownWords();
+  };
   if (has_rows) {
     return ReadByVote(steps, *has_rows ? PrepOption::kNone : PrepOption::kTurnClockwise);
   }
   if (const uint32_t stopped = ReadByVote(steps, PrepOption::kTurnVertical)) return stopped;
-  if (LinesMakeWords()) return 0;
+  if (reads_well()) return 0;
   const double here = SureLetters();
-  if (here >= kFew) return 0;
   const bool was_turned = StatusGet(StatusWord::kTextDirection) < 0;
   const auto read_anew = [&steps](PrepOption turn) {
     const uint32_t stopped = steps.start_anew(PageWay::kAsItCame);
@@ -83,10 +83,9 @@ uint32_t ReadUpright(const PageSteps& steps, std::optional<bool> has_rows) {
           read_anew(was_turned ? PrepOption::kNone : PrepOption::kTurnCounter)) {
     return stopped;
   }
-  // Letters in doubt may do a little better on their sides: the page is only turned from the way it
-  // came if that is clearly better.
-  const double gain = SureLetters() - here;
-  const bool is_better = was_turned ? gain >= 0 : gain > std::abs(here) / 2;
+  // Fewer letters in doubt are no proof: a page is only turned from the way it came if it reads
+  // well.
+  const bool is_better = was_turned ? SureLetters() >= here : reads_well();
   return is_better ? 0 : read_anew(PrepOption::kTurnVertical);
 }
 

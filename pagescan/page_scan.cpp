@@ -308,7 +308,8 @@ class ScanMaker {
       scan_.slope = lines->slope;
       scan_.has_rows = lines->are_upright;
     }
-    scan_.has_lines = lines || stated_.x != stated_.y || !StandInNoLines(shapes_);
+    scan_.has_lines =
+        !shapes_.empty() && (lines || stated_.x != stated_.y || !StandInNoLines(shapes_));
     return lines;
   }
 

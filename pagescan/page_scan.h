@@ -40,7 +40,7 @@ struct PageScan {
   bool is_level = false;              // its letters stand in level lines, whatever else slopes
   double slope = 0;                   // radians by which it's still to be turned, clockwise
   std::optional<bool> has_rows = {};  // or its lines run from top to bottom, where that is known
-  bool has_lines = true;              // false for noise and patterns: no way up reads better
+  bool has_lines = true;  // false if blank, or of noise and patterns: no way up reads better
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
   bool had_upright_lines = false;          // some that run up or down were left out

@@ -233,7 +233,7 @@ TEST(SteepPage, EvenRowsTurnNoPage) {
   EXPECT_EQ(TurnOf(MakePageScan(std::move(ink))), 0);
 }
 
-TEST(SteepPage, OnlyNoiseHasNoLines) {
+TEST(SteepPage, NoiseAndBlankPagesHaveNoLines) {
   constexpr int kWidth = 2400, kHeight = 3300, kLargest = 14, kSquares = 8000;
   EXPECT_TRUE(MakePageScan(PageWithSquare()).has_lines);
   std::mt19937 random(1);
@@ -247,6 +247,7 @@ TEST(SteepPage, OnlyNoiseHasNoLines) {
     pixRasterop(noise.get(), below(kWidth), below(kHeight), size, size, PIX_SET, nullptr, 0, 0);
   }
   EXPECT_FALSE(MakePageScan(std::move(noise)).has_lines);
+  EXPECT_FALSE(MakePageScan(PixPointer(pixCreate(kWidth, kHeight, 1))).has_lines);
 }
 
 // The dots of a printed picture stand in rows that slope.

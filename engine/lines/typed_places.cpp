@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <iterator>
 #include <numbers>
 #include <utility>
 
@@ -18,6 +19,7 @@ constexpr double kTypedAgreement = 0.7;
 struct Ink {
   double centre;
   int32_t width;
+  bool is_low;  // no figure or capital
 };
 using Inks = EngineVector<Ink>;
 
@@ -27,7 +29,7 @@ Inks InksOf(const LineRecord& line, int32_t height) {
   for (const SmartFragmentPointer& fragment : line.main) {
     const FragmentBox& box = fragment->box;
     if (2 * box.Height() < height || box.Height() > 2 * height) continue;
-    inks.push_back({(box.left + box.right + 1) / 2.0, box.Width()});
+    inks.push_back({(box.left + box.right + 1) / 2.0, box.Width(), 8 * box.Height() < 7 * height});
   }
   return inks;
 }
@@ -129,6 +131,22 @@ bool AreFiguresOfPrint(const EngineVector<Inks>& lines, double pitch) {
   return (step != 0 && step < kTooNear) || (blank != 0 && blank < kNarrowBlank);
 }
 
+// Their names, whose small letters fall everywhere, may be short beside many figures.
+bool SmallLettersStray(const EngineVector<Inks>& lines, double pitch) {
+  constexpr size_t kFew = 8;
+  constexpr double kOfPrint = 0.33;
+  size_t letters = 0;
+  double agreement = 0;
+  for (const Inks& inks : lines) {
+    Inks low;
+    std::ranges::copy_if(inks, std::back_inserter(low), &Ink::is_low);
+    const std::complex<double> all = SumOfPhases(inks, pitch);
+    agreement += (SumOfPhases(low, pitch) * std::conj(all)).real() / std::abs(all);
+    letters += low.size();
+  }
+  return letters >= kFew && agreement < kOfPrint * static_cast<double>(letters);
+}
+
 // The pitch that most letters of all lines agree on; 0 unless it is beyond doubt.
 double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
   constexpr size_t kLongLine = 8, kManyLetters = 40, kEnoughLetters = 18;
@@ -150,7 +168,9 @@ double FindPitch(const EngineVector<Inks>& lines, int32_t height) {
     most = agreement;
     best = pitch;
   }
-  return best > 0 && AreFiguresOfPrint(long_lines, best) ? 0 : best;
+  const bool is_typed =
+      best > 0 && !AreFiguresOfPrint(long_lines, best) && !SmallLettersStray(long_lines, best);
+  return is_typed ? best : 0;
 }
 
 // Tills and labels print some lines in letters of twice the width, each in two places of the page.

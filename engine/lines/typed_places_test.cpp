@@ -25,6 +25,12 @@ constexpr char kLines[] =
     "in Fig. 2 that it will fill till July.\n"
     "Ohio";
 
+// Its figures keep a pitch, and outnumber the letters.
+constexpr char kTimetable[] =
+    "Market Place  0610  0657  0744  0831  0918  1005  1052  1139  1226\n"
+    "Mill Bridge  0631  0718  0805  0852  0939  1026  1113  1200  1247\n"
+    "Ferry Terminal  0645  0732  0819  0906  0953  1040  1127  1214  1301";
+
 // Typed letters stand in a place each, also where they touch; ordinary print has no places.
 TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
   const struct {
@@ -40,7 +46,8 @@ TEST(TypedPlaces, AreFoundInTypewriterPrintAlone) {
                {"Liberation Serif", kLines, 5, {}, false},
                {"Liberation Serif", kFewLetters, 2, {}, false},
                {"DejaVu Sans", kLines, 5, {}, false},
-               {"DejaVu Sans", kFewLetters, 2, {}, false}};
+               {"DejaVu Sans", kFewLetters, 2, {}, false},
+               {"Liberation Sans", kTimetable, 3, {}, false}};
   for (const auto& [font, words, line_count, wear, is_typed] : cases) {
     SCOPED_TRACE(font);
     const testkit::TextPage text =

@@ -293,9 +293,8 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
                               ? kLettersTouch
                               : (white > usual + kBlank ? kColumnsPart : kIsStray) + before_dot;
   step.in_prose = std::min({misfit(usual, kWhiteSpread), as_blank, as_other});
-  step.at_change = kTypeChanges + (is_blank          ? kBlanksAreRarer
-                                   : step.IsAtMark() ? kAtMark
-                                                     : kWithinWord);
+  const double change = is_blank ? kBlanksAreRarer : step.IsAtMark() ? kAtMark : kWithinWord;
+  step.at_change = std::max(kTypeChanges + change, step.in_prose);  // it accounts for no odd white
   return step;
 }
 
@@ -336,7 +335,7 @@ class TypedWords {
                            bool is_known) const;
   Fit FindFit(const KnownPitches& known_pitches) const;
   double MisfitInPlaces(const Step& step, const PlaceStep& places, double pitch) const;
-  bool OverfillPlaces(const Fit& fit) const;
+  bool HasLettersSideBySide(const Fit& fit) const;
   void Place(size_t first, size_t end, double pitch, int type, KnownPitches& known_pitches);
 
   const std::span<Character> characters_;
@@ -425,18 +424,17 @@ double TypedWords::MisfitInPlaces(const Step& step, const PlaceStep& places, dou
          (places.reach > 0 ? kTouches : 0);
 }
 
-// The figures and the point of "7.2" keep a pitch in many types, but one that is narrower than the
-// figures. Typed characters have white on both sides.
-bool TypedWords::OverfillPlaces(const Fit& fit) const {
-  constexpr double kTouching = 1.5;  // in places
-  EngineVector<int> widths;
-  for (size_t i = 0; i < characters_.size(); ++i) {
-    const Rect& box = characters_[i].box;
-    if (fit.is_typed[i] && !IsMark(box, height_) && box.Width() < kTouching * fit.pitch) {
-      widths.push_back(box.Width());
+// Nothing else proves a pitch: a figure and a mark have one wherever they stand, and have it again
+// in each column of "7.2  3.2  9.6".
+bool TypedWords::HasLettersSideBySide(const Fit& fit) const {
+  for (size_t i = 1; i < fit.is_typed.size(); ++i) {
+    const int gap = characters_[i].box.left - characters_[i - 1].box.right;
+    if (fit.is_typed[i - 1] && fit.is_typed[i] && gap < kMostPlaces * fit.pitch &&
+        !steps_[i].IsAtMark()) {
+      return true;
     }
   }
-  return !widths.empty() && Median(widths) > fit.pitch;
+  return false;
 }
 
 // None when it doesn't gain more than that. Nearly all types give their figures places of one
@@ -477,7 +475,7 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
     fit.is_typed[i] = is_typed;
     if (is_typed ? changes[i].second : changes[i].first) is_typed = !is_typed;
   }
-  if (OverfillPlaces(fit)) return std::nullopt;
+  if (!is_known && !is_amount_ && !HasLettersSideBySide(fit)) return std::nullopt;
   return fit;
 }
 

@@ -168,9 +168,8 @@ TEST_F(TypeRunsTest, FiguresThatTouchInPairsAreNotTyped) {
   EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
 }
 
-// Its dots keep a pitch from one end of the line to the other.
 // "-7.2   -3.2   -9.6": what stands beside the points keeps a pitch that is narrower than figures.
-TEST_F(TypeRunsTest, FiguresThatOverfillTheirPlacesAreNotTyped) {
+TEST_F(TypeRunsTest, FiguresAndMarksInColumnsAreNotTyped) {
   std::vector<Rect> boxes;
   for (const int left : {232, 383, 575}) {
     boxes.push_back({left, 382, left + 12, 386});
@@ -179,8 +178,25 @@ TEST_F(TypeRunsTest, FiguresThatOverfillTheirPlacesAreNotTyped) {
     boxes.push_back({left + 57, 361, left + 79, 398});
   }
   EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
+
+  // "Minnesota   1.38 - 1.48   1.40 - 1.49   1.28 - 1.35"
+  constexpr std::pair<int, int> kSmall[] = {{159, 167}, {171, 188}, {192, 209}, {211, 227},
+                                            {231, 243}, {246, 265}, {267, 276}, {279, 295}};
+  constexpr std::pair<int, int> kFigures[] = {
+      {802, 810},   {829, 845},   {850, 866},   {911, 920},   {937, 955},   {959, 975},
+      {1074, 1084}, {1100, 1119}, {1121, 1140}, {1184, 1193}, {1210, 1229}, {1232, 1249},
+      {1348, 1356}, {1375, 1392}, {1396, 1413}, {1457, 1466}, {1485, 1501}, {1505, 1521}};
+  boxes = {
+      {122, 303, 156, 331}, {878, 322, 889, 325}, {1151, 322, 1161, 325}, {1424, 322, 1435, 325}};
+  for (const auto& [left, right] : kSmall) boxes.push_back({left, 312, right, 331});
+  for (const auto& [left, right] : kFigures) boxes.push_back({left, 305, right, 333});
+  for (const int point : {819, 929, 1093, 1202, 1366, 1475}) {
+    boxes.push_back({point, 329, point + 4, 333});
+  }
+  EXPECT_EQ(TypesOf(boxes).pitches.size(), 1u);
 }
 
+// Its dots keep a pitch from one end of the line to the other.
 TEST_F(TypeRunsTest, ALeaderMakesNoTypedWords) {
   std::vector<Rect> boxes = {{302, 100, 328, 128}, {331, 100, 343, 128}, {345, 100, 357, 128},
                              {359, 109, 368, 128}, {371, 109, 385, 128}, {390, 109, 404, 128}};

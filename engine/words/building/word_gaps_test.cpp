@@ -98,6 +98,16 @@ TEST(WordGaps, HyphensBelongToTheirWords) {
             "the red - or blue - house E-7 of the proce\u00AD\n");
 }
 
+// Most of such a line are quotation marks, which say nothing of its letters.
+TEST(WordGaps, AShortWordInQuotesIsRead) {
+  testkit::WordReader reader;
+  for (const char* family : {"Liberation Serif", "Liberation Sans"}) {
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "\u201CNo.\u201D\n", {.font = testkit::InstalledFont(family), .points = 11}));
+    EXPECT_NE(text.find("No."), text.npos) << text;
+  }
+}
+
 // Typed words often stand on a panel that is a little wider than they are.
 TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
   testkit::WordReader reader;
@@ -131,7 +141,8 @@ TEST(WordGaps, ATypedWordInQuotesEndsAtABlank) {
 // Their blanks are no wider than the white of spaced words, but like others of the page.
 TEST(WordGaps, LettersAsFarApartAsWordsAreWords) {
   const std::string text =
-      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n";
+      "The answers are as follows\nb c d f g\nJ F M A M J J A S\nM 4 N 5 P 6\n"
+      "A B C D E F 10 11 12 G H K L\n";
   testkit::WordReader reader;
   for (const char* family : {"Nimbus Sans", "Liberation Serif"}) {
     const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};

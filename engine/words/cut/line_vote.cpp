@@ -44,11 +44,11 @@ Vote g_vote;
 const ReadingState g_vote_state(g_vote);
 
 // Asked for when the page has been read.
-struct Verdict {
+struct Outcome {
   bool reads_better_upside_down = false;
-  bool makes_words = false;
+  bool has_known_words = false;
 };
-Verdict g_verdict;
+Outcome g_outcome;
 
 bool IsTrial() {
   return StateHasAny(EngineState::kPreprocessing);
@@ -185,15 +185,15 @@ void Decide(bool is_last) {
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_verdict = {!is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter,
-               is_upright && sum.has_known_words};
+  g_outcome = {!is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter,
+               sum.has_known_words};
 }
 
 }  // namespace
 
 void LineVoteReset() {
   StatusSet(StatusWord::kLineVote, 0);
-  g_verdict = {};
+  g_outcome = {};
 }
 
 void LineVotePass(WordChunk*& word, RunMode mode) {
@@ -217,11 +217,11 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
 }
 
 bool LinesReadBetterUpsideDown() {
-  return g_verdict.reads_better_upside_down;
+  return g_outcome.reads_better_upside_down;
 }
 
-bool LinesMakeWords() {
-  return g_verdict.makes_words;
+bool LinesHoldKnownWords() {
+  return g_outcome.has_known_words;
 }
 
 }  // namespace dorvane

@@ -12,9 +12,9 @@ void LineVotePass(WordChunk*& word, RunMode mode);
 // Of the page that was read last. Few words, or figures, may not be enough for the verdict.
 bool LinesReadBetterUpsideDown();
 
-// Whether the page that was read last is upright and has words that lexicons know. However badly it
-// reads, it doesn't lie on its side.
-bool LinesMakeWords();
+// Of the same page: a lexicon knows words of the lines that have voted. Those of a page that lies
+// on its side have none.
+bool LinesHoldKnownWords();
 
 }  // namespace dorvane
 

@@ -87,7 +87,6 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
     }
     LineVotePass(line.word(0), kFirstRun);
     EXPECT_EQ(Verdict(), verdict) << text;
-    EXPECT_EQ(LinesMakeWords(), verdict > 0) << text;
     for (size_t i = 0; i < line.size(); ++i) EXPECT_EQ(Snapshot(*line.word(i)), before[i]);
   }
 }
@@ -107,6 +106,7 @@ TEST_F(LineVoting, LinesAddUpUntilTheyAreClear) {
     LineVotePass(word.get(), kFirstRun);
     LineVotePass(word.get(), kFirstRun);  // a line votes once
     EXPECT_EQ(Verdict(), verdict);
+    EXPECT_TRUE(LinesHoldKnownWords());
   }
 }
 
@@ -115,6 +115,7 @@ TEST_F(LineVoting, WhatMakesNoWordsTellsNothing) {
   testkit::MadeWord word = testkit::MadeWord::Of("trwwwtrtrf");
   LineVotePass(word.get(), kFirstRun);
   EXPECT_EQ(Verdict(), 0);
+  EXPECT_FALSE(LinesHoldKnownWords());
 }
 
 TEST_F(LineVoting, WithoutEvidenceAPageIsUpright) {
@@ -123,7 +124,6 @@ TEST_F(LineVoting, WithoutEvidenceAPageIsUpright) {
   EXPECT_EQ(Verdict(), 0);
   LineVotePass(word.get(), kFinalRun);
   EXPECT_EQ(Verdict(), 2);
-  EXPECT_FALSE(LinesMakeWords());
 }
 
 }  // namespace

@@ -461,16 +461,18 @@ std::optional<bool> StandInOneNumber(const WordChunk& left_word, const WordChunk
     white.Add(right_word);
     return !white.IsExceededBetween(left, right);
   }
-  const auto is_beside_mark = [gap](const Letter& digit, int code) {
-    const int height = FigureHeight(digit);
-    const double free_in_place = (FigureStep(code, code) * height - digit.box.Width()) / 2;
-    return gap - free_in_place <= height * kWidestBesideMark;
+  const auto free_in_place = [](const Letter& digit, int code) {
+    return (FigureStep(code, code) * FigureHeight(digit) - digit.box.Width()) / 2;
+  };
+  const auto is_beside_mark = [&](const Letter& digit, int code) {
+    return gap - free_in_place(digit, code) <= FigureHeight(digit) * kWidestBesideMark;
   };
   constexpr uint32_t kOfNumber = kAfterDigit | kNumbering;
   if (is_digit_before && CharClassTest(behind, kOfNumber)) return is_beside_mark(left, before);
   if (is_digit_behind && CharClassTest(before, kOfNumber)) {
     // "91, 189": an old-style 1 takes no more room than it needs.
-    return 10 * blank <= FigureHeight(right) && is_beside_mark(right, behind);
+    const double most = std::max(FigureHeight(right) / 10.0, free_in_place(right, behind));
+    return blank <= most && is_beside_mark(right, behind);
   }
   return std::nullopt;
 }

@@ -34,16 +34,6 @@ int TouchingPairs(const Rect& box, double height) {
   return is_of_several ? static_cast<int>(box.Width() / (kUsualWidth * height)) - 1 : 0;
 }
 
-// "A B C", where letters stand apart as words do elsewhere on the page. A speck may lie between
-// two.
-constexpr double kLeastOfKnownBlank = 0.85;  // of the known one
-
-bool AreBlanks(const EngineVector<double>& sorted, double known_blank) {
-  constexpr double kWidest = 1.2;
-  return sorted[sorted.size() / 6] > kLeastOfKnownBlank * known_blank &&
-         sorted[sorted.size() / 2] < kWidest * known_blank;
-}
-
 enum class Side { kLeft, kRight };
 
 template <typename Visit>
@@ -303,17 +293,21 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
   }
   std::sort(whites.begin(), whites.end());
   constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
-  constexpr double kWidestUsualLetter = 0.4;
+  constexpr double kWidestUsualLetter = 0.4, kNarrowestUsualBlank = 0.5;
+  constexpr double kLeastOfKnownBlank = 0.85, kMostOfKnownBlank = 1.2;
   const LineWhite found = FitLine(whites, height);
   widest_ = found.letter + kPartOfBlank * found.blank;
   if (whites.empty()) return;
   const double in_spaced_words = WidestInSpacedWords(whites), blank = found.letter + found.blank;
-  if (in_spaced_words == 0 && AreBlanks(whites, known_blank)) {
+  // "A B C", "12 + 9": where characters stand apart as words do elsewhere on the page.
+  const bool are_words = found.letter > kLeastOfKnownBlank * known_blank &&
+                         found.letter < kMostOfKnownBlank * known_blank;
+  if (in_spaced_words == 0 && are_words) {
     widest_ = kLeastOfKnownBlank * known_blank;
   } else if (whites.front() > widest_) {
     widest_ = std::max(widest_, in_spaced_words);
   } else if (whites.back() > widest_ && found.letter < kWidestUsualLetter &&
-             blank > kWidestUsualLetter) {
+             blank > kNarrowestUsualBlank) {
     known_blank = blank;
   }
 }

@@ -83,9 +83,10 @@ TEST(WordMerge, BlanksBehindACommaStay) {
     const char *left, *right;
     double blank;  // beyond the widest white within a word
     bool is_one;
-  } cases[] = {{"91,", "189", 1, true}, {"91,", "189", 5, false}};
+  } cases[] = {{"91,", "189", 1, true}, {"91,", "189", 5, false}, {"67.", "1", 5, true}};
   for (const auto& [left, right, blank, is_one] : cases) {
     testkit::MadeWord word = testkit::MadeWord::Of(left), next = testkit::MadeWord::Of(right);
+    if (next->letters->next == nullptr) next->box.right = next.letter(0).box.right -= 13;
     PutBehind(word, next, 6);
     word->blank_behind = blank;
     EXPECT_EQ(StandInOneNumber(*word, *next), is_one) << left << right << ' ' << blank;

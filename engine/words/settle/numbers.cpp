@@ -206,7 +206,7 @@ bool HasPoint(const WordChunk& word) {
 
 // A stroke may as well be a 1: "215/60" is a size.
 bool MayBeSlashOfDate(const Letter& letter) {
-  constexpr std::string_view kLikeSlash = "/Jjz(){}[]";
+  constexpr std::string_view kLikeSlash = "/Jjz!(){}[]";
   const std::string_view text = letter.Text();
   if (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) return false;
   return (text.size() == 1 && kLikeSlash.find(text) != text.npos) ||
