@@ -127,8 +127,9 @@ constexpr std::string_view kPageStyles =
     "TABLE[border=\"0\"], TABLE[border=\"0\"] > * > TR > TD { border-style: none }\n"
     "TABLE[cellspacing=\"10\"] > * > TR > TD:only-child > DIV { margin-right: -10% }\n"
     "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) { width: max-content }\n"
-    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { box-sizing: border-box; "
-    "white-space: nowrap; padding-right: 4pt }\n";
+    "TABLE[border=\"0\"][cellspacing=\"0\"] TD { box-sizing: border-box }\n"
+    "TABLE[border=\"0\"][cellspacing=\"0\"]:not([style]) TD { white-space: nowrap; "
+    "padding-right: 4pt }\n";
 
 // The document may know fonts better from page to page, so each page has a style sheet of its own.
 void WritePageStyles(std::string_view styles, const std::string& page, std::ostream& stream) {

@@ -333,7 +333,7 @@ bool IsWideGap(const LETTER& space, const LETTER& before) {
 std::string TextOf(CLetterCont& letters) {
   int32_t count = 0;
   const LETTER* letter = letters.GetText(&count);
-  std::vector<ListingLine> listed = LinesOfListings(std::span(letter, static_cast<size_t>(count)));
+  std::vector<TypedLine> listed = LinesOfListings(std::span(letter, static_cast<size_t>(count)));
   auto listed_line = listed.begin();
   std::vector<LineCells> lines(1);
   int32_t spaces = 0;
@@ -348,7 +348,7 @@ std::string TextOf(CLetterCont& letters) {
         line.push_back({.text = {},
                         .left = letter->x + letter->width,
                         .spaces = spaces,
-                        .is_typed = listed_line->is_typed});
+                        .is_typed = listed_line->IsTyped()});
       } else {
         line.back().text.append(static_cast<size_t>(spaces), u' ');
       }
@@ -363,7 +363,8 @@ std::string TextOf(CLetterCont& letters) {
     line.back().right = letter->x + letter->width;
     if (letter->flags & kLetterLineEnd) {
       lines.emplace_back();
-      if ((letter->flags & kLetterSpaceBelow) != 0 && !listed_line->goes_on) lines.emplace_back();
+      const bool has_space = (letter->flags & kLetterSpaceBelow) != 0;
+      if (listed_line->is_empty_below.value_or(has_space)) lines.emplace_back();
       ++listed_line;
     } else if ((letter->flags & kLetterWordEnd) && count > 1 && letter[1].code != u' ') {
       line.back().text += u' ';  // slanted words may touch: there is no white between their boxes

@@ -36,7 +36,7 @@ std::vector<LETTER> Letters(const std::vector<std::string>& lines, WidthOf width
 
 std::vector<size_t> IndentsOf(const std::vector<LETTER>& letters) {
   std::vector<size_t> indents;
-  for (const ListingLine& line : LinesOfListings(letters)) indents.push_back(line.indent);
+  for (const TypedLine& line : LinesOfListings(letters)) indents.push_back(line.indent);
   return indents;
 }
 
@@ -57,7 +57,7 @@ TEST(ListingIndents, LinesMayBeNumbered) {
                                           "10         count(item)", "11", "12 print(total)"};
   std::vector<size_t> behind_numbers;
   const std::vector<LETTER> letters = Letters(lines, [](char) { return kPitch; });
-  for (const ListingLine& line : LinesOfListings(letters)) {
+  for (const TypedLine& line : LinesOfListings(letters)) {
     behind_numbers.push_back(line.behind_number);
   }
   EXPECT_EQ(behind_numbers, (std::vector<size_t>{1, 5, 9, 0, 1}));
@@ -87,9 +87,9 @@ TEST(ListingIndents, OnlyWhiteMakesAnEmptyLine) {
   for (LETTER& letter : letters) {
     if (letter.baseline > 120) letter.baseline += 20;  // below the second line
   }
-  std::vector<bool> goes_on;
-  for (const ListingLine& line : LinesOfListings(letters)) goes_on.push_back(line.goes_on);
-  EXPECT_EQ(goes_on, (std::vector<bool>{true, false, true, true, false}));
+  std::vector<std::optional<bool>> empty;
+  for (const TypedLine& line : LinesOfListings(letters)) empty.push_back(line.is_empty_below);
+  EXPECT_EQ(empty, (std::vector<std::optional<bool>>{false, true, false, false, std::nullopt}));
 }
 
 }  // namespace

@@ -18,8 +18,9 @@
 namespace dorvane {
 namespace {
 
-constexpr int32_t kCell = 4;  // pixels to each side; the strokes of text hardly fill any
-constexpr int32_t kLong = 8;  // cells; bars that are shorter hide nothing
+constexpr int32_t kCell = 4;      // pixels to each side; the strokes of text hardly fill any
+constexpr int32_t kLong = 8;      // cells; bars that are shorter hide nothing
+constexpr int32_t kThinnest = 3;  // cells, of a bar
 
 // How many cells of a row are solid, one beside the other, from this one on.
 int32_t LengthFrom(Pix* cells, int32_t x, int32_t y) {
@@ -29,23 +30,22 @@ int32_t LengthFrom(Pix* cells, int32_t x, int32_t y) {
   return end - x;
 }
 
-// Whether a row has solid cells apart from those that begin at its left, or a cell beside it.
-bool HasCellsApart(Pix* cells, const ShapeBox& shape, int32_t y) {
-  int32_t x = shape.left;
-  if (LengthFrom(cells, x, y) == 0) ++x;
-  x += LengthFrom(cells, x, y);
-  while (x < shape.Right() && LengthFrom(cells, x, y) == 0) ++x;
-  return x < shape.Right();
+// Where the solid cells end that begin at the left of a shape, or a cell beside it.
+int32_t EndOfRow(Pix* cells, const ShapeBox& shape, int32_t y) {
+  const int32_t first = LengthFrom(cells, shape.left, y) > 0 ? shape.left : shape.left + 1;
+  return first + LengthFrom(cells, first, y);
 }
 
 // Letters have strokes that don't begin at the line that they stand on. At the edge of a bar that
-// lies a little askew, a single row looks the same.
+// lies a little askew, a few rows look the same.
 bool HasBows(Pix* cells, const ShapeBox& shape) {
-  constexpr int32_t kFewestRows = 2;
+  const int32_t fewest_rows = std::max(2, shape.height / 4);
   int32_t rows = 0;
   for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
-    rows = HasCellsApart(cells, shape, y) ? rows + 1 : 0;
-    if (rows == kFewestRows) return true;
+    int32_t x = EndOfRow(cells, shape, y);
+    while (x < shape.Right() && LengthFrom(cells, x, y) == 0) ++x;
+    rows = x < shape.Right() ? rows + 1 : 0;
+    if (rows == fewest_rows) return true;
   }
   return false;
 }
@@ -53,15 +53,16 @@ bool HasBows(Pix* cells, const ShapeBox& shape) {
 // Solid rectangles that begin at the left side of their shape, in cells. Bars of one group touch
 // each other, and only their lengths part them.
 std::vector<ShapeBox> SolidBoxes(Pix* cells) {
-  constexpr int32_t kThinnest = 3;
   std::vector<ShapeBox> boxes;
   for (const ShapeBox& shape : ShapeBoxes(cells)) {
     const auto& [left, top, width, height] = shape;
     if (width < kLong || height < kThinnest || HasBows(cells, shape)) continue;
-    for (int32_t y = top, end = top; y < top + height; y = end) {
-      const int32_t length = LengthFrom(cells, left, y);
-      while (end < top + height && LengthFrom(cells, left, end) == length) ++end;
-      if (length >= kLong && end - y >= kThinnest) boxes.push_back({left, y, length, end - y});
+    for (int32_t y = top, next = top; y < top + height; y = next) {
+      const int32_t end = EndOfRow(cells, shape, y);  // which may be ragged, or slope
+      while (next < top + height && std::abs(EndOfRow(cells, shape, next) - end) <= 1) ++next;
+      if (end - left >= kLong && next - y >= kThinnest) {
+        boxes.push_back({left, y, end - left, next - y});
+      }
     }
   }
   return boxes;
@@ -71,10 +72,13 @@ std::vector<ShapeBox> SolidBoxes(Pix* cells) {
 // a headline have few lengths.
 bool IsBar(const ShapeBox& box, const std::vector<ShapeBox>& boxes) {
   constexpr int32_t kFewestLengths = 4;
-  constexpr int32_t kApart = 2;  // cells; worn strokes of one length differ by less
+  constexpr int32_t kApart = 2;   // cells; worn strokes of one length differ by less
+  constexpr int32_t kLevel = 64;  // cells for one by which the line slopes
   std::set<int32_t> lengths;
   for (const ShapeBox& other : boxes) {
-    if (std::abs(other.left - box.left) > 1 || std::abs(other.height - box.height) > 1) continue;
+    const int32_t askew = std::abs(other.top - box.top) / kLevel;
+    if (std::abs(other.left - box.left) > 1 + askew) continue;
+    if (std::abs(other.height - box.height) > 1 + box.height / 8) continue;
     lengths.insert(other.width);
   }
   int32_t count = 0, longest = 0;
@@ -112,52 +116,81 @@ bool IsBand(Pix* cells, const ShapeBox& shape) {
   return 3 * solid > 2 * width * height;
 }
 
-// Bars across and upright ones, and bands between lines of text.
-std::vector<ShapeBox> FindBars(Pix* cells) {
-  std::vector<ShapeBox> bars = BarsToRight(cells);
-  std::ranges::copy_if(ShapeBoxes(cells), std::back_inserter(bars),
-                       [&](const ShapeBox& shape) { return IsBand(cells, shape); });
-  const PixPointer turned = Checked(pixRotateOrth(cells, 1));  // their feet are on the left now
-  for (const auto& [left, top, width, height] : BarsToRight(turned.get())) {
-    bars.push_back({top, pixGetHeight(cells) - left - width, height, width});
+// Upright ones. Their feet are on the left once the page is turned.
+std::vector<ShapeBox> UprightBars(Pix* cells) {
+  const PixPointer turned = Checked(pixRotateOrth(cells, 1));
+  std::vector<ShapeBox> bars = BarsToRight(turned.get());
+  for (ShapeBox& bar : bars) {
+    bar = {bar.top, pixGetHeight(cells) - bar.left - bar.width, bar.height, bar.width};
   }
   return bars;
 }
 
-// Takes these pixels away, with so many blurred ones around them that are no ink.
-void Remove(Pix* pixels, int32_t edge, Pix* ink, Pix* picture) {
-  const PixPointer all = Dilated(pixels, 2 * edge + 1, 2 * edge + 1);
+// Between lines of text.
+std::vector<ShapeBox> Bands(Pix* cells) {
+  std::vector<ShapeBox> bands = ShapeBoxes(cells);
+  std::erase_if(bands, [=](const ShapeBox& shape) { return !IsBand(cells, shape); });
+  return bands;
+}
+
+// The solid pixels of these boxes, up to their very edges.
+PixPointer PixelsOf(const std::vector<ShapeBox>& boxes, Pix* solid) {
+  PixPointer pixels = Checked(pixCreateTemplate(solid));
+  for (const auto& [left, top, width, height] : boxes) {
+    pixRasterop(pixels.get(), kCell * (left - 1), kCell * (top - 1), kCell * (width + 2),
+                kCell * (height + 2), PIX_SET, nullptr, 0, 0);
+  }
+  pixAnd(pixels.get(), pixels.get(), solid);
+  return pixels;
+}
+
+// Takes these pixels away, with the blurred ones around them that are no ink.
+void Remove(Pix* pixels, Pix* ink, Pix* picture) {
+  constexpr int32_t kEdges = 4;  // pixels, at both sides
+  const PixPointer all = Dilated(pixels, kEdges + 1, kEdges + 1);
   pixSetMasked(picture, all.get(), pixGetDepth(picture) == 1 ? 0 : kPaper);
   pixSubtract(ink, ink, all.get());
 }
 
-// Pieces of lines that bars interrupt, as they would be read as dashes or as the letter I. Signs
-// and letters of labels have none beside them that are in line. All pieces touch these places.
-enum class Lines { kAcross, kUpright };
-void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
-  constexpr int32_t kThickest = 4;  // pixels
-  constexpr ptrdiff_t kFewest = 3;
+// The lines of the grid run across upright bars, which leave pieces of them: those would be read as
+// dashes, or as the letter I. They touch a bar, or lie between two.
+void RemoveGrid(const std::vector<ShapeBox>& bars, bool are_upright, Pix* pixels, Pix* ink,
+                Pix* picture) {
+  constexpr int32_t kWidestGap = 3;  // times as wide as a bar
+  constexpr int32_t kTouching = 8;   // pixels, at both sides
+  int32_t gap = 0;
+  for (const ShapeBox& bar : bars) {
+    gap = std::max(gap, kWidestGap * kCell * std::min(bar.width, bar.height));
+  }
   // Enlarged, pale ones may become ink.
   const PixPointer pale =
       pixGetDepth(picture) == 1 ? Checked(pixClone(ink)) : DarkerThan(picture, kPalestInk);
-  const PixPointer seeds = Checked(pixAnd(nullptr, places, pale.get()));
-  std::vector<ShapeBox> pieces = ShapeBoxes(InkAround(seeds.get(), pale.get()).get());
-  const bool are_across = lines == Lines::kAcross;
+  const auto along = [=](auto change, Pix* from, int32_t length) {
+    return change(from, are_upright ? length : 1, are_upright ? 1 : length);
+  };
+  const PixPointer joined = along(Dilated, pixels, gap + kTouching);
+  const PixPointer places = along(Eroded, joined.get(), gap);
+  pixAnd(places.get(), places.get(), pale.get());
+  std::vector<ShapeBox> pieces = ShapeBoxes(InkAround(places.get(), pale.get()).get());
   std::erase_if(pieces, [=](const ShapeBox& piece) {
-    const int32_t thickness = are_across ? piece.height : piece.width;
-    const int32_t length = are_across ? piece.width : piece.height;
-    return thickness > kThickest || length < 2 * thickness;
+    const int32_t thickness = are_upright ? piece.height : piece.width;
+    const int32_t length = are_upright ? piece.width : piece.height;
+    return thickness >= kCell * kThinnest || length < 2 * thickness;
   });
   const PixPointer found = Checked(pixCreateTemplate(ink));
-  for (const ShapeBox& piece : pieces) {
-    const auto is_in_line = [&](const ShapeBox& other) {
-      return std::abs(are_across ? other.top - piece.top : other.left - piece.left) <= 1;
-    };
-    if (std::ranges::count_if(pieces, is_in_line) < kFewest) continue;
-    pixRasterop(found.get(), piece.left, piece.top, piece.width, piece.height, PIX_SET, nullptr, 0,
-                0);
+  for (const auto& [left, top, width, height] : pieces) {
+    pixRasterop(found.get(), left, top, width, height, PIX_SET, nullptr, 0, 0);
   }
-  Remove(found.get(), 1, ink, picture);
+  Remove(found.get(), ink, picture);
+}
+
+void RemoveBars(const std::vector<ShapeBox>& bars, bool are_upright, Pix* solid, Pix* ink,
+                Pix* picture) {
+  if (bars.empty()) return;
+  // Up to their very edges, but not to the labels beside them.
+  const PixPointer pixels = InkAround(PixelsOf(bars, solid).get(), solid);
+  Remove(pixels.get(), ink, picture);
+  RemoveGrid(bars, are_upright, pixels.get(), ink, picture);
 }
 
 }  // namespace
@@ -165,27 +198,13 @@ void RemovePiecesOf(Lines lines, Pix* places, Pix* ink, Pix* picture) {
 void RemoveChartBars(Pix* ink, Pix* picture) {
   if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kCell * kLong) return;
   const PixPointer cells = SolidCells(ink);
-  const std::vector<ShapeBox> boxes = FindBars(cells.get());
-  if (boxes.empty()) return;
-  const PixPointer bars = Checked(pixCreateTemplate(ink)), beside = Checked(pixCreateTemplate(ink)),
-                   between = Checked(pixCreateTemplate(ink));
-  const auto set = [](Pix* places, int32_t left, int32_t top, int32_t width, int32_t height) {
-    pixRasterop(places, kCell * left, kCell * top, kCell * width, kCell * height, PIX_SET, nullptr,
-                0, 0);
-  };
-  for (const auto& [left, top, width, height] : boxes) {
-    const int32_t gap = 2 * std::min(width, height);
-    set(bars.get(), left - 1, top - 1, width + 2, height + 2);
-    set(beside.get(), left - gap, top - 1, width + 2 * gap, height + 2);
-    // Names stand beside a bar, not beside the gap to the next one.
-    set(between.get(), left - 2, top - 2, width + 2, 2);
-    set(between.get(), left - 2, top + height, width + 2, 2);
-  }
-  // Up to their very edges, but not to the labels beside them.
+  const std::vector<ShapeBox> bands = Bands(cells.get()), bars = BarsToRight(cells.get()),
+                              upright = UprightBars(cells.get());
+  if (bands.empty() && bars.empty() && upright.empty()) return;
   const PixPointer solid = Opened(ink, 2 * kCell, 2 * kCell);
-  Remove(Checked(pixAnd(nullptr, bars.get(), solid.get())).get(), 2, ink, picture);
-  RemovePiecesOf(Lines::kAcross, beside.get(), ink, picture);
-  RemovePiecesOf(Lines::kUpright, between.get(), ink, picture);
+  Remove(PixelsOf(bands, solid.get()).get(), ink, picture);
+  RemoveBars(bars, false, solid.get(), ink, picture);
+  RemoveBars(upright, true, solid.get(), ink, picture);
 }
 
 }  // namespace dorvane

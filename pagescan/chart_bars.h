@@ -9,8 +9,9 @@
 
 namespace dorvane {
 
-// Takes bars that stand on one line, or begin at one, and long bands from the ink and from the
-// picture that it was made of, which may be that same image.
+// Takes bars that stand on one line, or begin at one, with what is left of the grid between them,
+// and long bands from the ink and from the picture that it was made of, which may be that same
+// image.
 void RemoveChartBars(Pix* ink, Pix* picture);
 
 }  // namespace dorvane

@@ -34,6 +34,19 @@ TEST(ChartBars, LeaveTheirLabels) {
   EXPECT_EQ(InkLeft({100, 150, 60, 220, 180}, 1), 5 * 100);
 }
 
+TEST(ChartBars, MayStandAskew) {
+  const PixPointer ink = Checked(pixCreate(1500, 900, 1));
+  int32_t left = 100;
+  for (const int32_t height : {400, 550, 160, 680, 300, 480}) {
+    pixRasterop(ink.get(), left, 800 - height, 120, height, PIX_SET, nullptr, 0, 0);
+    left += 220;
+  }
+  const PixPointer askew = Checked(pixRotate(ink.get(), 0.014f, L_ROTATE_SHEAR, L_BRING_IN_WHITE,
+                                             pixGetWidth(ink.get()), pixGetHeight(ink.get())));
+  RemoveChartBars(askew.get(), askew.get());
+  EXPECT_EQ(CountPixels(askew.get()), 0);
+}
+
 // Two for each name, one above the other.
 TEST(ChartBars, AcrossMayTouch) {
   constexpr int32_t kThick = 24, kStep = 60, kLengths[][2] = {{80, 200}, {150, 120}, {260, 60}};

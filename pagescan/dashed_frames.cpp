@@ -21,15 +21,16 @@ Marks Flipped(Marks marks) {
   return marks;
 }
 
-// How long the marks of a column may be, and how far apart.
+// How long the marks of a column may be, and how far apart. What covers some of them may be wider.
 struct Dashes {
-  int32_t widest, longest, widest_gap, uneven;
+  int32_t widest, longest, widest_gap, widest_cover, uneven;
   size_t fewest;
 };
 
 // Columns of dots or dashes that stand closely below each other and are equally thin. They may
-// slope a little.
+// slope a little, and go on below print that covers some.
 std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
+  constexpr size_t kKnown = 4;
   std::erase_if(marks, [&](const ShapeBox& mark) {
     return mark.width > dashes.widest || mark.height > dashes.longest;
   });
@@ -37,9 +38,13 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
   const auto middle = [](const ShapeBox& mark) {
     return static_cast<size_t>(mark.left + mark.width / 2) + 1;
   };
-  const auto goes_on = [&](const ShapeBox& above, const ShapeBox& mark) {
-    const int32_t gap = mark.top - above.Bottom();
-    return gap > 0 && gap <= dashes.widest_gap &&
+  const auto reaches = [&](const Marks& column, const ShapeBox& mark) {
+    const int32_t gap = mark.top - column.back().Bottom();
+    return gap <= (column.size() < kKnown ? dashes.widest_gap : dashes.widest_cover);
+  };
+  const auto goes_on = [&](const Marks& column, const ShapeBox& mark) {
+    const ShapeBox& above = column.back();
+    return mark.top > above.Bottom() && reaches(column, mark) &&
            std::abs(mark.width - above.width) <= dashes.uneven;
   };
   std::vector<Marks> columns;
@@ -49,11 +54,14 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
     if (lowest.size() < at + 2) lowest.resize(at + 2);
     size_t column = 0;
     for (const size_t near : {at, at - 1, at + 1}) {
-      if (column == 0 && lowest[near] != 0 && goes_on(columns[lowest[near] - 1].back(), mark)) {
+      if (column == 0 && lowest[near] != 0 && goes_on(columns[lowest[near] - 1], mark)) {
         column = lowest[near];
       }
     }
     if (column == 0) {
+      const bool is_cover = lowest[at] != 0 && columns[lowest[at] - 1].size() >= kKnown &&
+                            reaches(columns[lowest[at] - 1], mark);
+      if (is_cover) continue;
       columns.emplace_back();
       column = columns.size();
     }
@@ -68,26 +76,6 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
 bool Has(const Marks& column, const ShapeBox& mark) {
   const auto at = std::ranges::lower_bound(column, mark.top, {}, &ShapeBox::top);
   return at != column.end() && at->top == mark.top && at->left == mark.left;
-}
-
-// Print that touches some dashes parts a column.
-std::vector<Marks> JoinedColumns(std::vector<Marks> columns, int32_t widest_gap) {
-  constexpr int32_t kNear = 2;  // pixels; the column may slope a little
-  std::ranges::sort(columns, {}, [](const Marks& column) { return column.front().top; });
-  std::vector<Marks> joined;
-  for (Marks& column : columns) {
-    const ShapeBox& next = column.front();
-    const auto above = std::ranges::find_if(joined, [&](const Marks& other) {
-      const int32_t gap = next.top - other.back().Bottom();
-      return gap > 0 && gap <= widest_gap && std::abs(next.left - other.back().left) <= kNear;
-    });
-    if (above == joined.end()) {
-      joined.push_back(std::move(column));
-    } else {
-      above->insert(above->end(), column.begin(), column.end());
-    }
-  }
-  return joined;
 }
 
 // The dots of a printed ground stand in columns, too, one close beside the other.
@@ -162,6 +150,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
   const Dashes dashes = {.widest = text_height / 2,
                          .longest = 3 * text_height / 2,
                          .widest_gap = text_height / 2 + 1,
+                         .widest_cover = 2 * text_height,
                          .uneven = 1,
                          .fewest = 8};
   const std::vector<Marks> uprights = UprightsOf(shapes, dashes, text_height);
@@ -175,8 +164,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  const std::vector<Marks> rows = JoinedColumns(
-      WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height), 2 * text_height);
+  const std::vector<Marks> rows = WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height);
   for (const Marks& row : rows) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
     const bool is_side =

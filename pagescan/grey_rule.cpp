@@ -148,6 +148,11 @@ void GreyRule::Remove(const std::vector<float>& profile, int32_t first, int32_t 
       }
       continue;
     }
+    const int32_t end_of_bar = EndOfCover(at, end, middle, reach);
+    if (end_of_bar - at >= kStrip) {
+      at = end_of_bar - 1;
+      continue;
+    }
     for (int32_t way = std::max(middle - kReach, 0);
          way <= std::min(middle + kReach, ways_.across() - 1); ++way) {
       const float dark = DarknessAt(profile, static_cast<float>(way) - place.way);
@@ -160,6 +165,18 @@ void GreyRule::Remove(const std::vector<float>& profile, int32_t first, int32_t 
       ways_.Set(at, way, std::min(static_cast<int32_t>(std::lround(without)), 255));
     }
   }
+}
+
+// Up to where something hides it from `at` on, as the bars of a chart do.
+int32_t GreyRule::EndOfCover(int32_t at, int32_t end, int32_t middle, int32_t reach) const {
+  const int32_t above = std::max(middle - reach, 0);
+  const int32_t below = std::min(middle + reach, ways_.across() - 1);
+  const auto shows = [&](int32_t x) {
+    const int32_t beside = std::max(ways_.Grey(x, above), ways_.Grey(x, below));
+    return static_cast<float>(beside - ways_.Grey(x, middle)) >= depth_ / 4;
+  };
+  while (at < end && !shows(at)) ++at;
+  return at;
 }
 
 // The end is looked for from `at` on, to the left or to the right. A frame that touches this one

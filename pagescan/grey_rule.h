@@ -67,6 +67,7 @@ class GreyRule {
   static constexpr int32_t kParts = 4;       // of a pixel
   static constexpr int32_t kLongestGap = 6;  // pixels of a solid rule
   void Remove(const std::vector<float>& profile, int32_t first, int32_t end);
+  int32_t EndOfCover(int32_t at, int32_t end, int32_t middle, int32_t reach) const;
 
   // How far an upright goes from an end of the rule.
   struct Turn {

@@ -1,10 +1,12 @@
 #include "pagescan/rule_course.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "ipcore/ip_wide_loops.h"
@@ -97,27 +99,39 @@ std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
   return dips;
 }
 
+// Whether all is solid where the rule would be, and as dark as that.
+bool IsCovered(const Strip& strip, const Dip& rule, float way) {
+  const auto middle = static_cast<int32_t>(std::lround(way));
+  if (middle < kReach || middle + kReach >= std::ssize(strip.sums)) return false;
+  const float lightest = kStrip * (rule.ground - rule.depth / 2);
+  return std::ranges::all_of(std::array{-kReach, 0, kReach}, [&](int32_t beside) {
+    return static_cast<float>(strip.sums[static_cast<size_t>(middle + beside)]) < lightest;
+  });
+}
+
 }  // namespace
 
-std::vector<std::vector<Dip>> DipsOfStrips(const Ways& ways) {
-  std::vector<std::vector<Dip>> strips;
-  for (const std::vector<uint16_t>& sums : StripSums(ways)) {
-    strips.push_back(DipsOf(static_cast<int32_t>(strips.size()), sums));
+std::vector<Strip> StripsOf(const Ways& ways) {
+  std::vector<Strip> strips;
+  for (std::vector<uint16_t>& sums : StripSums(ways)) {
+    std::vector<Dip> dips = DipsOf(static_cast<int32_t>(strips.size()), sums);
+    strips.push_back({std::move(sums), std::move(dips)});
   }
   return strips;
 }
 
-Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
+Course Follow(std::vector<Strip>& strips, Dip& first) {
   constexpr size_t kKnown = 6;  // dips that tell the slope
   constexpr int32_t kFewHidden = 2, kMostHidden = 24;
   constexpr float kSteepest = 0.035f;  // pixels
   Course course = {first};
   std::vector<Dip*> taken = {&first};
+  int32_t hidden = 0;  // strips since the last dip, but for those below bars
   for (auto strip = static_cast<size_t>(first.strip) + 1; strip < strips.size(); ++strip) {
     const Dip& last = course.back();
     const bool is_known = course.size() >= kKnown;
     const int32_t ahead = static_cast<int32_t>(strip) - last.strip;
-    if (ahead > 1 + (is_known ? kMostHidden : kFewHidden)) break;
+    if (ahead > 1 + kMostHidden || (!is_known && hidden > kFewHidden)) break;
     const Dip& back = course[course.size() - std::min(course.size(), kBackForSlope)];
     const float slope =
         is_known ? (last.way - back.way) / static_cast<float>(last.strip - back.strip) : 0;
@@ -126,7 +140,7 @@ Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
                                 : 0.4f + kSteepest * kStrip * static_cast<float>(ahead);
     const float usual = course[course.size() / 2].depth;  // letters make some darker
     Dip* next = nullptr;
-    std::vector<Dip>& dips = strips[strip];  // in their order
+    std::vector<Dip>& dips = strips[strip].dips;
     for (auto dip = std::ranges::lower_bound(dips, expected - most, {}, &Dip::way);
          dip != dips.end() && dip->way <= expected + most; ++dip) {
       if (dip->depth > 2 * usual || 2 * dip->depth < usual) continue;
@@ -134,7 +148,11 @@ Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first) {
         next = &*dip;
       }
     }
-    if (next == nullptr) continue;
+    if (next == nullptr) {
+      hidden += !IsCovered(strips[strip], last, expected);
+      continue;
+    }
+    hidden = 0;
     course.push_back(*next);
     taken.push_back(next);
   }

@@ -27,11 +27,15 @@ using Course = std::vector<Dip>;
 constexpr size_t kFewestOfRule = 8;   // of a rule; no letter is as long
 constexpr size_t kBackForSlope = 24;  // its slope is that of so many
 
-// Those of each strip, in their order.
-std::vector<std::vector<Dip>> DipsOfStrips(const Ways& ways);
+struct Strip {
+  std::vector<uint16_t> sums;  // of the greys along each way
+  std::vector<Dip> dips;       // in their order
+};
+std::vector<Strip> StripsOf(const Ways& ways);
 
-// Follows a rule from its first dip on. Letters that touch it may hide some.
-Course Follow(std::vector<std::vector<Dip>>& strips, Dip& first);
+// Follows a rule from its first dip on. Letters that touch it may hide some, and so do the bars of
+// a chart.
+Course Follow(std::vector<Strip>& strips, Dip& first);
 
 // Beside a rule there is paper, but for some letters. Most lines of letters are told apart by that
 // alone: within them, few places are nearly as bright as paper.

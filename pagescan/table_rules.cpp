@@ -37,12 +37,12 @@ struct FoundLines {
 };
 
 FoundLines FindLines(const Ways& ways, bool are_rows, bool may_be_sides) {
-  std::vector<std::vector<Dip>> strips = DipsOfStrips(ways);
+  std::vector<Strip> strips = StripsOf(ways);
   const size_t shortest_part = may_be_sides ? 2 : kFewestOfRule;
   FoundLines found;
-  for (auto& strip : strips) {
+  for (Strip& strip : strips) {
     CheckScanWatch();
-    for (Dip& dip : strip) {
+    for (Dip& dip : strip.dips) {
       if (dip.is_taken) continue;
       Course course = Follow(strips, dip);
       const bool may_be_side = may_be_sides && course.size() > 1;

@@ -91,6 +91,26 @@ TEST(TableRules, UnderRowsGoAndLeaveTheLetters) {
   }
 }
 
+// Each shows but a little beside the bars that stand on it.
+TEST(TableRules, BehindTheBarsOfAChartGo) {
+  constexpr int32_t kBar = 110, kWide = 130, kStep = 200;
+  const auto chart = [=](int32_t grid_lines) {
+    PixPointer page = Checked(pixCreate(1800, 700, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    for (int32_t i = 0; i < grid_lines; ++i) Draw(190, 60, 1700, 100 + 150 * i, page.get());
+    for (int32_t i = 0; i < 8; ++i) {
+      const int32_t top = 130 + 50 * (i % 5);
+      const PixPointer bar = Checked(pixCreate(kWide, 650 - top, 8));
+      pixSetAllArbitrary(bar.get(), kBar);
+      pixRasterop(page.get(), 100 + kStep * i, top, kWide, 650 - top, PIX_SRC, bar.get(), 0, 0);
+    }
+    return page;
+  };
+  const PixPointer page = chart(4);
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), chart(0).get()), 0);
+}
+
 // Thin ones that lie between two rows of pixels are paler than the others, but all of a table stay
 // or go: those that are left would part its rows. The lines of double ones cross in small rings.
 TEST(TableRules, GoOrStayTogether) {

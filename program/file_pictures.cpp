@@ -30,36 +30,45 @@ PixPointer Upright(const PictureCorners& corners, Pix* picture) {
       pixCreateRGBImage(plane(COLOR_RED).get(), plane(COLOR_GREEN).get(), plane(COLOR_BLUE).get()));
 }
 
+// How many places of a picture, as a part of all, have such extremes of grey.
+template <class Test>
+double ShareOfPlaces(Pix* grey, l_int32 place, Test test) {
+  const auto extremes = [&](l_int32 choice) {
+    return Checked(pixScaleGrayMinMax(grey, place, place, choice));
+  };
+  const PixPointer darkest = extremes(L_CHOOSE_MIN), lightest = extremes(L_CHOOSE_MAX);
+  const l_int32 width = pixGetWidth(darkest.get()), height = pixGetHeight(darkest.get());
+  int64_t count = 0;
+  for (l_int32 y = 0; y < height; ++y) {
+    const uint32_t* const dark = PixRow(darkest.get(), y);
+    const uint32_t* const light = PixRow(lightest.get(), y);
+    for (l_int32 x = 0; x < width; ++x) {
+      count += test(GET_DATA_BYTE(dark, x), GET_DATA_BYTE(light, x));
+    }
+  }
+  return static_cast<double>(count) / std::max(width * height, 1);
+}
+
 // Whether many places are neither paper nor ink all over. Drawings have greys at edges alone.
 bool HasShades(Pix* grey) {
   constexpr l_int32 kPlace = 4;  // pixels
   constexpr l_int32 kInk = 40, kPaper = 225;
   constexpr double kMany = 0.1;
-  if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kPlace) return false;
-  const auto extremes = [&](l_int32 choice) {
-    return Checked(pixScaleGrayMinMax(grey, kPlace, kPlace, choice));
-  };
-  const PixPointer darkest = extremes(L_CHOOSE_MIN), lightest = extremes(L_CHOOSE_MAX);
-  const l_int32 width = pixGetWidth(darkest.get()), height = pixGetHeight(darkest.get());
-  int64_t shades = 0;
-  for (l_int32 y = 0; y < height; ++y) {
-    const uint32_t* const dark = PixRow(darkest.get(), y);
-    const uint32_t* const light = PixRow(lightest.get(), y);
-    for (l_int32 x = 0; x < width; ++x) {
-      shades += GET_DATA_BYTE(light, x) < kPaper && GET_DATA_BYTE(dark, x) > kInk;
-    }
-  }
-  return static_cast<double>(shades) > kMany * width * height;
+  return std::min(pixGetWidth(grey), pixGetHeight(grey)) >= kPlace &&
+         ShareOfPlaces(grey, kPlace, [](l_int32 darkest, l_int32 lightest) {
+           return lightest < kPaper && darkest > kInk;
+         }) > kMany;
 }
 
-// As where only the text was, which is cut out.
+// Paper without an edge, be it in uneven light, as where only the text was, which is cut out.
 bool IsBlank(Pix* picture) {
-  constexpr l_int32 kPaper = 200;
-  constexpr double kSpecks = 0.002;
+  constexpr l_int32 kPlace = 4, kEdge = 24, kShadow = 100;
+  constexpr double kSpecks = 0.005;
   const PixPointer grey = Grey(Checked(pixClone(picture)));
-  const PixPointer ink = Checked(pixThresholdToBinary(grey.get(), kPaper));
-  return static_cast<double>(CountPixels(ink.get())) <
-         kSpecks * pixGetWidth(picture) * pixGetHeight(picture);
+  const l_int32 place = std::min({kPlace, pixGetWidth(picture), pixGetHeight(picture)});
+  return ShareOfPlaces(grey.get(), place, [](l_int32 darkest, l_int32 lightest) {
+           return lightest - darkest >= kEdge || lightest < kShadow;
+         }) < kSpecks;
 }
 
 std::vector<uint8_t> Jpeg(Pix* picture) {

@@ -330,18 +330,20 @@ class ProgressLine {
 // ---- Pages ----
 
 // The system hands out memory in small pages, each when it's first touched, and that is slow. So
-// what one step gives back the next takes again, and the heap begins with room for most pictures:
-// in large pages where the system has them. What every picture needs comes at once.
+// what one step gives back the next takes again, and the heap goes on with room for most pictures:
+// in large pages where the system has them. The first begins right behind the record that the heap
+// keeps of the room: touched before, it would stay a small one, and all up to the next with it.
 void PrepareMemory() {
-  constexpr size_t kPage = 1 << 12, kLargePage = 1 << 21, kAlwaysNeeded = 2 * kLargePage;
+  constexpr uintptr_t kPage = 1 << 12, kLargePage = 1 << 21;
   constexpr size_t kRoom = 1 << 26;  // a page in colour, and what is made of it
   mallopt(M_MMAP_MAX, 0);            // the heap is for all
   mallopt(M_TRIM_THRESHOLD, 2 * kRoom);
+  const uintptr_t record = reinterpret_cast<uintptr_t>(sbrk(0)) + kPage;
+  sbrk(static_cast<intptr_t>((kLargePage - record % kLargePage) % kLargePage));
   void* const room = std::malloc(kRoom);
   if (room == nullptr) return;
   char* const begin = static_cast<char*>(room) + kPage - reinterpret_cast<uintptr_t>(room) % kPage;
   madvise(begin, kRoom - kPage, MADV_HUGEPAGE);
-  madvise(begin, kAlwaysNeeded, MADV_POPULATE_WRITE);
   std::free(room);
 }
 

@@ -26,9 +26,13 @@ bool IsProportional(const DocFont& font) {
 }
 
 // One is at most a third larger than the other.
-bool AreSizesAlike(const DocFont& a, const DocFont& b) {
-  const auto [small, large] = std::minmax(a.point_size, b.point_size);
+bool AreLengthsAlike(int32_t a, int32_t b) {
+  const auto [small, large] = std::minmax(a, b);
   return 3 * large <= 4 * small;
+}
+
+bool AreSizesAlike(const DocFont& a, const DocFont& b) {
+  return AreLengthsAlike(a.point_size, b.point_size);
 }
 
 DocFontStyle WithWeight(DocFontStyle style, Weight weight) {
@@ -54,7 +58,8 @@ class LineFonts {
   int32_t CommonFont(int32_t font) const;
   void FindRuns(const DocZone& zone, const DocLine& line);
   void SetWeights(const DocLine& line);
-  int32_t MainFont() const;
+  bool IsAsHigh(const DocLine& line, int32_t font) const;
+  int32_t MainFont(const DocLine& line) const;
   int32_t FontOf(const FontRun& run, int32_t main_font);
   int32_t Styled(int32_t font, DocFontStyle style);
 
@@ -73,7 +78,7 @@ void LineFonts::EvenOut(DocZone& zone, ZoneWeights weights) {
   for (DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
     FindRuns(zone, *line);
     for (FontRun& run : runs_) run.font = CommonFont(run.font);
-    last_main_font_ = line->main_font = MainFont();
+    last_main_font_ = line->main_font = MainFont(*line);
     line->first_font_change = line->last_font_change = nullptr;
     for (const FontRun& run : runs_) {
       const int32_t run_font = FontOf(run, line->main_font);
@@ -154,8 +159,20 @@ void LineFonts::FindRuns(const DocZone& zone, const DocLine& line) {
   }
 }
 
+// Of the tallest character. A dash alone may have told the size of the font.
+bool LineFonts::IsAsHigh(const DocLine& line, int32_t font) const {
+  constexpr int32_t kMicronsInInch = 25'400;
+  const DocPage& page = document_.page;
+  int32_t height = 0;
+  for (const DocChar& character : LineCharacters(line)) {
+    height = std::max(height, character.box.Height());
+  }
+  if (page.y_resolution > 0) height = height * kMicronsInInch / page.y_resolution;
+  return AreLengthsAlike(height, DocFontOrDefault(font).heights.front());
+}
+
 // A line without letters takes after the one above.
-int32_t LineFonts::MainFont() const {
+int32_t LineFonts::MainFont(const DocLine& line) const {
   int32_t main_font = runs_.front().font, most = 0;
   for (const FontRun& run : runs_) {
     int32_t letters = 0;
@@ -167,7 +184,8 @@ int32_t LineFonts::MainFont() const {
   }
   const bool takes_after =
       most == 0 && last_main_font_ != kDocUnset &&
-      AreSizesAlike(DocFontOrDefault(main_font), DocFontOrDefault(last_main_font_));
+      (AreSizesAlike(DocFontOrDefault(main_font), DocFontOrDefault(last_main_font_)) ||
+       IsAsHigh(line, last_main_font_));
   return takes_after ? last_main_font_ : main_font;
 }
 

@@ -100,6 +100,7 @@ class PageOfMarks {
     EngineVector<PlacedWord> dust;
     if (height_ == 0) return dust;
     std::ranges::copy_if(words_, std::back_inserter(dust), [this](const PlacedWord& word) {
+      if (AreTypedDots(word)) return false;
       return IsStray(word) ||
              (word.is_mark && (IsHole(word) || (IsSmall(word) && StandsApart(word) &&
                                                 !HasFellow(word) && !IsDashInColumn(word))));
@@ -124,6 +125,20 @@ class PageOfMarks {
     word.is_mark = MayBeDust(word.Characters());
     word.is_text = CountLetters(word.Characters()) > 1 && !IsUnsure(word.Characters());
     words_.push_back(word);
+  }
+
+  // "git add .", "cd ..": one typed place behind a word.
+  bool AreTypedDots(const PlacedWord& mark) const {
+    constexpr int32_t kMicronsInInch = 25'400;
+    const auto is_dot = [](const DocChar& character) { return character.code == '.'; };
+    if (!std::ranges::all_of(mark.Characters(), is_dot)) return false;
+    return std::ranges::any_of(words_, [&](const PlacedWord& word) {
+      const int32_t gap = mark.box.left - word.box.right;
+      if (word.line != mark.line || gap <= 0) return false;
+      const DocFont& font = DocFontOrDefault(FontAtPosition(*word.line->zone, word.first));
+      const int32_t place = font.char_width * CurrentDocument().page.x_resolution / kMicronsInInch;
+      return font.pitch != DocFont::kProportional && gap < 2 * place;
+    });
   }
 
   // That of a punch is larger than any mark.

@@ -30,7 +30,7 @@ void Shrink(const Mark& mark) {
 }
 
 TEST(LoneMarks, OnlyDustAndHolesGo) {
-  constexpr int kFar = 200, kBlank = 12;
+  constexpr int kFar = 200, kBlank = 12, kPlace = 36;
   constexpr char kBullet = static_cast<char>(kBulletMark);
   struct Word {
     std::string_view text;
@@ -93,6 +93,11 @@ TEST(LoneMarks, OnlyDustAndHolesGo) {
                    std::string(kText) + "/Soup / //"});
   cases.push_back({"the rim of a hole", {'C', 50}, with_mark(kFar), expected("")});
   cases.push_back({"a letter beside the text", {'C', 24}, with_mark(kFar), expected(" C")});
+  const std::vector<Word> command = {{"install", kPlace}, {"package", 0}};
+  cases.push_back({"a full stop as a word of typed lines",
+                   {'.', 5},
+                   {command, command, command, {{"add", kPlace}, {"@", 0}}},
+                   "install package/install package/install package/add ./"});
   const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const auto& [what, mark, lines, left] : cases) {

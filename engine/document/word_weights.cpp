@@ -130,7 +130,7 @@ class UsualLetters {
 
 UsualLetters::UsualLetters(const DocPage& page) {
   constexpr size_t kFewest = 4;
-  constexpr size_t kShortText = 300;  // letters: those of a poster are of many kinds
+  constexpr size_t kShortText = 150;  // letters: those of a poster are of many kinds
   constexpr size_t kRegular = 40;     // percent: of rare letters, half may stand in bold words
   std::array<std::array<EngineVector<Measure>, 256>, kFaceCount> letters;
   EngineVector<int32_t> distances;

@@ -44,7 +44,7 @@ class PrintedPage {
   }
 
   void AddText() {
-    for (int line = 0; line < 10; ++line) Line("another captain does not care to read");
+    for (int line = 0; line < 6; ++line) Line("another captain does not care to read");
   }
 
   std::string Weighed() {

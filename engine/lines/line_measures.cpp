@@ -98,15 +98,18 @@ int32_t LeaderHeight(const LineRecord& line) {
   return is_leader && 2 * largest < tallest ? largest : 0;
 }
 
-// In a line as short as "-5", half of all that stands there may be marks.
+// In a line as short as "-5", half of all that stands there may be marks. Quotation marks are
+// higher than others, but hang in its upper half.
 int32_t LargestMarkOfShortLine(const LineRecord& line) {
   constexpr size_t kMostFragments = 8;
   if (line.main.size() > kMostFragments) return 0;
-  int32_t tallest = 0;
+  int32_t tallest = 0, hanging = 0;
   for (const SmartFragmentPointer& fragment : line.main) {
-    tallest = std::max(tallest, fragment->box.Height());
+    const int32_t height = fragment->box.Height();
+    tallest = std::max(tallest, height);
+    if (fragment->box.bottom < line.box.MiddleY()) hanging = std::max(hanging, height);
   }
-  return tallest / 4;
+  return std::max(tallest / 4, hanging);
 }
 
 // Dots and accents don't say how tall letters are, however many there are.

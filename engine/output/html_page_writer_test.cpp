@@ -31,7 +31,11 @@ class HtmlPageWriterTest : public testkit::PageWriterFixture {
     const size_t first = page.find(begin) + begin.size();
     return page.substr(first, page.find("</BODY>") - first);
   }
-  static void Finalise() { testkit::FinaliseLines(); }
+  // The text fills its paper.
+  static void Finalise() {
+    testkit::FinaliseLines();
+    CurrentDocument().page.box.right = 0;
+  }
   static void SetNames(PropertyRequests names) { ASSERT_EQ(SettingsSetList(names), 0); }
   static DocZone& Zone(int id) { return *DocZoneById(CurrentDocument().page, id); }
 };
@@ -216,7 +220,7 @@ TEST_F(HtmlPageWriterTest, WhatStandsBelowTheTextOfALabelStaysThere) {
 // some lines of prose do, too.
 TEST_F(HtmlPageWriterTest, EntriesOfAListKeepTheirLines) {
   LoadAlphabet();
-  const std::string full(30, 'a');
+  const std::string full(60, 'a');
   for (const bool is_list : {true, false}) {
     ToldPage page;
     page.Zone(1, {100, 100, 900, 900});
@@ -228,29 +232,53 @@ TEST_F(HtmlPageWriterTest, EntriesOfAListKeepTheirLines) {
     page.End();
     Finalise();
     const std::string body = WriteBody();
-    EXPECT_EQ(Contains(body, " b <BR>\nc <BR>\nd <BR>\ne "), is_list) << body;
+    EXPECT_EQ(Contains(body, "b <BR>\nc <BR>\nd <BR>\ne "), is_list) << body;
     EXPECT_EQ(Contains(body, "<BR>"), is_list) << body;
   }
   CharacterSetsFree();
 }
 
-// The second line begins below the second word.
+// Beside them the paper is empty. The second line begins below the second word.
 TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
-  LoadAlphabet();
   ToldPage page;
   page.Zone(1, {100, 100, 900, 900});
   for (int row = 0; row < 4; ++row) {
-    page.Line(1, 140 + 40 * row).Word("Ab").Gap(10).Word("cdefgh").EndLine();
+    page.Line(1, 140 + 40 * row).Word("ab").Gap(10).Word("cdef").EndLine();
   }
   page.End();
   Finalise();
   DocLine* const first = Zone(1).lines.first;
   first->label_white = first->whites.first;
+  EXPECT_FALSE(Contains(WriteBody(), "<BR>"));
+  CurrentDocument().page.box.right = 2000;
   EXPECT_EQ(WriteBody(),
-            "<DIV CLASS=f0>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh <BR>\nAb cdefgh \n</DIV>\n");
-  EXPECT_PRED2(Contains, WriteBody(OutputFormat::kHtml108), "left: 42pt\">\ncdefgh</DIV>\n")
+            "<DIV CLASS=f0 style=\"white-space: nowrap\">\n"
+            "ab cdef <BR>\nab cdef <BR>\nab cdef <BR>\nab cdef \n</DIV>\n");
+  EXPECT_PRED2(Contains, WriteBody(OutputFormat::kHtml108), "left: 42pt\">\ncdef</DIV>\n")
       << "and where everything has its place, what stands behind a label has its own";
-  CharacterSetsFree();
+}
+
+// Blocks without cells of their own are none of its tables.
+TEST_F(HtmlPageWriterTest, ListingsKeepTheirWhite) {
+  constexpr int kPlace = ToldPage::kPitch;
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  page.Line(1, 140).Word("repeat").Gap().Word("always").EndLine();
+  page.Line(1, 180, 4 * kPlace).Word("harbour").Gap().Word("=").Gap().Word("open").EndLine();
+  page.Line(1, 220, 4 * kPlace).Word("lanterns").Gap(3 * kPlace).Word("on").EndLine();
+  page.Line(1, 300).Word("finish").EndLine().End();
+  Finalise();
+  DocLine* const line = Zone(1).lines.first->next;
+  LineBlock block{.first_line = line, .last_line = line, .columns = {}};
+  block.columns = {{.left = 80, .right = 200}, {.left = 260, .right = 300}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  EXPECT_EQ(WriteBody(),
+            "<DIV CLASS=f0 style=\"white-space: nowrap\">\nrepeat always <BR>\n"
+            "&nbsp;&nbsp;&nbsp;&nbsp;harbour = open <BR>\n"
+            "&nbsp;&nbsp;&nbsp;&nbsp;lanterns&nbsp;&nbsp; on <BR>\n<BR>\nfinish \n</DIV>\n");
+  Zone(1).blocks = nullptr;
 }
 
 // The tables with their rows, and how each cell is aligned (left, centre, right) with its text.

@@ -66,7 +66,7 @@ std::string HtmlStyleSheet(int32_t number, const DocFont& font, bool reduces_siz
       font.style == DocFontStyle::kItalic || font.style == DocFontStyle::kBoldItalic;
   const bool is_bold = font.style == DocFontStyle::kBold || font.style == DocFontStyle::kBoldItalic;
   std::string_view family = "\"Courier New\",monospace,serif";
-  if (font.face_class == DocFontFaceClass::kS) {
+  if (font.face_class == DocFontFaceClass::kS && font.pitch < 0) {
     family = "\"Arial Narrow\",\"Helvetica Narrow\",\"Arial\",\"Helvetica\",sans-serif";
   } else if (font.pitch < 0) {
     family = "\"Times New Roman\",\"Times Roman\",\"Times\",serif";

@@ -59,10 +59,10 @@ void HtmlText::PutSpace() {
   is_in_word_ = false;
 }
 
-void HtmlText::HtmlDivOpen(int32_t font, const HtmlPlace* place) {
+void HtmlText::HtmlDivOpen(int32_t font, const HtmlPlace* place, LineBreaks breaks) {
   HtmlDivClose();
   if (place == nullptr) {
-    OpenTag("DIV", font);
+    OpenTag("DIV", font, breaks);
     EndTagLine();
   } else {
     PageTextPrint("<DIV CLASS=f%d STYLE=\"position:absolute; top: %dpt; left: %dpt\">\n",
@@ -91,16 +91,20 @@ void HtmlText::HtmlFontClose() {
   shown_font_ = div_font_;
 }
 
-void HtmlText::OpenTag(const char* tag, int32_t font) const {
+void HtmlText::OpenTag(const char* tag, int32_t font, LineBreaks breaks) const {
   constexpr int32_t kSmallestReduced = 9;
   const DocFont* const record = DocFontGet(font);
-  PageTextPrint("<%s CLASS=f%d", tag, std::max(font, 0));
-  if (is_in_table_ && record != nullptr && record->point_size >= kSmallestReduced) {
+  const bool is_reduced =
+      is_in_table_ && record != nullptr && record->point_size >= kSmallestReduced;
+  const bool has_style = is_reduced || breaks == LineBreaks::kOwn;
+  PageTextPrint("<%s CLASS=f%d%s", tag, std::max(font, 0), has_style ? " style=\"" : "");
+  if (breaks == LineBreaks::kOwn) PageTextPut("white-space: nowrap");
+  if (is_reduced) {
     PageTextPrint(
-        " style=\"font-size: %dpt\"",
+        "%sfont-size: %dpt", breaks == LineBreaks::kOwn ? "; " : "",
         record->point_size - static_cast<int32_t>(int64_t{record->point_size} * 20 / 100));
   }
-  PageTextPut(">");
+  PageTextPut(has_style ? "\">" : ">");
 }
 
 // Browsers show the end of a line as a space, which has no place within a word.

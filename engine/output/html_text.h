@@ -16,6 +16,9 @@ struct HtmlPlace {
   int32_t left, top;  // in points
 };
 
+// Where the lines of a paragraph end: where the browser's window does, or only on purpose.
+enum class LineBreaks { kBrowsers, kOwn };
+
 class HtmlText {
  public:
   HtmlText();
@@ -30,7 +33,8 @@ class HtmlText {
   void PutSpace();
 
   bool NeedsDiv() const { return needs_div_; }
-  void HtmlDivOpen(int32_t font, const HtmlPlace* place = nullptr);  // and closes the last one
+  void HtmlDivOpen(int32_t font, const HtmlPlace* place = nullptr,
+                   LineBreaks breaks = LineBreaks::kBrowsers);  // and closes the last one
   void HtmlDivClose();
   void HtmlFontClose();
 
@@ -40,7 +44,7 @@ class HtmlText {
   void SetInTable(bool is_in_table) { is_in_table_ = is_in_table; }
 
  private:
-  void OpenTag(const char* tag, int32_t font) const;
+  void OpenTag(const char* tag, int32_t font, LineBreaks breaks = LineBreaks::kBrowsers) const;
   void EndTagLine() const;
   void SetUnderline(bool is_open);
   void ApplyEvents(int32_t position);

@@ -131,23 +131,13 @@ int32_t LineHeight(int32_t font) {
 
 // Of text that stands far from the zone's edge, as a total below prices.
 int32_t HtmlIndent(int32_t distance, const DocLine& line) {
-  return distance > 2 * LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
+  return distance > LineHeight(line.main_font) ? HtmlPoints(distance) : 0;
 }
 
 // Its paragraph goes on at the edge, and not below the text behind the label.
 bool GoesOnBelowLabel(const DocLine& line, const WhiteMarkup& label) {
   const DocLine* const next = (line.flags & kParagraphEnds) == 0 ? DocLineNext(line) : nullptr;
   return next != nullptr && next->left < std::midpoint(line.left, label.end);
-}
-
-const LineBlock* BlockOf(const DocLine& line) {
-  if (line.zone->blocks == nullptr) return nullptr;
-  for (const LineBlock* const block : line.zone->blocks->blocks) {
-    const bool is_in = block->first_line->number <= line.number &&
-                       line.number <= block->last_line->number && !block->columns.empty();
-    if (is_in) return block;
-  }
-  return nullptr;
 }
 
 // In flowing text, where a label gets a cell of its own. The first word of a verse may be taken for
@@ -164,13 +154,17 @@ bool HasLabel(const DocLine& line) {
          ClassifyWordPattern(label) != WordPattern::kNone;
 }
 
-void HtmlBreaks(const DocLine& line) {
-  constexpr int32_t kMost = 3;
+// Browsers make one of several spaces.
+void PutBlanks(int count) {
+  for (; count > 0; --count) PageTextPut("&nbsp;");
+}
+
+int32_t EmptyLinesBelow(const DocLine& line) {
+  constexpr int32_t kMost = 2;
   const DocLine* const next = DocLineNext(line);
   const int32_t height = LineHeight(line.main_font);
-  if (next == nullptr || height == 0) return;
-  const int32_t lines = (next->baseline - line.baseline + height / 2) / height;
-  for (int32_t i = 1; i < std::min(lines, kMost); ++i) PageTextPut("<BR>\n");
+  if (next == nullptr || height == 0) return 0;
+  return std::min((next->baseline - line.baseline + height / 2) / height - 1, kMost);
 }
 
 // A caption may begin the group.
@@ -189,7 +183,8 @@ HtmlZoneWriter::HtmlZoneWriter(OutputFormat format, int32_t top)
     : is_fixed_(format == OutputFormat::kHtml108),
       has_columns_(format == OutputFormat::kHtml || format == OutputFormat::kHtml109),
       repeats_lines_(SettingGet(Setting::kRepeatLines) != 0),
-      top_(top) {}
+      top_(top),
+      forms_(CurrentDocument().page) {}
 
 void HtmlZoneWriter::HtmlZoneWrite(const DocZone& zone, HtmlPageEntry* entry) {
   TraceStep(TraceStepCode::kWorkUnit);
@@ -251,8 +246,10 @@ void HtmlZoneWriter::StartColumns(const DocZone& zone) {
   if (is_column_table_open_) EndColumns();
   text_.HtmlDivClose();
   column_widths_.clear();
+  int32_t end = 0;  // layout analysis may give the last column the width of the page
   for (const DocSpan& column : zone.columns) {
-    column_widths_.push_back(HtmlPoints(column.end - column.start));
+    column_widths_.push_back(HtmlPoints(column.end - std::max(column.start, end)));
+    end = std::min(column.end, zone.columns.back().end);
   }
   if (column_widths_.empty()) {
     column_widths_.push_back(HtmlPoints(WidestOfGroup(zone)));
@@ -361,7 +358,6 @@ void HtmlZoneWriter::HtmlLinesWrite() {
     if (table_ != nullptr) PageTextPut("&nbsp;");
     return;
   }
-  FindLineEnds();
   for (; line != nullptr; line = DocLineNext(*line)) {
     if (row_table_ && !row_table_->ContinuesRow(*line)) WriteRow();
     if (!is_fixed_) WritePicturesAbove(*line);
@@ -387,49 +383,12 @@ void HtmlZoneWriter::WritePicturesAbove(const DocLine& line) const {
   }
 }
 
-// Verses begin with capitals, whatever stands before them, and the entries of a list end anywhere.
-void HtmlZoneWriter::FindLineEnds() {
-  constexpr int kFewestLines = 3;
-  constexpr size_t kManyLines = 10;  // among them may be a head that sticks out
-  EngineVector<int32_t> rights;
-  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
-    rights.push_back(line->right);
-  }
-  const auto widest = rights.begin() + (rights.size() < kManyLines ? 0 : 1);
-  std::ranges::nth_element(rights, widest, std::greater());
-  text_right_ = *widest;
-  int lines = 0, capitals = 0, short_lines = 0;  // of those that go on with a paragraph
-  for (const DocLine* line = DocLineFirst(*zone_); line != nullptr; line = DocLineNext(*line)) {
-    const DocLine* const above = DocLinePrev(*line);
-    const bool goes_on = above != nullptr && (above->flags & kParagraphEnds) == 0;
-    if (!goes_on || LineSmallLetterCount(*line) == 0) continue;
-    ++lines;
-    capitals += CharClassTest(LineCharacters(*line).front().code, kCapital);
-    short_lines += HasRoom(*above);
-  }
-  is_verse_ = lines >= kFewestLines && 4 * capitals >= 3 * lines;
-  is_list_ = lines >= kFewestLines && 2 * short_lines > lines;
-}
-
-// For the next line's first word. Typists leave some.
-bool HtmlZoneWriter::HasRoom(const DocLine& line) const {
-  const DocFont& font = DocFontOrDefault(line.main_font);
-  const int32_t spare_characters = font.pitch < 0 ? 1 : 8;
-  return LineFitWidth(line) + spare_characters * font.char_width / 100 < text_right_;
-}
-
-// Within a paragraph.
-bool HtmlZoneWriter::EndsOnPurpose(const DocLine& line) const {
-  const bool are_lines_short = is_list_ || is_label_table_open_;
-  return DocLineNextActive(line) != nullptr && (is_verse_ || (are_lines_short && HasRoom(line)));
-}
-
 HtmlZoneWriter::LabelText HtmlZoneWriter::TextBesideLabel(const DocLine& first) const {
   LabelText text{.right = first.right};
   for (const DocLine* line = &first; const DocLine* const next = DocLineNext(*line); line = next) {
     const bool ends = (line->flags & kParagraphEnds) != 0;
     if (ends && !GoesOnBesideLabel(*line)) break;
-    text.flows = text.flows || (!ends && !EndsOnPurpose(*line));
+    text.flows = text.flows || (!ends && !forms_.EndsOnPurpose(*line));
     text.right = std::max(text.right, next->right);
   }
   return text;
@@ -443,15 +402,16 @@ bool HtmlZoneWriter::GoesOnBesideLabel(const DocLine& line) const {
 }
 
 HtmlZoneWriter::Row HtmlZoneWriter::RowOf(const DocLine& line) const {
-  if (const LineBlock* const block = BlockOf(line)) return {.block = block};
+  if (const LineBlock* const block = forms_.BlockOf(line)) return {.block = block};
   // Beside a cell of several lines, the row's others may stand between them.
   for (const DocLine* const other : {DocLinePrev(line), DocLineNext(line)}) {
     if (other == nullptr) continue;
     const int32_t distance = std::abs(other->baseline - line.baseline);
     if (4 * distance >= 3 * LineHeight(line.main_font)) continue;
-    if (const LineBlock* const block = BlockOf(*other)) return {.block = block};
+    if (const LineBlock* const block = forms_.BlockOf(*other)) return {.block = block};
   }
-  return {.split = HasFixedPlaces() || HasLabel(line) ? line.label_white : nullptr};
+  const bool has_label = HasFixedPlaces() || (HasLabel(line) && !forms_.IsListed(line));
+  return {.split = has_label ? line.label_white : nullptr};
 }
 
 // Lines in blocks that follow one another are one table, as far as they can share its columns.
@@ -502,7 +462,10 @@ void HtmlZoneWriter::StartLineText(const DocLine& line, const Row& row) {
   const int32_t font =
       line.has_lead_box ? line.main_font : FontAtPosition(*zone_, line.first_position);
   if (!HasFixedPlaces()) {
-    if (row.IsTable() || text_.NeedsDiv()) text_.HtmlDivOpen(font);
+    const bool keeps_lines = !row.IsTable() && forms_.KeepsLines(line);
+    if (row.IsTable() || text_.NeedsDiv()) {
+      text_.HtmlDivOpen(font, nullptr, keeps_lines ? LineBreaks::kOwn : LineBreaks::kBrowsers);
+    }
     return;
   }
   // A large initial and the lines beside it share a table of two cells.
@@ -530,11 +493,12 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
     text_.HtmlDivClose();
   } else if (!is_joined) {
     text_.PutSpace();
-    if (row.block == nullptr && EndsOnPurpose(line)) PageTextPut("<BR>\n");
+    if (row.block == nullptr && forms_.EndsOnPurpose(line)) PageTextPut("<BR>\n");
   }
   if (is_label_table_open_ && text_.NeedsDiv() && !GoesOnBesideLabel(line)) EndLabelTable();
   if (row.block == nullptr) {
-    HtmlBreaks(line);
+    int32_t empty_lines = forms_.EmptyLinesBelow(line).value_or(EmptyLinesBelow(line));
+    for (; empty_lines > 0; --empty_lines) PageTextPut("<BR>\n");
   } else if (!HasFixedPlaces()) {
     EndRowTableCell();
     ++row_line_;
@@ -545,16 +509,19 @@ void HtmlZoneWriter::EndLine(const DocLine& line, const Row& row, bool is_joined
 bool HtmlZoneWriter::HtmlLineWrite(DocLine& line, Row& row) {
   if (!repeats_lines_ && (line.flags & kLineWritten) != 0) return true;
   line.flags |= kLineWritten;
-  const bool is_centred = (line.flags & kLineCentred) != 0 && !row.IsTable() && !is_fixed_;
+  const bool is_flowing = !is_fixed_ && !row.IsTable();
+  const bool is_centred = is_flowing && (line.flags & kLineCentred) != 0 && !forms_.IsListed(line);
   if (is_centred) PageTextPut("<CENTER>\n");
 
   text_.StartLine(line);
+  if (is_flowing && !is_centred && !is_label_table_open_) PutBlanks(forms_.BlanksBefore(line));
   int32_t position = line.first_position;
   bool joins_initial = line.has_lead_box && line.lead_box.kind == 1;
   for (const WhiteMarkup& white : line.whites) {
     const int32_t end = std::min(white.position, line.last_position + 1);
     text_.HtmlCharsWrite(position, end);
     position = std::max(position, end);
+    if (is_flowing) PutBlanks(forms_.BlanksAt(white) - 1);
     if (!joins_initial) text_.PutSpace();
     joins_initial = false;
     StartTextBehind(white, line, row);

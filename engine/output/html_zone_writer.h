@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "engine/document/page_document.h"
+#include "engine/output/html_lines.h"
 #include "engine/output/html_row_table.h"
 #include "engine/output/html_text.h"
 #include "engine/output/page_text_request.h"
@@ -64,9 +65,6 @@ class HtmlZoneWriter {
   // Lines.
   void HtmlLinesWrite();
   void WritePicturesAbove(const DocLine& line) const;
-  void FindLineEnds();
-  bool HasRoom(const DocLine& line) const;
-  bool EndsOnPurpose(const DocLine& line) const;
   LabelText TextBesideLabel(const DocLine& first) const;
   bool GoesOnBesideLabel(const DocLine& line) const;
   Row RowOf(const DocLine& line) const;
@@ -89,6 +87,7 @@ class HtmlZoneWriter {
   const bool has_columns_;  // side by side
   const bool repeats_lines_;
   const int32_t top_;
+  const HtmlLines forms_;
   HtmlText text_;
 
   // The table of text columns.
@@ -105,9 +104,7 @@ class HtmlZoneWriter {
   int cells_in_row_ = 0;
 
   const DocZone* zone_ = nullptr;
-  int32_t origin_x_ = 0, origin_y_ = 0;  // of its lines
-  int32_t text_right_ = 0;               // where its wide lines end
-  bool is_verse_ = false, is_list_ = false;
+  int32_t origin_x_ = 0, origin_y_ = 0;     // of its lines
   std::optional<HtmlRowTable> row_table_;   // that is open
   EngineVector<int32_t> row_table_places_;  // where its columns begin, and the last one ends
   EngineVector<RowCell> row_cells_;

@@ -36,7 +36,7 @@ class ArticleFinder {
     for (size_t i = 0; i < starts.size(); ++i) {
       bands.push_back(BandOf(starts[i], i + 1 < starts.size() ? starts[i + 1] : rows_.size()));
     }
-    const ptrdiff_t most = std::ranges::max(bands, {}, &Band::CountColumns).CountColumns();
+    const ptrdiff_t most = std::ranges::max_element(bands, {}, &Band::CountColumns)->CountColumns();
     if (most + is_beside_others_ < kFewestColumns) return {};
     EngineVector<size_t> found;
     for (size_t i = 1; i < bands.size(); ++i) {

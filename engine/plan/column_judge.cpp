@@ -205,14 +205,6 @@ bool IsOneInBold(const TextColumn& a, const TextColumn& b) {
   return 4 * thick > 5 * thin;
 }
 
-// Whether each line of a text says something of the entry beside it. Prose would fill its lines.
-bool HoldRemarks(const TextColumn& a, const TextColumn& b) {
-  constexpr ptrdiff_t kFewestRows = 5;  // fewer may agree by chance
-  return a.is_running != b.is_running && !a.runs_on && !b.runs_on && a.size() == b.size() &&
-         a.size() >= kFewestRows && a.CountRowsWith(b) == a.size() &&
-         b.CountRowsWith(a) == b.size();
-}
-
 // Whether an address, or another text of a few words a line, stands beside names and numbers, as
 // the data of a bill do: these are far closer to each other than to the address.
 bool IsBesideData(std::span<const TextColumn* const> columns, size_t middle) {
@@ -340,13 +332,17 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
 // Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
+  // Lines of one or two words may be full by chance.
   const auto prose_in = [](const TextColumn& column) {
+    constexpr double kWordsInLine = 4;
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
-    const bool may_be_prose =
-        !column.is_of_cells && !column.holds_figures && words >= 2 * column.size();
-    return may_be_prose ? ShareOf(column.CountLinesOfProse(), column) : 0;
+    if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0.0;
+    return ShareOf(column.CountLinesOfProse(), column) *
+           std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
   };
+  // An address has numbers in some of its lines, a table in all of a column or in none.
+  const auto mixed = [](double share) { return 4 * share * (1 - share); };
   const auto share_with = [](const TextColumn& column, bool TextCell::*sign) {
     return ShareOf(std::ranges::count_if(column.lines, sign), column);
   };
@@ -363,6 +359,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const bool are_entries = !a.holds_figures && !b.holds_figures;
   const double numbers = share_with(a, &TextCell::holds_number);
   const double next_numbers = share_with(b, &TextCell::holds_number);
+  const auto [least, most] = std::minmax(numbers, next_numbers);
   const double before = share_with(a, &TextCell::begins_with_number);
   const double next_before = share_with(b, &TextCell::begins_with_number);
   const double first_before = share_with(first, &TextCell::begins_with_number);
@@ -379,39 +376,35 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   // text: drawn documents, scans, this folder's tests. Where that goes from one side to the other
   // with each row, it's a table. Half of the pages judged the prices of the other half.
   const std::pair<double, double> signs[] = {
-      {4.04, 1},
-      {-0.89, prose_in(a) + prose_in(b)},
-      {-0.17, a.runs_on},
-      {-0.95, b.runs_on},
-      {-3.11, a.is_running && b.is_running},
-      {3.88, HoldRemarks(a, b)},
-      {1.31, next_numbers},
-      {2.04, std::abs(next_numbers - numbers) > 0.6 && !b.is_running},
-      {1.01, a.holds_figures != b.holds_figures},
-      {4.00, has_first && first.holds_figures && HaveOwnLines(first, b)},
-      {2.82, (a.is_flush_right && !b.is_running) || b.is_flush_right},
-      {1.37, IsLoose(a)},
-      {3.98, !IsAligned(b)},
-      {1.91, IsOneInBold(a, b)},
-      {-2.02, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
-      {0.67, 2 * gap < place.outer_gap},
-      {-4.66, IsBesideData(whole, whole_middle)},
-      {-5.55, RulingBetween(a, b) == Ruling::kBoxes},
-      {-3.42, place.is_in_grid},
-      {-3.46, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
-      {-0.21, std::abs(std::log(a.length / std::max(b.length, 0.1)))},
-      {1.32, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
-      {0.29, std::min(a.size(), b.size()) < 4},
-      {7.27, have_rows},
-      {13.27, is_of_slip},
-      {-1.61, are_entries * std::min(before, next_before)},
-      {-10.22, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
-      {1.32, next_before - before > 0.5},
+      {5.21, 1},
+      {-2.26, prose_in(a) + prose_in(b)},
+      {-0.83, b.runs_on},
+      {-3.17, a.is_running && b.is_running},
+      {1.83, next_numbers},
+      {-0.28, mixed(numbers) + mixed(next_numbers)},
+      {2.42, most >= 0.9 && least <= 0.3 && !b.is_running},
+      {1.16, a.holds_figures != b.holds_figures},
+      {5.76, has_first && first.holds_figures && HaveOwnLines(first, b)},
+      {2.53, (a.is_flush_right && !b.is_running) || b.is_flush_right},
+      {2.63, IsLoose(a)},
+      {3.57, !IsAligned(b)},
+      {1.80, IsOneInBold(a, b)},
+      {-2.49, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
+      {-4.72, IsBesideData(whole, whole_middle)},
+      {-6.24, RulingBetween(a, b) == Ruling::kBoxes},
+      {-3.93, place.is_in_grid},
+      {-3.40, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
+      {1.40, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
+      {8.19, have_rows},
+      {18.00, is_of_slip},
+      {-1.91, are_entries * std::min(before, next_before)},
+      {-11.51, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
+      {3.04, next_before - before > 0.5},
   };
   double weight = 0;
   for (const auto& [price, sign] : signs) weight += price * sign;
   // The order of entries takes long to find, and is asked for where it can tell.
-  constexpr double kSorted = 1.40;
+  constexpr double kSorted = 2.17;
   const bool may_be_list = are_entries && weight > 0 && weight <= kSorted;
   return may_be_list && AreOneList(columns) ? weight - kSorted : weight;
 }

@@ -32,7 +32,6 @@ struct ColumnVerdict {
 struct GutterPlace {
   bool is_in_grid = false;  // where others part columns
   bool is_through = false;  // see GoesThroughPage
-  int32_t outer_gap = 0;    // between the columns that the texts are in one of
 };
 
 class ColumnJudge {

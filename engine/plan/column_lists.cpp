@@ -122,7 +122,7 @@ size_t PeriodOf(std::span<const TextColumn> table) {
 }
 
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
-  return 3 * column.size() < std::ranges::max(columns, {}, &TextColumn::size).size();
+  return 3 * column.size() < std::ranges::max_element(columns, {}, &TextColumn::size)->size();
 }
 
 bool AreOneList(const EngineVector<TextColumn>& columns) {

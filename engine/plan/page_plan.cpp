@@ -86,7 +86,6 @@ class Planner {
     bool is_in_group = false;
     bool is_column = false;
     bool is_of_articles = false;  // of which several begin side by side
-    int32_t gap = 0;              // between it and the column beside it
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
@@ -403,8 +402,7 @@ class Planner {
       head.bottom = head.top + size_;
       AddInsets(head);
     }
-    const int32_t gap = BoundsOf(columns.right).left - BoundsOf(columns.left).right;
-    const Place column = {true, place.is_column, place.is_of_articles, gap};
+    const Place column = {true, place.is_column, place.is_of_articles};
     const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
     const EngineVector<TextCells> right = PartAt(columns.noted_lines, columns.right);
     for (size_t i = 0; i < left.size(); ++i) {
@@ -556,7 +554,7 @@ class Planner {
     const TextCells a = shared(pair.left), b = shared(pair.right);
     return judge_.Judge(a, b,
                         {place.is_of_articles || IsInGrid(pair.gutter.box),
-                         judge_.GoesThroughPage(pair.left, pair.right), place.gap});
+                         judge_.GoesThroughPage(pair.left, pair.right)});
   }
 
   // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one

@@ -276,7 +276,7 @@ bool IsSquareLetter(const Bitmap& ink) {
       in_corners += RectCountInk({x, y, x + side - 1, y + side - 1}, ink);
     }
   }
-  return in_corners < 3 * int64_t{side} * side &&
+  return in_corners <= 2 * int64_t{side} * side &&
          3 * BitmapCountPixels(ink) > int64_t{ink.width()} * ink.height();
 }
 
@@ -517,7 +517,7 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
   const auto may_be_frame = [&](const Rect& box, int64_t ink, int32_t runs) {
     if (!sizes.MayHaveSides(box, runs)) return false;
     // Most letters of that size have no strokes at all sides.
-    if (2 * ink < RectArea(box) && may_be_small_box(box, ink))
+    if (3 * ink < 2 * RectArea(box) && may_be_small_box(box, ink))
       return HasStrokeAtEachSide(page, box);
     return sizes.MayBeFrame(box, ink) ||
            (sizes.MayBeAroundWord(box, ink) && HasStrokeAtEachSide(page, box));
@@ -533,7 +533,7 @@ PageFrames FindPageFrames(const CcrResult& pieces) {
       std::ranges::move(around_words, std::back_inserter(frames));
       continue;
     }
-    if (2 * int64_t{object.pixel_count} >= RectArea(object.box)) continue;
+    if (3 * int64_t{object.pixel_count} >= 2 * RectArea(object.box)) continue;
     if (may_be_small_box(object.box, object.pixel_count)) {
       if (IsTickBox(ink) && !IsSquareLetter(ink)) {
         frames.push_back({std::move(shape), {}, {}});

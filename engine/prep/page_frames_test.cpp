@@ -249,6 +249,20 @@ TEST(PageFrames, SidesOfTickBoxesAreRules) {
   EXPECT_EQ(down, (Sides{{101, 100, 101, 139, 3}, {138, 100, 138, 139, 3}}));
 }
 
+// As small ones become once they're enlarged.
+TEST(PageFrames, TickBoxesMayHaveHeavySidesAndRoundCorners) {
+  constexpr Rect kBox = {100, 100, 127, 127};
+  constexpr int32_t kStroke = 5;
+  Bitmap drawn(300, 300);
+  RowsFillBox(drawn, kBox);
+  RowsClearBox(drawn, RectGrown(kBox, -kStroke, -kStroke));
+  for (const int32_t x : {kBox.left, kBox.right - 1}) {
+    for (const int32_t y : {kBox.top, kBox.bottom - 1}) RowsClearBox(drawn, {x, y, x + 1, y + 1});
+  }
+  const testkit::ZonedPage page(std::move(drawn));
+  EXPECT_EQ(FindPageFrames().size(), 1u);
+}
+
 TEST(PageFrames, SquareLettersAreNone) {
   Bitmap page(200, 200);
   constexpr Rect kO = {40, 80, 67, 109}, kD = {120, 80, 147, 109};

@@ -18,9 +18,17 @@ bool MayBeBar(const Rect& box) {
   return 8 * box.Across() < box.Down();
 }
 
+// Quotation marks may be most of a short line, and say nothing of its letters.
+int LeastLetterHeight(const BlobRuns& runs, const LineReferences& line) {
+  constexpr size_t kShort = 10;
+  size_t blobs = 0;
+  for (const std::span<const Blob* const> run : runs) blobs += run.size();
+  return line.is_known && blobs <= kShort ? 3 * line.x_height / 5 : 0;
+}
+
 class LineGaps {
  public:
-  LineGaps(const BlobRuns& runs, LineSpacing& spacing);
+  LineGaps(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing);
 
   WordLimit Measure(const LineReferences& line, double& known_blank);
   void MeasurePlaces(double pitch);
@@ -34,6 +42,7 @@ class LineGaps {
 
   const BlobRuns& runs_;
   LineSpacing& spacing_;
+  const int least_height_;  // of letters
 
   GapList gaps_;
   EngineVector<Neighbours> neighbours_;  // on both sides of each gap
@@ -43,7 +52,8 @@ class LineGaps {
   GapList bar_heights_;
 };
 
-LineGaps::LineGaps(const BlobRuns& runs, LineSpacing& spacing) : runs_(runs), spacing_(spacing) {
+LineGaps::LineGaps(const BlobRuns& runs, const LineReferences& line, LineSpacing& spacing)
+    : runs_(runs), spacing_(spacing), least_height_(LeastLetterHeight(runs, line)) {
   spacing_ = {};
   spacing_.letter_width = runs.front().front()->box.Across();
   for (const std::span<const Blob* const> run : runs) CollectBlobs(run);
@@ -55,6 +65,7 @@ void LineGaps::CollectBlobs(std::span<const Blob* const> run) {
   Rect last = run.front()->box;  // the last accepted blob, with those that were merged into it
   const Blob* rightmost = run.front();  // of them
   const auto count_size = [&] {
+    if (last.Down() < least_height_) return;
     widths_.Add(last.Across());
     (MayBeBar(last) ? bar_heights_ : heights_).Add(last.Down());
   };
@@ -196,11 +207,11 @@ bool EndsBehind(const Rect& next, const Rect& letter) {
 
 WordLimit GapStats(const BlobRuns& runs, const LineReferences& line, double& known_blank,
                    LineSpacing& spacing) {
-  return LineGaps(runs, spacing).Measure(line, known_blank);
+  return LineGaps(runs, line, spacing).Measure(line, known_blank);
 }
 
 void FixedPitchStats(const BlobRuns& runs, double pitch, LineSpacing& spacing) {
-  LineGaps(runs, spacing).MeasurePlaces(pitch);
+  LineGaps(runs, {}, spacing).MeasurePlaces(pitch);
 }
 
 std::optional<int> GapStats(const WordChunk& word, LineSpacing& spacing) {

@@ -98,6 +98,16 @@ TEST(WordGaps, HyphensBelongToTheirWords) {
             "the red - or blue - house E-7 of the proce\u00AD\n");
 }
 
+// Most of such a line are quotation marks, which say nothing of its letters.
+TEST(WordGaps, AShortWordInQuotesIsRead) {
+  testkit::WordReader reader;
+  for (const char* family : {"Liberation Serif", "Liberation Sans"}) {
+    const std::string text = reader.ReadTrueLines(testkit::DrawText(
+        "\u201CNo.\u201D\n", {.font = testkit::InstalledFont(family), .points = 11}));
+    EXPECT_NE(text.find("No."), text.npos) << text;
+  }
+}
+
 // Typed words often stand on a panel that is a little wider than they are.
 TEST(WordGaps, ACommaBehindATypedWordIsNoWord) {
   testkit::WordReader reader;

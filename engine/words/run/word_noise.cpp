@@ -1,15 +1,19 @@
 #include "engine/words/run/word_noise.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <string_view>
 #include <utility>
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/letter.h"
+#include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/tick_shape.h"
+#include "engine/lines/worn_dot.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/building/word_building.h"
@@ -429,6 +433,25 @@ bool IsEllipsis(const WordChunk& word) {
   return letter == nullptr;
 }
 
+// "git add ." and "cd ..": in a typed line full stops may be a word. They stand at its foot, each
+// in the middle of its place, as dirt hardly ever does.
+bool IsTypedDots(const WordChunk& word) {
+  const TypedPlaces& places = word.line->references.places;
+  if (places.IsNone()) return false;
+  const auto is_dot = [&](const Letter& letter) {
+    const std::optional<int32_t> foot = BaselineUnder(*word.line, letter);
+    const double place = (letter.box.left + letter.box.right + 1) / 2.0 - places.start;
+    const double off_middle = std::remainder(place - places.pitch / 2, places.pitch);
+    return LetterFindGuess(letter, ".") != nullptr && foot &&
+           8 * std::abs(*foot - letter.box.bottom) <= word.line->references.x_height &&
+           8 * std::abs(off_middle) <= places.pitch &&
+           !IsLessThanADot(letter.box, LetterPixelCount(letter), word.line->references);
+  };
+  const Letter* letter = word.letters;
+  while (letter != nullptr && is_dot(*letter)) letter = letter->next;
+  return letter == nullptr;
+}
+
 // Lines so low are only built of marks that the text around them tells from dirt.
 bool IsInLineOfMarks(const WordChunk& word) {
   return word.line->box.Down() < CurrentResolution().min_char_height;
@@ -514,7 +537,7 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   if (letters == 1 || letters == 2) {
     if (Guess* const mark = FindLoneMark(word)) return {.mark = mark};
   }
-  if (HasManyStars(word) || IsEllipsis(word)) return kText;
+  if (HasManyStars(word) || IsEllipsis(word) || IsTypedDots(word)) return kText;
   if (letters == 1) {
     if (IsLoneBrace(word) || IsFigureOfRow(word)) return kText;
     if (Guess* const stroke = FindLoneStroke(word, mode)) return {.stroke = stroke};

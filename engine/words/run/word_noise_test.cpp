@@ -72,6 +72,15 @@ TEST(WordNoise, SpacedFullStopsAreText) {
   }
 }
 
+// In commands they stand alone.
+TEST(WordNoise, TypedFullStopsMayBeWords) {
+  testkit::WordReader reader;
+  const std::string text = "copy .. all the files\nfind . -name notes\nread the old lines\n";
+  EXPECT_EQ(reader.ReadTrueLines(testkit::DrawText(
+                text, {.font = testkit::InstalledFont("Liberation Mono"), .points = 11})),
+            text);
+}
+
 // They reach far beyond the small letters beside them.
 TEST(WordNoise, ANarrowLetterMayEndItsLine) {
   testkit::WordReader reader;
