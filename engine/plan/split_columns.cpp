@@ -94,8 +94,6 @@ bool AreOfProse(const EngineVector<TextCells>& columns) {
   });
 }
 
-constexpr size_t kFewestColumns = 3;  // of a table, which may look like text in two
-
 // From lines of a row to those that stand below them, where these are closest: texts side by side
 // have lines at different heights.
 double DistanceBelow(const TextRows& rows, size_t row) {
@@ -123,7 +121,7 @@ double WidestPitch(const TextRows& rows, size_t first, size_t next) {
 size_t EndOfTable(const TextRows& rows, size_t first, int32_t letter_size) {
   constexpr size_t kFewestRows = 3;
   constexpr double kWidestPitch = 3;  // in letter sizes
-  if (rows[first].size() < kFewestColumns || first + kFewestRows > rows.size()) return first;
+  if (rows[first].size() < 2 || first + kFewestRows > rows.size()) return first;
   const double below_head = DistanceBelow(rows, first), below_next = DistanceBelow(rows, first + 1);
   if (2 * below_head > 3 * below_next) return first;
   const double pitch = std::min(std::max(below_head, below_next), kWidestPitch * letter_size);
@@ -138,34 +136,53 @@ bool HasHeading(const TextRows& rows, size_t table) {
          (table == 1 || DistanceBelow(rows, table - 1) < DistanceBelow(rows, table - 2));
 }
 
-// Whether nearly all rows have an entry in each column. Short items side by side hold lines of
-// text, and end at different heights.
+// Whether nearly all rows have an entry in each column. Columns that go on beside a table, and short
+// items side by side, hold lines of text.
 bool AreRowsOfTable(const EngineVector<TextCells>& columns, size_t rows) {
   constexpr int32_t kFewestWords = 3;  // in a line of text
   constexpr double kShortestLine = 6;
-  ptrdiff_t entries = 0, texts = 0;
+  ptrdiff_t entries = 0;
   for (const TextCells& cells : columns) {
     const TextColumn column(cells);
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
-    texts += column.length >= kShortestLine && words >= kFewestWords * column.size();
+    if (column.length >= kShortestLine && words >= kFewestWords * column.size()) return false;
     entries += column.size();
   }
-  return texts < 2 && 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
+  return 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
+}
+
+// Whether text has columns where the table has none, or none where that has one.
+bool HasOtherColumns(const TextCells& text, const TextCells& table) {
+  const auto is_over_gutter = [](const TextCells& some, const TextCells& other) {
+    const EngineVector<Gutter> gutters = FindGutters(other);
+    return std::ranges::any_of(PartsBetweenGutters(some), [&gutters](const TextCells& column) {
+      const Rect box = BoundsOf(column);
+      return std::ranges::any_of(gutters, [&box](const Gutter& gutter) {
+        return (box.left < gutter.left && box.right > gutter.right) ||
+               (box.left > gutter.left && box.right < gutter.right);
+      });
+    });
+  };
+  return is_over_gutter(text, table) || is_over_gutter(table, text);
 }
 
 bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int32_t letter_size) {
+  constexpr size_t kFewestColumns = 3;  // it may look like text in two
   const TextCells table = CellsOf(rows);
-  const Rect box = BoundsOf(table);
-  const TextCells near = CellsNear(box, others, letter_size);
-  const EngineVector<Gutter> gutters = FindGutters(near);
-  const bool is_over_gutter = std::ranges::any_of(gutters, [&box](const Gutter& gutter) {
-    return box.left < gutter.left && box.right > gutter.right;
-  });
   const EngineVector<TextCells> columns = PartsBetweenGutters(table);
-  return is_over_gutter && columns.size() >= kFewestColumns &&
-         columns.size() > gutters.size() + 1 && AreOfProse(PartsBetween(gutters, near)) &&
-         AreRowsOfTable(columns, rows.size());
+  if (columns.size() < kFewestColumns || !AreRowsOfTable(columns, rows.size())) return false;
+  const Rect box = BoundsOf(table);
+  TextCells above = CellsNear(box, others, letter_size);
+  const auto middle = std::ranges::partition(
+      above, [&box](const TextCell& cell) { return cell.box.MiddleY() < box.top; });
+  const TextCells below(middle.begin(), middle.end());
+  above.erase(middle.begin(), middle.end());
+  const EngineVector<TextCells> parts = PartsBetweenGutters(above);
+  const auto has_lines = [](const TextCells& part) { return part.size() > 1; };
+  return parts.size() > 1 && std::ranges::all_of(parts, has_lines) &&
+         HasOtherColumns(above, table) &&
+         (PartsBetweenGutters(below).size() < kFewestColumns || HasOtherColumns(below, table));
 }
 
 }  // namespace
