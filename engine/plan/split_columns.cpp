@@ -94,6 +94,8 @@ bool AreOfProse(const EngineVector<TextCells>& columns) {
   });
 }
 
+constexpr size_t kFewestColumns = 3;  // of a table, which may look like text in two
+
 // From lines of a row to those that stand below them, where these are closest: texts side by side
 // have lines at different heights.
 double DistanceBelow(const TextRows& rows, size_t row) {
@@ -121,7 +123,10 @@ double WidestPitch(const TextRows& rows, size_t first, size_t next) {
 size_t EndOfTable(const TextRows& rows, size_t first, int32_t letter_size) {
   constexpr size_t kFewestRows = 3;
   constexpr double kWidestPitch = 3;  // in letter sizes
-  if (rows[first].size() < 2 || first + kFewestRows > rows.size()) return first;
+  if (first + kFewestRows > rows.size() || rows[first].size() < 2 ||
+      std::max(rows[first].size(), rows[first + 1].size()) < kFewestColumns) {
+    return first;
+  }
   const double below_head = DistanceBelow(rows, first), below_next = DistanceBelow(rows, first + 1);
   if (2 * below_head > 3 * below_next) return first;
   const double pitch = std::min(std::max(below_head, below_next), kWidestPitch * letter_size);
@@ -168,7 +173,6 @@ bool HasOtherColumns(const TextCells& text, const TextCells& table) {
 }
 
 bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int32_t letter_size) {
-  constexpr size_t kFewestColumns = 3;  // it may look like text in two
   const TextCells table = CellsOf(rows);
   const EngineVector<TextCells> columns = PartsBetweenGutters(table);
   if (columns.size() < kFewestColumns || !AreRowsOfTable(columns, rows.size())) return false;
