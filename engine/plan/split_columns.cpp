@@ -11,7 +11,7 @@ namespace {
 
 using TextRows = EngineVector<TextCells>;
 
-constexpr int32_t kNear = 10;          // in letter sizes: where the next lines of each column stand
+constexpr int32_t kNear = 15;          // in letter sizes: where the next lines of each column stand
 constexpr double kShortestOfText = 8;  // likewise; the entries of a table are shorter
 
 // How a line begins, as far as its first letter tells.
@@ -141,8 +141,8 @@ bool HasHeading(const TextRows& rows, size_t table) {
          (table == 1 || DistanceBelow(rows, table - 1) < DistanceBelow(rows, table - 2));
 }
 
-// Whether nearly all rows have an entry in each column. Columns that go on beside a table, and short
-// items side by side, hold lines of text.
+// Whether nearly all rows have an entry in each column. Columns that go on beside a table, and
+// short items side by side, hold lines of text.
 bool AreRowsOfTable(const EngineVector<TextCells>& columns, size_t rows) {
   constexpr int32_t kFewestWords = 3;  // in a line of text
   constexpr double kShortestLine = 6;
@@ -157,11 +157,10 @@ bool AreRowsOfTable(const EngineVector<TextCells>& columns, size_t rows) {
   return 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
 }
 
-// Whether text has columns where the table has none, or none where that has one.
-bool HasOtherColumns(const TextCells& text, const TextCells& table) {
-  const auto is_over_gutter = [](const TextCells& some, const TextCells& other) {
-    const EngineVector<Gutter> gutters = FindGutters(other);
-    return std::ranges::any_of(PartsBetweenGutters(some), [&gutters](const TextCells& column) {
+// Whether a column of one text reaches over white between those of the other, or stands within it.
+bool HaveOtherColumns(const TextCells& a, const TextCells& b) {
+  const auto has_other = [](const TextCells& text, const EngineVector<Gutter>& gutters) {
+    return std::ranges::any_of(PartsBetweenGutters(text), [&gutters](const TextCells& column) {
       const Rect box = BoundsOf(column);
       return std::ranges::any_of(gutters, [&box](const Gutter& gutter) {
         return (box.left < gutter.left && box.right > gutter.right) ||
@@ -169,7 +168,7 @@ bool HasOtherColumns(const TextCells& text, const TextCells& table) {
       });
     });
   };
-  return is_over_gutter(text, table) || is_over_gutter(table, text);
+  return has_other(a, FindGutters(b)) || has_other(b, FindGutters(a));
 }
 
 bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int32_t letter_size) {
@@ -177,16 +176,20 @@ bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int
   const EngineVector<TextCells> columns = PartsBetweenGutters(table);
   if (columns.size() < kFewestColumns || !AreRowsOfTable(columns, rows.size())) return false;
   const Rect box = BoundsOf(table);
-  TextCells above = CellsNear(box, others, letter_size);
-  const auto middle = std::ranges::partition(
-      above, [&box](const TextCell& cell) { return cell.box.MiddleY() < box.top; });
-  const TextCells below(middle.begin(), middle.end());
-  above.erase(middle.begin(), middle.end());
+  const auto cells_near = [&](bool is_above) {
+    TextCells cells = CellsNear(box, others, letter_size);
+    std::erase_if(cells, [&](const TextCell& cell) {
+      return (cell.box.MiddleY() < box.MiddleY()) != is_above;
+    });
+    return cells;
+  };
+  const TextCells above = cells_near(true), below = cells_near(false);
   const EngineVector<TextCells> parts = PartsBetweenGutters(above);
   const auto has_lines = [](const TextCells& part) { return part.size() > 1; };
-  return parts.size() > 1 && std::ranges::all_of(parts, has_lines) &&
-         HasOtherColumns(above, table) &&
-         (PartsBetweenGutters(below).size() < kFewestColumns || HasOtherColumns(below, table));
+  if (parts.size() < 2 || !std::ranges::all_of(parts, has_lines)) return false;
+  // What has the columns of a table above or below it is part of that.
+  return HaveOtherColumns(above, table) &&
+         (PartsBetweenGutters(below).size() < kFewestColumns || HaveOtherColumns(below, table));
 }
 
 }  // namespace
