@@ -208,17 +208,20 @@ std::optional<LineDirection> DirectionOfLines(const std::vector<ShapeBox>& shape
   }
   const auto most = std::ranges::max_element(crowds);
   const double slope = static_cast<double>(most - crowds.begin() - kLevel) * kStep;
+  const auto at_level = static_cast<double>(crowds[kLevel]);
   std::ranges::rotate(crowds, most);
   const int64_t other = *std::max_element(crowds.begin() + kBeside + 1, crowds.end() - kBeside);
   const bool stands_out =
       static_cast<double>(crowds.front()) > kClearlyMore * static_cast<double>(other);
   if (!stands_out) {
     // The few lines of a slip that was photographed fan out and crowd on no slope, but the letters
-    // of each stand side by side.
-    constexpr double kSteepest = 8 * kDegree, kFarMore = 10;
+    // of each stand side by side. A few short lines crowd on a level nearly as much as on any other
+    // slope.
+    constexpr double kSteepest = 8 * kDegree, kFarMore = 10, kNearlyAsMuch = 0.85;
     const std::optional<bool> are_along = AreAlong(letters, slope, kFarMore);
     if (!are_along || std::abs(slope) > kSteepest) return std::nullopt;
-    return LineDirection{slope, *are_along};
+    const bool may_be_level = at_level > kNearlyAsMuch * static_cast<double>(crowds.front());
+    return LineDirection{may_be_level ? 0 : slope, *are_along};
   }
   const std::optional<bool> are_along = AreAlong(letters, slope);
   if (!are_along) return std::nullopt;

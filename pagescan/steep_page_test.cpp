@@ -19,11 +19,7 @@ namespace {
 
 constexpr int kSide = 60;  // of a black square above the text
 
-PixPointer PageWithSquare(const testkit::TextStyle& style = {}, int lines = 12) {
-  std::string text = "\n\n";
-  for (int line = 0; line < lines; ++line) text += "The letters of a line tell how it slopes\n";
-  testkit::PageImage image = testkit::DrawText(text, style).image;
-  image.Fill({300, 20, 300 + kSide - 1, 20 + kSide - 1});
+PixPointer PictureOf(const testkit::PageImage& image) {
   PixPointer picture(pixCreate(image.width, image.height, 8));
   for (int y = 0; y < image.height; ++y) {
     for (int x = 0; x < image.width; ++x) {
@@ -32,6 +28,14 @@ PixPointer PageWithSquare(const testkit::TextStyle& style = {}, int lines = 12) 
   }
   pixSetResolution(picture.get(), 300, 300);
   return picture;
+}
+
+PixPointer PageWithSquare(const testkit::TextStyle& style = {}, int lines = 12) {
+  std::string text = "\n\n";
+  for (int line = 0; line < lines; ++line) text += "The letters of a line tell how it slopes\n";
+  testkit::PageImage image = testkit::DrawText(text, style).image;
+  image.Fill({300, 20, 300 + kSide - 1, 20 + kSide - 1});
+  return PictureOf(image);
 }
 
 // Where the engine finds the square: it's the first ink from above.
@@ -87,6 +91,17 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
       EXPECT_TRUE(scan.is_level);
       EXPECT_EQ(scan.has_rows, quarters % 2 == 0) << quarters;
     }
+  }
+}
+
+// They crowd nearly as much on slopes beside their own.
+TEST(SteepPage, AFewShortLinesAreLevel) {
+  const char text[] =
+      "William Hill\nBill Hill\nLill Hall\nAll will fill\nJill\nI will\nIll | All | Will\n"
+      "I | II | III | IV\nChapter III\nIII\nII\n11\nIllinois\nAll\nHull | Mill\nPart I\n";
+  for (const char* family : {"Liberation Serif", "Carlito", "Roboto"}) {
+    const testkit::TextStyle style = {.font = testkit::InstalledFont(family), .points = 11};
+    EXPECT_TRUE(MakePageScan(PictureOf(testkit::DrawText(text, style).image)).is_level) << family;
   }
 }
 

@@ -108,6 +108,8 @@ void LineGaps::FindLetterSize() {
   spacing_.letter_height = heights_.entries[WalkToRank(heights_, UpperMiddleRank(heights_))].value;
   const int height = CurrentResolution().Columns(spacing_.letter_height);
   size_t at = WalkToRank(widths_, UpperMiddleRank(widths_), height);
+  // "Ill | All | Will": most are strokes, which are far narrower than other letters.
+  while (4 * widths_.entries[at].value <= height && at < widths_.Last()) ++at;
   if (widths_.entries[at].value <= height / 2 && at < widths_.Last()) ++at;
   spacing_.letter_width = widths_.entries[at].value;
 }

@@ -175,6 +175,11 @@ std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChu
   return VoteForPiece(input);
 }
 
+bool IsSurelyNone(const PieceVotes& votes) {
+  constexpr float kSure = 0.9f;
+  return votes[kNoLetter] > kSure;
+}
+
 bool IsSurelySeveral(const ResegContext& context, const Letter& letter, const PieceVotes& votes) {
   constexpr int kOftenMerged = 2;
   constexpr double kWide = 1.6;  // usual letters

@@ -19,8 +19,10 @@ namespace dorvane {
 // letters may be other than those of western Europe.
 std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChunk& chunk);
 
-// Whether the piece is so surely several letters that nothing else needs to look at it. Only wide
-// ones are, and only where letters often touch.
+// Whether the piece is so surely no letter, as most between any two cuts are, or so surely several
+// that hardly anything else needs to look at it. Several only wide ones are, and only where letters
+// often touch.
+bool IsSurelyNone(const PieceVotes& votes);
 bool IsSurelySeveral(const ResegContext& context, const Letter& letter, const PieceVotes& votes);
 
 // Weighs the letter's readings, and adds what the network sees instead.

@@ -406,14 +406,16 @@ ResegChunk* FindChunk(const ResegContext& context, int first_cut, int last_cut) 
   return place < list.size() ? list[place] : nullptr;
 }
 
-ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode) {
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode, Scraps scraps) {
   const bool is_new = chunk.letter == nullptr;
   chunk.is_read = true;
   chunk.is_passed_over = false;
   if (!DrawLetter(context, chunk)) return {};
   Letter& letter = *chunk.letter;
   const std::optional<PieceVotes> votes = JudgePiece(context, chunk);
-  chunk.is_passed_over = is_new && votes && IsSurelySeveral(context, letter, *votes);
+  chunk.is_passed_over = is_new && votes &&
+                         ((scraps == Scraps::kPassedOver && IsSurelyNone(*votes)) ||
+                          IsSurelySeveral(context, letter, *votes));
   if (chunk.is_passed_over) return {};
   const ResegCut& first = context.Cut(chunk.first_cut);
   const ResegCut& last = context.Cut(chunk.last_cut);

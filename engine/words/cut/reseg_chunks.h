@@ -20,7 +20,10 @@ struct ChunkReading {
   int confidence = 0;           // of the first reading; 0 without ink, too
   ResegChunk* whole = nullptr;  // the chunk that this one looks like a part of
 };
-ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode);
+
+// What is surely no letter is only looked at, unless it has to be read, too.
+enum class Scraps { kPassedOver, kRead };
+ChunkReading ReadChunk(ResegContext& context, ResegChunk& chunk, RunMode mode, Scraps scraps);
 
 // True when small pieces of the chunk may be dirt; only then does RemoveSmallPieces help. It
 // answers whether there is something new to read.

@@ -38,7 +38,7 @@ struct ResegChunk {
 
   bool is_waiting = false;  // to be read
   bool is_read = false;
-  bool is_passed_over = false;      // it was only looked at, and is several letters
+  bool is_passed_over = false;      // it was only looked at, and is hardly a letter
   bool is_read_thoroughly = false;  // with all that classifiers can tell
   bool is_read_around = false;      // and all that may stand in its place
 };

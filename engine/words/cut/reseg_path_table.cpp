@@ -108,6 +108,9 @@ bool IsLigature(std::string_view text) {
   return text[0] == 'f' && text.find_first_not_of("fil") == text.npos;
 }
 
+// Few chunks that were passed over are worth more once they're read.
+constexpr int kHopeOfPassedOver = 400;
+
 // A letter with the dot of an i above it is rather an i and another.
 constexpr double kStrangeDot = 0.5;
 
@@ -118,6 +121,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKin
   const ResegCut& last = context.Cut(chunk.last_cut);
   const bool is_cut_out = first.ink_rows > 0 || last.ink_rows > 0;
   const int width = std::max(last.position - first.position, 1);
+  if (chunk.is_passed_over) return {int64_t{kHopeOfPassedOver} * width, width};
   const int confidence = LetterTopConfidence(chunk.letter);
   int value = std::min(
       confidence,
@@ -151,7 +155,7 @@ ChunkValue ValueOf(const ResegContext& context, const ResegChunk& chunk, WordKin
   return {int64_t{value} * weight, weight};
 }
 
-void PathTable::Build(const ResegContext& context, int paths) {
+void PathTable::Build(const ResegContext& context, int paths, PassedOver passed_over) {
   cuts_ = static_cast<int>(context.cuts.size());
   paths_ = paths;
   entries_.assign(static_cast<size_t>(cuts_ * paths_), {});
@@ -159,6 +163,7 @@ void PathTable::Build(const ResegContext& context, int paths) {
   for (int cut = 1; cut < cuts_; ++cut) {
     for (const ResegChunk* chunk : context.cuts[static_cast<size_t>(cut)].ending) {
       if (chunk == nullptr) continue;
+      if (chunk->is_passed_over && passed_over == PassedOver::kLeftOut) continue;
       const auto [value, weight] = ValueOf(context, *chunk, WordKind::kAny);
       for (int i = 0; i < paths_; ++i) {
         const Entry& start = At(chunk->first_cut, i);

@@ -36,7 +36,9 @@ class PathTable {
     int previous_entry = 0;
   };
 
-  void Build(const ResegContext& context, int paths);
+  // Chunks that were passed over count as what they may be worth at best, or not at all.
+  enum class PassedOver { kHopeful, kLeftOut };
+  void Build(const ResegContext& context, int paths, PassedOver passed_over);
 
   const Entry& At(int cut, int path) const {
     return entries_[static_cast<size_t>(cut * paths_ + path)];

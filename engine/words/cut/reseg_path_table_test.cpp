@@ -14,8 +14,12 @@ namespace {
 
 constexpr int kMeanLine = 10, kBaseline = 30;
 
-// Of the best row, where the third letter covers the other two.
-int LettersInRow(const std::vector<std::string>& letters, int second_top, int ink_between) {
+using PassedOver = PathTable::PassedOver;
+
+// Of the best row, where the third letter covers the other two. Without readings it's one that was
+// passed over.
+int LettersInRow(const std::vector<std::string>& letters, int second_top, int ink_between,
+                 PassedOver passed_over = PassedOver::kHopeful) {
   testkit::MadeWord word(letters);
   ResegContext context(*word);
   context.letter_width = 20;
@@ -34,12 +38,19 @@ int LettersInRow(const std::vector<std::string>& letters, int second_top, int in
     letter.box.top = i == 1 ? second_top : kMeanLine;
     letter.box.bottom = kBaseline;
     if (i == 1 && ink_between > 0) letter.flags |= kCutLeft;
-    AddChunk(context, i % 2, i == 0 ? 1 : 2, &letter, 12);
+    ResegChunk& chunk = AddChunk(context, i % 2, i == 0 ? 1 : 2, &letter, 12);
+    chunk.is_passed_over = letter.guesses == nullptr;
   }
   IndexChunks(context);
   PathTable rows;
-  rows.Build(context, 1);
+  rows.Build(context, 1, passed_over);
   return rows.Last(0).letters;
+}
+
+TEST(ResegPathTable, WhatWasPassedOverCountsWhereOthersReadBadly) {
+  EXPECT_EQ(LettersInRow({"c 800", "o 800", ""}, kMeanLine, 0), 2);
+  EXPECT_EQ(LettersInRow({"c 100", "o 100", ""}, kMeanLine, 0), 1);
+  EXPECT_EQ(LettersInRow({"c 100", "o 100", ""}, kMeanLine, 0, PassedOver::kLeftOut), 2);
 }
 
 // An n, and the two letters that it may be cut into.

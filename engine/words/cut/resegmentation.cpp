@@ -91,6 +91,7 @@ class Search {
   const RunMode mode_;
   const bool is_half_;                 // of a word that goes on in another line
   EngineVector<ResegChunk*> waiting_;  // to be read before rows are judged; the first one first
+  Scraps scraps_ = Scraps::kPassedOver;
   PathTable rows_;
 
   // Only while chunks are read from one end of the word to the other.
@@ -127,7 +128,7 @@ void Search::Run() {
 // --- Reading chunks ---
 
 int Search::Read(ResegChunk& chunk, RunMode mode) {
-  const ChunkReading reading = ReadChunk(context_, chunk, mode);
+  const ChunkReading reading = ReadChunk(context_, chunk, mode, scraps_);
   if (!is_ink_read_.empty()) NoteReadInk(chunk);
   ReadLater(reading.whole);
   return reading.confidence;
@@ -271,11 +272,11 @@ void Search::ReadNeighboursAsOne() {
 
 // --- Judging rows ---
 
-// Pieces that were passed over are read when there is no better row without them.
+// Pieces that were passed over are read when they may belong to the best row.
 ResegRow Search::BestRow() {
   constexpr int kRows = 3;
   for (;;) {
-    rows_.Build(context_, kRows);
+    rows_.Build(context_, kRows, PathTable::PassedOver::kHopeful);
     ResegRow row = RowOf(0);
     bool is_read = true;
     for (ResegChunk* chunk : row.chunks) {
@@ -472,7 +473,9 @@ void Search::ReadAll(const EngineVector<ResegChunk*>& open, Ink ink) {
     }
   }
   IndexChunks(context_);
+  scraps_ = Scraps::kRead;
   ReadWaiting();
+  scraps_ = Scraps::kPassedOver;
 }
 
 // --- The end ---
@@ -538,7 +541,7 @@ bool Search::TakeKnownRow(const ResegRow& best) {
 
 void Search::TakeBestRow() {
   constexpr int kMostRows = 30, kHardlyRead = 50, kLeastPercent = 84;
-  rows_.Build(context_, kMostRows);
+  rows_.Build(context_, kMostRows, PathTable::PassedOver::kLeftOut);
   std::optional<ResegRow> best;
   int least_average = 0;
   for (int place = 0; place < kMostRows && rows_.Last(place).total > 0; ++place) {
@@ -565,7 +568,7 @@ void Search::TakeBestRow() {
       return;
     }
   }
-  if (!best) best = RowOf(0);
+  if (!best) best = BestRow();
   if (TakeKnownRow(*best)) return;
   LinkLetters(best->chunks);
   if (context_.word.letters != nullptr) return;

@@ -188,16 +188,20 @@ double Square(double value) {
 
 // How badly a line's whites fit, as a negative logarithm of their likelihood; once that exceeds
 // `limit`, it doesn't matter by how much.
-double Misfit(const EngineVector<double>& whites, const LineWhite& line, double spread,
-              double limit) {
+double Misfit(const EngineVector<double>& whites, const LineWhite& line, double known_blank,
+              double spread, double limit) {
   constexpr double kLetterSpread = 0.09;  // between types
   constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
   constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
-  const double blank_factor = std::log(line.blank / UsualBlank(line.letter));
-  const double blank_spread = blank_factor < 0 ? kNarrowBlankSpread : kWideBlankSpread;
+  constexpr double kMostOfKnown = 0.6;  // what parts columns may have passed for blanks
+  // A line whose letters stand closer than others of the page has no narrower blanks for it.
+  const double usual = UsualBlank(line.letter);
+  const double narrowest = std::max(usual, std::min(known_blank, kMostOfKnown) - line.letter);
+  const double too_wide = std::max(std::log(line.blank / usual), 0.0) / kWideBlankSpread;
+  const double too_narrow = std::min(std::log(line.blank / narrowest), 0.0) / kNarrowBlankSpread;
   const double precision = 1 / (2 * spread * spread);
   double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
-                  Square(blank_factor / blank_spread) / 2;
+                  (Square(too_wide) + Square(too_narrow)) / 2;
   for (const double white : whites) {
     if (misfit > limit) break;
     const double wider = white - line.letter;
@@ -212,13 +216,13 @@ double Misfit(const EngineVector<double>& whites, const LineWhite& line, double 
 }
 
 // Looks in wide steps first, then closely around the best.
-LineWhite FitLine(const EngineVector<double>& whites, double height) {
+LineWhite FitLine(const EngineVector<double>& whites, double height, double known_blank) {
   constexpr double kSpread = 0.07, kPixelSpread = 0.4;
   const double spread = std::hypot(kSpread, kPixelSpread / height);
   LineWhite best = kUsualWhite;
-  double least = Misfit(whites, best, spread, std::numeric_limits<double>::max());
+  double least = Misfit(whites, best, known_blank, spread, std::numeric_limits<double>::max());
   const auto try_line = [&](const LineWhite& line) {
-    const double misfit = Misfit(whites, line, spread, least);
+    const double misfit = Misfit(whites, line, known_blank, spread, least);
     if (misfit >= least) return;
     least = misfit;
     best = line;
@@ -295,7 +299,7 @@ WordWhite::WordWhite(std::span<const Neighbours> line, double height, double& kn
   constexpr double kPartOfBlank = 0.57;  // hardly anything lies in the middle
   constexpr double kWidestUsualLetter = 0.4, kNarrowestUsualBlank = 0.5;
   constexpr double kLeastOfKnownBlank = 0.85, kMostOfKnownBlank = 1.2;
-  const LineWhite found = FitLine(whites, height);
+  const LineWhite found = FitLine(whites, height, known_blank);
   widest_ = found.letter + kPartOfBlank * found.blank;
   if (whites.empty()) return;
   const double in_spaced_words = WidestInSpacedWords(whites), blank = found.letter + found.blank;

@@ -28,6 +28,23 @@ TEST(WordWhite, OverlappingLettersTellNothingOfBlanks) {
   EXPECT_EQ(KnownBlankAfter({0, -8, -8, -8, -3, -8, -8}), 0.7);  // a logo
 }
 
+// "VE05: Ridzuan(11900)", whose letters stand more or less close to each other.
+TEST(WordWhite, ALineHasNoNarrowerBlanksThanItsPage) {
+  constexpr int kBeforeBlank = 4;
+  Blob* const first = testkit::MakeBlobChain(
+      testkit::LetterBoxes({0, 5, -2, -1, 4, 16, 3, 0, 5, 1, 0, -1, 0, -2, 0, 6, 6, 1, -2, -2}));
+  std::vector<Neighbours> neighbours;
+  for (const Blob* blob = first; blob->next != nullptr; blob = blob->next) {
+    neighbours.push_back({blob, blob->next});
+  }
+  double known_blank = 0.65;
+  const WordWhite white(neighbours, 31, known_blank);
+  for (size_t i = 0; i < neighbours.size(); ++i) {
+    EXPECT_EQ(white.Parts(neighbours[i]), i == kBeforeBlank) << i;
+  }
+  BlobFreeChain(first);
+}
+
 // It stands beside the tail of a 9 that reaches as low: "9 Jan".
 TEST(WordWhite, TheFootOfAJTakesNothingFromTheBlankBeforeIt) {
   constexpr int kBaseline = 130, kStem = 95;

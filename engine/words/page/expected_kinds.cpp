@@ -49,16 +49,22 @@ bool IsBuiltAlike(std::string_view text, std::string_view peer) {
 }
 
 std::string KindsOf(std::string_view text, Peers peers) {
-  constexpr size_t kFewest = 2;
+  constexpr int kFewest = 2;
   std::string kinds(text.size(), ' ');
-  if (peers.size() < kFewest || std::ranges::none_of(peers, HasFigures)) return kinds;
+  const auto reads_as_number = [](std::string_view peer) {  // "III" does not
+    return std::ranges::any_of(peer, IsFigure);
+  };
+  if (std::ranges::count_if(peers, reads_as_number) < kFewest ||
+      std::ranges::none_of(peers, HasFigures)) {
+    return kinds;
+  }
   const auto is_count = [](std::string_view peer) { return std::ranges::all_of(peer, IsFigure); };
   if (HasLetters(text) ? text.size() == 1 && std::ranges::all_of(peers, is_count)
                        : std::ranges::none_of(peers, HasLetters)) {
     return std::string(text.size(), '0');
   }
   std::erase_if(peers, [text](std::string_view peer) { return !IsBuiltAlike(text, peer); });
-  if (peers.size() < kFewest) return kinds;
+  if (std::ssize(peers) < kFewest) return kinds;
   for (size_t place = 0; place < text.size(); ++place) {
     const auto are_alike = [&](bool (*is_of_kind)(char)) {
       const auto alike = static_cast<size_t>(std::ranges::count_if(

@@ -50,6 +50,7 @@ TEST(ExpectedKinds, AreThoseOfOthersLikeTheLastWord) {
       {"3 hooks\n12 lamps\nS", "0"},
       {"3.50 hooks\n9.50 lamps\nS", " "},
       {"3 hooks\nLamps\nI", " "},
+      {"2024\nIII\nII", "  "},
       {"he and 5 men\nshe and 6 men\nyou and she\nthen and I", " "},
   };
   for (const auto& [text, kinds] : kCases) {

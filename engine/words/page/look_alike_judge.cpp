@@ -57,7 +57,8 @@ bool IsOfKind(char character, char kind) {
 // What shapes and classifiers tell.
 FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, const Page& page,
                         char expected) {
-  constexpr float kOther = 1, kOtherRound = 0.8f, kNotSmall = 2.5f, kTooHigh = 6, kTooRound = 3,
+  constexpr float kOther = 0.6f, kOtherRound = 0.8f, kMostWithoutFlag = 0.7f, kNotSmall = 2.5f,
+                  kTooHigh = 6, kTooRound = 3,
                   kHighestSmall = 1.2f;  // in heights of small letters
   const LookAlike look = *word.LookAlikeAt(place);
   const auto [family, read] = look;
@@ -93,6 +94,10 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
       }
     }
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
+    if (forms[form] == '1' && !of_shape.is_shown[form]) {
+      prices[form] +=
+          std::min(PricesOfShape(word, place, "1", page.has_marked_zeros)[0], kMostWithoutFlag);
+    }
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
     const bool is_telling = family != kStrokes || IsFigure(forms[read]) != IsFigure(forms[form]);

@@ -278,6 +278,9 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
       {"On 12/11/1911 he ran at 11 km/h to /data/tar", {"Liberation Sans", "Caladea"}},
       {"It runs in O(log n) time. O Lord!", {"Carlito", "Liberation Sans"}},
       {"P41J0R9", {"Caladea", "DejaVu Sans", "Lato"}},  // a code proves nothing
+      {"Monday | Tuesday | Friday\n1 | 11 | 111\nBill | All | Will",
+       {"Liberation Sans", "Carlito"}},
+      {"Type I / Type II\nModel I / 2024\nCategory II / III", {"Liberation Sans", "Carlito"}},
       {"set arrow {to|rto} <size> | <length>", {"CMU Typewriter Text", "DejaVu Sans Mono"}},
       {"5I8P8\n1I6334K", {"Liberation Serif", "Roboto"}},
       {"Sent on 10 October 2011 to Ilford:\nI6O4F2F\nAJ7QOI1\n86IR0I",

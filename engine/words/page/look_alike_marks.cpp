@@ -1,6 +1,7 @@
 #include "engine/words/page/look_alike_marks.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -35,18 +36,27 @@ Reach ReachOf(const EngineVector<PageWord>& words, size_t word, const Rect& box)
                              kLow = "aceimnorsuvwxz";  // on the baseline, too
   constexpr float kHighest = 0.6f, kDeep = 0.15f, kMostAbove = 0.8f;
   EngineVector<int32_t> bottoms, heights;
+  std::optional<Rect> stroke;  // that hangs least below the line
   for (size_t i = FirstNear(word); i < EndOfNear(words, word); ++i) {
     if (words[i].zone != words[word].zone) continue;
     for (size_t place = 0; place < words[i].text.size(); ++place) {
       const Rect& other = words[i].characters[place].box;
       const char character = words[i].text[place];
       const bool is_tall = kTall.find(character) != kTall.npos;
-      if (!ShareRows(other, box) || (!is_tall && kLow.find(character) == kLow.npos)) continue;
+      if (!ShareRows(other, box)) continue;
+      if (words[i].characters[place].profile && (!stroke || other.bottom < stroke->bottom)) {
+        stroke = other;
+      }
+      if (!is_tall && kLow.find(character) == kLow.npos) continue;
       bottoms.push_back(other.bottom);
       if (is_tall) heights.push_back(other.Height());
     }
   }
-  if (bottoms.empty()) return {};
+  if (bottoms.empty()) {  // "1 | 11 | 111"
+    if (!stroke) return {};
+    bottoms.push_back(stroke->bottom);
+    heights.push_back(stroke->Height());
+  }
   if (heights.empty()) heights.push_back(words[word].x_height * 7 / 5);
   const auto baseline = static_cast<float>(Median(bottoms)),
              height = static_cast<float>(Median(heights));

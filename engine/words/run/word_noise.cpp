@@ -187,7 +187,7 @@ bool IsTooSmall(const WordChunk& word) {
     }
     if (!HasMark(word, kNearLargeBlobs) || guess == nullptr) return true;
   }
-  return word.box.Down() < least.height || !HasMark(word, int{kBlobLetterSize} | kNearLargeBlobs);
+  return word.box.Down() < least.height;
 }
 
 // --- What the letters say ---
