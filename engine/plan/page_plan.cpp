@@ -86,6 +86,7 @@ class Planner {
     bool is_in_group = false;
     bool is_column = false;
     bool is_of_articles = false;  // of which several begin side by side
+    bool is_across = false;       // columns that end above it, whose gutters don't go on
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
@@ -168,7 +169,9 @@ class Planner {
       const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
       if (!heading.empty()) Part(heading, place);
-      Part(std::move(text), place);
+      Place across = place;
+      across.is_across = true;
+      Part(std::move(text), across);
     }
     if (!cells.empty()) Part(std::move(cells), place);
   }
@@ -553,7 +556,7 @@ class Planner {
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
     return judge_.Judge(a, b,
-                        {place.is_of_articles || IsInGrid(pair.gutter.box),
+                        {place.is_of_articles || (!place.is_across && IsInGrid(pair.gutter.box)),
                          judge_.GoesThroughPage(pair.left, pair.right)});
   }
 

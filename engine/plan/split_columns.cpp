@@ -123,8 +123,7 @@ double WidestPitch(const TextRows& rows, size_t first, size_t next) {
 size_t EndOfTable(const TextRows& rows, size_t first, int32_t letter_size) {
   constexpr size_t kFewestRows = 3;
   constexpr double kWidestPitch = 3;  // in letter sizes
-  if (first + kFewestRows > rows.size() || rows[first].size() < 2 ||
-      std::max(rows[first].size(), rows[first + 1].size()) < kFewestColumns) {
+  if (first + kFewestRows > rows.size() || rows[first].size() < 2) {
     return first;
   }
   const double below_head = DistanceBelow(rows, first), below_next = DistanceBelow(rows, first + 1);
@@ -141,20 +140,25 @@ bool HasHeading(const TextRows& rows, size_t table) {
          (table == 1 || DistanceBelow(rows, table - 1) < DistanceBelow(rows, table - 2));
 }
 
-// Whether nearly all rows have an entry in each column. Columns that go on beside a table, and
-// short items side by side, hold lines of text.
+// Whether nearly all rows have an entry in each column. Columns that go on beside a table hold
+// prose. Two columns, and short items side by side, are no table unless one holds figures.
 bool AreRowsOfTable(const EngineVector<TextCells>& columns, size_t rows) {
   constexpr int32_t kFewestWords = 3;  // in a line of text
   constexpr double kShortestLine = 6;
   ptrdiff_t entries = 0;
+  bool has_figures = false, may_be_text = columns.size() < kFewestColumns;
   for (const TextCells& cells : columns) {
     const TextColumn column(cells);
+    if (column.is_running) return false;
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
-    if (column.length >= kShortestLine && words >= kFewestWords * column.size()) return false;
+    may_be_text |= column.length >= kShortestLine && words >= kFewestWords * column.size();
+    const ptrdiff_t figures = std::ranges::count_if(column.lines, &TextCell::is_figure);
+    has_figures |= 3 * figures >= 2 * column.size();  // with a word at their head
     entries += column.size();
   }
-  return 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
+  return (has_figures || !may_be_text) &&
+         3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
 }
 
 // Whether a column of one text reaches over white between those of the other, or stands within it.
@@ -171,10 +175,26 @@ bool HaveOtherColumns(const TextCells& a, const TextCells& b) {
   return has_other(a, FindGutters(b)) || has_other(b, FindGutters(a));
 }
 
+// The lines above a table, up to one that stands across their columns.
+TextCells ColumnsAbove(const TextCells& text) {
+  TextCells columns;
+  const TextRows rows = PlanRows(text);
+  for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+    const bool are_columns = !FindGutters(columns).empty();
+    const auto size = std::ssize(columns);
+    columns.insert(columns.end(), row->begin(), row->end());
+    if (are_columns && FindGutters(columns).empty()) {
+      columns.erase(columns.begin() + size, columns.end());
+      break;
+    }
+  }
+  return columns;
+}
+
 bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int32_t letter_size) {
   const TextCells table = CellsOf(rows);
   const EngineVector<TextCells> columns = PartsBetweenGutters(table);
-  if (columns.size() < kFewestColumns || !AreRowsOfTable(columns, rows.size())) return false;
+  if (columns.size() < 2 || !AreRowsOfTable(columns, rows.size())) return false;
   const Rect box = BoundsOf(table);
   const auto cells_near = [&](bool is_above) {
     TextCells cells = CellsNear(box, others, letter_size);
@@ -183,7 +203,7 @@ bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int
     });
     return cells;
   };
-  const TextCells above = cells_near(true), below = cells_near(false);
+  const TextCells above = ColumnsAbove(cells_near(true)), below = cells_near(false);
   const EngineVector<TextCells> parts = PartsBetweenGutters(above);
   const auto has_lines = [](const TextCells& part) { return part.size() > 1; };
   if (parts.size() < 2 || !std::ranges::all_of(parts, has_lines)) return false;
@@ -241,7 +261,9 @@ EngineVector<TextCells> FindTablesAcross(const TextCells& cells, int32_t letter_
     if (next == first + 1) continue;
     const size_t heading = HasHeading(rows, first) ? first - 1 : first;
     // Spaces of justified lines stand below one another by chance, but no white above these.
-    if (heading > 0 && 4 * DistanceBelow(rows, heading - 1) <= 5 * WidestPitch(rows, first, next)) {
+    if (heading > 1 &&
+        4 * DistanceBelow(rows, heading - 1) <=
+            5 * std::min(WidestPitch(rows, first, next), DistanceBelow(rows, heading - 2))) {
       continue;
     }
     TextCells others = CellsOf(std::span(rows).first(heading));

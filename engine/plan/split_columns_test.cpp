@@ -95,6 +95,16 @@ TEST(SplitColumns, AnAddressAndWhatStandsBesideItEndAboveABill) {
        {Text("Date\nJuly\nMay\nJune", 0, 4), Text("Details\nCable\nLight\nWater", 50, 4),
         Text("Total\n31\n28\n17", 320, 4)},
        12},
+      {"of two columns, below a line across and an address",
+       {Text("We thank you for all that you ordered in the month of May.", 0, 0),
+        Text(kAddress, 0, 1), Text("Rosa Pryce\nFerry Lane\nWestgate", 180, 1)},
+       {Text("Article\nCable\nLight\nWater", 0, 5.5), Text("Total\n31\n28\n17", 280, 5.5)},
+       8},
+      {"whose articles have names of several words",
+       {Text(kAddress, 0, 0), Text(kAddress, 200, 0)},
+       {Text("Article\nHire of a ferry, day\nGlass for the door\nTea, loose", 0, 4.8),
+        Text("Each\n12\n9\n14", 170, 4.8), Text("Total\n31\n28\n17", 320, 4.8)},
+       12},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
