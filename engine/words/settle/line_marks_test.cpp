@@ -97,44 +97,6 @@ TEST(LineMarks, JoinsWhatBelongsTogether) {
 }
 
 // The first stroke of the quotation mark stands over the comma.
-TEST(LineMarks, OnlyQuotesReachAsHighAsCapitals) {
-  SetRecognitionResolution(300, 300);
-  const WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    int top, x_height, top_of_estimate;
-    const char* text;
-  } kCases[] = {{0, 20, 0, "l,\""},
-                {10, 20, 0, "l;'"},
-                {10, 14, 0, "l;'"},
-                {10, 14, 12, "l;'"}};  // "end;" alone in its line
-  for (const auto& [top, x_height, top_of_estimate, expected] : kCases) {
-    testkit::MadeWord word({"l 700", "; 700", "' 700"});
-    word.line().references = {.is_known = true, .baseline = 29, .x_height = x_height};
-    word.line().estimate = EstimateCreate();
-    word.letter(0).box.top = top_of_estimate;
-    EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
-    word.letter(1).box.top = top;
-    word.letter(1).box.left = word.letter(1).box.right - 7;
-    DashPercentPass(word.line());
-    EXPECT_EQ(word.Text(), expected);
-  }
-}
-
-// It may stand halfway between two lines, one of which is its own.
-TEST(LineMarks, ColonsOfTimesAreNoQuotes) {
-  SetRecognitionResolution(300, 300);
-  const WordReader reader;
-  reader.SelectEnglish();
-  testkit::MadeWord word({"4 700", ": 700", "2 700"});
-  word.line().references = {.is_known = true, .baseline = 29, .x_height = 14};
-  word.line().estimate = EstimateCreate();
-  EstimateAddLetter(*word, word.letter(0), *word.line().estimate);
-  word.letter(1).box.top = 0;
-  DashPercentPass(word.line());
-  EXPECT_EQ(word.Text(), "4:2");
-}
-
 // With spelling off nobody knows the quotes of the language.
 TEST(LineMarks, QuotesWithoutALanguageStayPlain) {
   const WordReader reader;

@@ -15,7 +15,6 @@
 #include "engine/words/measure/raised_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
-#include "engine/words/settle/old_style_ones.h"
 
 namespace dorvane {
 namespace {
@@ -47,12 +46,6 @@ bool StandsAsFigure(const Letter& letter, char figure, int figure_height) {
          (FiguresAreOldStyle() && kLowFigures.find(figure) != kLowFigures.npos);
 }
 
-// "ios." is 10s.: at its beginning, an i without a dot is an old-style 1.
-bool IsUndottedOne(const Letter* before, const Letter& letter) {
-  return before == nullptr && FiguresAreOldStyle() && letter.Text() == "i" &&
-         letter.piece_count == 1 && LetterFindGuess(letter, "1") != nullptr;
-}
-
 struct Figures {
   std::string text = {};
   bool are_clear = false;  // by their own ink
@@ -63,10 +56,6 @@ struct Figures {
 Figures FiguresIn(const Letter* before, const Letter& letter, int figure_height) {
   if (FirstReadingIs(&letter, kDigit)) return {std::string(letter.Text()), true};
   if (IsSmallZero(before, letter)) return {"0", true};
-  if (IsUndottedOne(before, letter)) return {"1", true};
-  if (std::string ones = OldStyleOnesIn(letter, figure_height > 0); !ones.empty()) {
-    return {ones, true};
-  }
   const char figure = FigureMeantBy(letter);
   if (figure == 0 || !StandsAsFigure(letter, figure, figure_height)) return {};
   return {{figure}};
@@ -128,9 +117,7 @@ Range WithoutMarks(const WordChunk& word) {
 // 0 without digits.
 int HeightOfDigits(const Range& range) {
   if (range.first == nullptr) return 0;
-  const bool begins_with_one = IsUndottedOne(nullptr, *range.first) ||
-                               !OldStyleOnesIn(*range.first, false).empty();  // "no" is 110
-  int height = begins_with_one ? FigureHeightOf(*range.first) : 0;
+  int height = 0;
   for (const Letter* letter = range.first; letter != range.end; letter = letter->next) {
     if (FirstReadingIs(letter, kDigit)) height = std::max(height, FigureHeight(*letter));
   }
@@ -178,7 +165,6 @@ bool IsNumber(const Range& range, int figure_height) {
   if (clear == 0 || (others > 0 && figure_height == 0) || MayBeOfCode(*range.first)) return false;
   const std::string_view unit = range.end != nullptr ? range.end->Text() : std::string_view();
   const bool has_unit = unit == "p" || unit == "d" || unit == "s" || unit == "t";  // of "10th"
-  if (clear + others == 1 && IsUndottedOne(nullptr, *range.first)) return false;   // "is"
   const bool begins_with_zero = FiguresIn(nullptr, *range.first, figure_height).text[0] == '0';
   if (has_unit && unit != "p" && begins_with_zero) return false;  // "o1d"
   if (unit != "p" && !has_mark && MayBeOfCode(*last)) return false;
@@ -248,19 +234,6 @@ bool IsRuleBeside(const Letter* figure, const Letter& letter) {
          box.top > rows.bottom - margin;
 }
 
-// What is left of the lines under a sum may be several strokes.
-void DropStrokesBelowNumber(WordChunk& word) {
-  const Letter* figure = nullptr;
-  for (Letter *letter = word.letters, *next; letter != nullptr; letter = next) {
-    next = letter->next;
-    if (figure != nullptr && ReadsAsStroke(letter) && letter->box.top > figure->box.bottom) {
-      WordRemoveLetter(word, letter);
-    } else if (FirstReadingIs(letter, kDigit)) {
-      figure = letter;
-    }
-  }
-}
-
 // The 1 of a price is much higher than its raised pence, too, but begins where they do.
 bool IsBeforePence(const Letter& stroke) {
   const Letter *const first = stroke.next, *const last = first->next;
@@ -291,7 +264,6 @@ void ReadSlashesOfDate(WordChunk& word) {
 }
 
 void DropRulesBesideNumber(WordChunk& word) {
-  DropStrokesBelowNumber(word);
   Letter* const first = word.letters;
   Letter* last = first;
   const Letter* before = nullptr;

@@ -58,39 +58,6 @@ TEST(Numbers, AreReadAsFigures) {
   }
 }
 
-// An old-style 1 looks like an i that lost its dot, and a 0 like an o.
-TEST(Numbers, BeginWithAnUndottedI) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  SetFiguresAreOldStyle(true);
-  const std::string one = "i 890 1 890", zero = "o 900 0 646";
-  for (const int pieces : {1, 2}) {
-    testkit::MadeWord sum({one, zero, "s 731", ". 748"}), is({one, "s 731", ". 748"});
-    sum.letter(0).piece_count = is.letter(0).piece_count = static_cast<uint16_t>(pieces);
-    ReadNumbers(*sum);
-    ReadNumbers(*is);
-    EXPECT_EQ(sum.Text(), pieces == 1 ? "10s." : "ios.");
-    EXPECT_EQ(is.Text(), "is.");
-  }
-  SetFiguresAreOldStyle(false);
-}
-
-// "110" reads as no, a known word, but no n is of two pieces.
-TEST(Numbers, BeginWithTwoOnesThatReadAsN) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  SetFiguresAreOldStyle(true);
-  testkit::Font font({.font = testkit::InstalledFont("CMU Serif", "Roman"), .points = 11}, 300);
-  for (const auto& [drawn, text] : {std::pair(U"II", "110,"), {U"n", "no,"}}) {
-    testkit::MadeWord word = testkit::MadeWord::Of("no,");
-    word.letter(0).glyph =
-        testkit::GlyphFromImage(Worn(font.Draw(drawn, 3).ink, testkit::kCleanScan, 1));
-    ReadNumbers(*word);
-    EXPECT_EQ(word.Text(), text);
-  }
-  SetFiguresAreOldStyle(false);
-}
-
 // Brackets are higher than figures.
 TEST(Numbers, AThinOneLooksLikeABracket) {
   const testkit::WordReader reader;
@@ -166,19 +133,6 @@ TEST(Numbers, WhatStandsAboveTheirRowsIsTheRestOfARule) {
     DropRulesBesideNumber(*word);
     EXPECT_EQ(word.Text(), text);
   }
-}
-
-TEST(Numbers, StrokesBelowThemAreOfADoubleLine) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  testkit::MadeWord word = testkit::MadeWord::Of("1,496.46111");
-  for (const int i : {8, 9, 10}) {
-    Rect& stroke = word.letter(i).box;
-    stroke.top += 40;
-    stroke.bottom += 20;
-  }
-  DropRulesBesideNumber(*word);
-  EXPECT_EQ(word.Text(), "1,496.46");
 }
 
 TEST(Numbers, WhatIsMuchHigherThanTheirFiguresIsARule) {

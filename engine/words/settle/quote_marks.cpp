@@ -287,89 +287,10 @@ void QuoteFixer::Run() {
   }
 }
 
-bool IsStroke(const Letter& letter) {
-  constexpr std::string_view kStrokes = "'`\x82\x91\x92";
-  return letter.Text().size() == 1 && kStrokes.find(letter.Text()) != kStrokes.npos;
-}
-
-// The upper piece of a letter of two pieces, which the other one doesn't stand under; or null.
-LetterComb* FindPieceAside(const Letter& letter) {
-  LetterComb* const first = letter.combs;
-  LetterComb* const second = first != nullptr ? first->next : nullptr;
-  if (second == nullptr || second->next != nullptr) return nullptr;
-  LetterComb* const upper = first->blob->box.top < second->blob->box.top ? first : second;
-  const Rect& point = (upper == first ? second : first)->blob->box;
-  const Rect& box = upper->blob->box;
-  return box.bottom < point.top && box.left >= point.right ? upper : nullptr;
-}
-
-// In many types the quotation mark stands over the comma or full stop, so that both look like a
-// semicolon or a colon. Those aren't as high as capitals.
-bool HasQuoteAbove(const TextLineRec& line, const Letter& letter) {
-  const int code = letter.Text().size() == 1 ? letter.FirstCode() : 0;
-  std::optional<int32_t> baseline = BaselineUnder(line, letter);
-  if ((code != ';' && code != ':') || !TextIsKnown("',.") || !baseline) return false;
-  // Behind "()" the first is the foot of the brackets.
-  if (line.references.is_known) baseline = std::min(*baseline, line.references.baseline);
-  // A line of few letters, as "end;", may know any of them badly.
-  const int32_t height = *baseline - letter.box.top, x_height = line.references.x_height;
-  const int32_t body = line.estimate != nullptr ? EstimateBodyHeight(*line.estimate) : 0;
-  const int32_t highest = line.references.is_known ? *baseline - line.references.top : 0;
-  return x_height > 0 && 6 * height > 7 * x_height && 5 * height > 4 * body &&
-         4 * height >= 3 * highest;
-}
-
-void PartFromQuotes(WordChunk& word) {
-  if (word.line == nullptr) return;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
-    // Times have none, however high they stand in their line.
-    const bool is_in_number =
-        FirstReadingIs(before, kDigit) && FirstReadingIs(letter->next, kDigit);
-    if (is_in_number || !HasQuoteAbove(*word.line, *letter)) continue;
-    Letter* quote = LetterAlloc();
-    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
-    GuessChangeText(*letter->guesses, letter->Text() == ";" ? "," : ".");
-    quote->box = letter->box;
-    quote->box.bottom = letter->box.MiddleY();
-    letter->box.top = quote->box.bottom + 1;
-    quote->next = letter->next;
-    letter->next = quote;
-    letter = quote;
-  }
-}
-
 }  // namespace
 
 void QuoteMarksFix(WordChunk& word, int join_gap) {
-  PartFromQuotes(word);
   QuoteFixer(word, join_gap).Run();
-}
-
-void PartPointFromQuote(WordChunk& word) {
-  if (!CharIsKnown('.') || !CharIsKnown('\'')) return;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    LetterComb* const stroke = letter->guesses != nullptr ? FindPieceAside(*letter) : nullptr;
-    if (stroke == nullptr) continue;
-    const Rect box = stroke->blob->box;
-    const Letter* next = letter->next;
-    const bool is_half =
-        next != nullptr && IsStroke(*next) && StandAlike(box, next->box, next->box.Height() / 4);
-    if (!is_half && letter->Text() != "!") continue;
-    (stroke == letter->combs ? letter->combs : letter->combs->next) = stroke->next;
-    stroke->next = nullptr;
-    letter->box = letter->combs->blob->box;
-    letter->piece_count = 1;
-    Letter* quote = LetterAlloc();
-    GuessInsert(*quote, "'", nullptr, letter->guesses->confidence, kFromClassifier);
-    GuessChangeText(*letter->guesses, ".");
-    quote->combs = stroke;
-    quote->piece_count = 1;
-    quote->box = box;
-    quote->next = letter->next;
-    letter->next = quote;
-    letter = quote;
-  }
 }
 
 }  // namespace dorvane

@@ -12,10 +12,6 @@ namespace dorvane {
 // Marks less than `join_gap` columns apart may be one.
 void QuoteMarksFix(WordChunk& word, int join_gap);
 
-// The quote of ".”" may hang over the full stop, which then reads as "!’". Only the ink of a word
-// tells, which is gone when its line is finished.
-void PartPointFromQuote(WordChunk& word);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_SETTLE_QUOTE_MARKS_H_

@@ -44,32 +44,5 @@ TEST(QuoteMarks, WideAnglesAreSignsOfTheirOwn) {
   }
 }
 
-// In "Leeds.”" the quote may begin right above the end of the full stop. But a ! stands on its
-// point.
-TEST(QuoteMarks, APointIsPartedFromTheQuoteBesideIt) {
-  const testkit::WordReader reader;
-  reader.SelectEnglish();
-  const struct {
-    std::vector<std::string> letters;
-    int left;  // of the stroke above the point
-    const char* text;
-  } kCases[] = {
-      {{"! 700", "' 700"}, 5, ".\""}, {{"! 700", "' 700"}, 2, "!'"}, {{"! 700"}, 5, ".'"}};
-  for (const auto& [letters, left, text] : kCases) {
-    testkit::MadeWord word(letters);
-    for (const Rect& box : {Rect{0, 25, 5, 29}, Rect{left, 0, left + 4, 9}}) {
-      Blob* blob = BlobAlloc();
-      blob->box = box;
-      blob->next = word->blobs;
-      word->blobs = blob;
-      LetterAddComb(word.letter(0), blob);
-    }
-    if (word->letters->next != nullptr) word.letter(1).box = {left + 8, 0, left + 12, 9};
-    PartPointFromQuote(*word);
-    QuoteMarksFix(*word, 5);
-    EXPECT_EQ(word.Text(), text);
-  }
-}
-
 }  // namespace
 }  // namespace dorvane

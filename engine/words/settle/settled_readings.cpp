@@ -17,7 +17,6 @@
 #include "engine/words/settle/mended_words.h"
 #include "engine/words/settle/numbers.h"
 #include "engine/words/settle/ordinals.h"
-#include "engine/words/settle/quote_marks.h"
 #include "engine/words/settle/specks.h"
 #include "engine/words/settle/word_script.h"
 
@@ -34,7 +33,6 @@ struct Settling {
 
 constexpr Settling kSettlings[] = {
     // One character or several?
-    {"point and quote", PartPointFromQuote},                // "!'" is ."
     {"specks", DropSpecks},                                 // "net.work"
     {"second accent", SettleSecondAccents},                 // "e'" is a Vietnamese letter
     {"fractions", SettleFractions},                         // "21/2" is 2½
