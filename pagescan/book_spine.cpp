@@ -54,9 +54,9 @@ std::vector<int32_t> PaperInPart(const Tiles& tiles, const SpineSide& side, int3
   return paper;
 }
 
-// Where the paper of a part is darkest between two pages that both get lighter from there on. The
-// one that was scanned does so slowly, unlike the paper beside a rule, a panel or a table. Answers
-// 0 without such a place.
+// Where the paper of a part is darkest between two pages that both get lighter from there on. They
+// do so slowly, unlike the paper beside a rule, a panel, a shaded picture or a table. Answers 0
+// without such a place.
 int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest, int32_t curve) {
   constexpr int32_t kDark = 75, kCurved = 90;  // percent of the page that was scanned, at most
   constexpr int32_t kStrip = 112;              // percent of the darkest place, at least
@@ -73,8 +73,10 @@ int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest,
     if (100 * *here > kDark * page || 100 * strip < kStrip * *here) continue;
     if (100 * here[curve] > kCurved * page) continue;
     const int32_t most = (page - *here) * kStep / 100;
-    const auto is_uneven = [most](int32_t a, int32_t b) { return b < a - kGrain || b > a + most; };
-    const auto end = here + 3 * curve;
+    const auto is_edge = [most](int32_t a, int32_t b) { return a > b + most; };
+    const auto is_uneven = [=](int32_t a, int32_t b) { return b < a - kGrain || is_edge(b, a); };
+    const auto begin = here - std::min(at, 3 * curve), end = here + 3 * curve;
+    if (std::adjacent_find(begin, here + 1, is_edge) != here + 1) continue;
     if (std::adjacent_find(here, end, is_uneven) == end) darkest = at;
   }
   return darkest;

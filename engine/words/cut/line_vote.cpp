@@ -185,8 +185,9 @@ void Decide(bool is_last) {
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_outcome = {!is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter,
-               sum.has_known_words};
+  g_outcome.reads_better_upside_down =
+      !is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter;
+  g_outcome.has_known_words |= sum.has_known_words;
 }
 
 }  // namespace
@@ -200,7 +201,12 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   word->flags |= kLineVoteDone;
   if ((word->marks & kOutsideRowBand) != 0) return;
   if (!IsTrial() && mode == kFinalRun) Decide(true);
-  if (StatusGet(StatusWord::kLineVote) != 0) return;
+  if (StatusGet(StatusWord::kLineVote) != 0) {
+    // Noise above the text may have led to the verdict.
+    g_outcome.has_known_words =
+        g_outcome.has_known_words || WordReadingScore(*word).has_known_words;
+    return;
+  }
   TextLineRec* line = word->line;
   if (line == nullptr || std::exchange(line->has_voted, true)) return;
   if (!IsTrial() && IsHeaderOrFooter(word->box)) {
