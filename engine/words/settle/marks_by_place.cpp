@@ -355,12 +355,15 @@ void ReadTouchingUnderscores(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr || word.line == nullptr) return;
   const int32_t usual_width = SpacingOf(word).letter_width;
   const int32_t x_height = XHeightOf(word);
+  EngineVector<Letter*> wide;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int32_t width = letter->box.Width();
     const bool is_double =
         width > 2 * usual_width && 5 * width > 7 * x_height && 2 * width < 7 * usual_width;
-    if (is_double && letter->Text() == "_") LetterReadAs(*letter, "__", kFromVerification);
+    if (is_double && letter->Text() == "_") wide.push_back(letter);
   }
+  if (wide.size() != 2) return;  // pieces of a rule
+  for (Letter* letter : wide) LetterReadAs(*letter, "__", kFromVerification);
 }
 
 void ReadStarsOfMask(WordChunk& word) {
