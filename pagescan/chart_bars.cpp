@@ -21,6 +21,7 @@ namespace {
 constexpr int32_t kCell = 4;      // pixels to each side; the strokes of text hardly fill any
 constexpr int32_t kLong = 8;      // cells; bars that are shorter hide nothing
 constexpr int32_t kThinnest = 3;  // cells, of a bar
+constexpr int32_t kLevel = 64;    // cells for one by which a line slopes
 
 // How many cells of a row are solid, one beside the other, from this one on.
 int32_t LengthFrom(Pix* cells, int32_t x, int32_t y) {
@@ -36,10 +37,10 @@ int32_t EndOfRow(Pix* cells, const ShapeBox& shape, int32_t y) {
   return first + LengthFrom(cells, first, y);
 }
 
-// Letters have strokes that don't begin at the line that they stand on. At the edge of a bar that
-// lies a little askew, a few rows look the same.
+// Letters have strokes that don't begin at the line that they stand on, and so has the ground of
+// light ones. At the edge of a bar that lies a little askew, a few rows look the same.
 bool HasBows(Pix* cells, const ShapeBox& shape) {
-  const int32_t fewest_rows = std::max(2, shape.height / 4);
+  const int32_t fewest_rows = 2 + shape.width / kLevel;
   int32_t rows = 0;
   for (int32_t y = shape.top; y < shape.Bottom(); ++y) {
     int32_t x = EndOfRow(cells, shape, y);
@@ -72,8 +73,7 @@ std::vector<ShapeBox> SolidBoxes(Pix* cells) {
 // a headline have few lengths.
 bool IsBar(const ShapeBox& box, const std::vector<ShapeBox>& boxes) {
   constexpr int32_t kFewestLengths = 4;
-  constexpr int32_t kApart = 2;   // cells; worn strokes of one length differ by less
-  constexpr int32_t kLevel = 64;  // cells for one by which the line slopes
+  constexpr int32_t kApart = 2;  // cells; worn strokes of one length differ by less
   std::set<int32_t> lengths;
   for (const ShapeBox& other : boxes) {
     const int32_t askew = std::abs(other.top - box.top) / kLevel;

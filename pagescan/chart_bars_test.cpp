@@ -96,5 +96,21 @@ TEST(ChartBars, HaveNoBows) {
   EXPECT_EQ(CountPixels(ink.get()), all);
 }
 
+// Beside the letters of its lines, it is as long as they are indented.
+TEST(ChartBars, AreNoGroundOfLightLetters) {
+  const PixPointer ink = Checked(pixCreate(500, 400, 1));
+  pixSetAll(ink.get());
+  int32_t top = 40;
+  for (const int32_t indent : {40, 60, 80, 100, 120}) {
+    for (int32_t left = indent; left < 450; left += 30) {
+      pixRasterop(ink.get(), left, top, 10, 40, PIX_CLR, nullptr, 0, 0);
+    }
+    top += 64;
+  }
+  const int64_t all = CountPixels(ink.get());
+  RemoveChartBars(ink.get(), ink.get());
+  EXPECT_EQ(CountPixels(ink.get()), all);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -128,11 +128,18 @@ void GreyRule::RemoveBetween(const std::vector<RuleSpan>& rows) {
   }
 }
 
+// The line of a chart may cross it at any angle, and letters may stand in line with it.
 void GreyRule::Remove(const std::vector<float>& profile, int32_t first, int32_t end) {
+  constexpr float kOfPrint = 1.5f;  // times as dark as the rule
   first = std::max(first, 0);
   end = std::min(end, ways_.along());
   const int32_t reach = Reach();
   const std::vector<RuleMark> marks = Marks(first, end);
+  const auto is_near_letter = [&](int32_t at) {
+    const auto from = marks.begin() + std::max(at - kStrip, first) - first;
+    const auto to = marks.begin() + std::min(at + kStrip, end) - first;
+    return std::find(from, to, RuleMark::kLetter) != to;
+  };
   size_t next = 1;
   for (int32_t at = first; at < end; ++at) {
     const Place place = PlaceFrom(next, at);
@@ -143,8 +150,12 @@ void GreyRule::Remove(const std::vector<float>& profile, int32_t first, int32_t 
       // A shaded cell may end here.
       const int32_t ground = std::max(static_cast<int32_t>(std::lround(place.ground)),
                                       std::min(ways_.Grey(at, from), ways_.Grey(at, to)));
+      const auto print = static_cast<int32_t>(
+          std::min(place.ground - kOfPrint * depth_, kPrintedGrey * place.ground));
       for (int32_t way = from; way <= to; ++way) {
-        ways_.Set(at, way, std::max(ways_.Grey(at, way), ground));
+        const int32_t grey = ways_.Grey(at, way);
+        if (grey < print && is_near_letter(at)) continue;
+        ways_.Set(at, way, std::max(grey, ground));
       }
       continue;
     }

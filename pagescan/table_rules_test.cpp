@@ -111,6 +111,27 @@ TEST(TableRules, BehindTheBarsOfAChartGo) {
   EXPECT_EQ(DifferentPixels(page.get(), chart(0).get()), 0);
 }
 
+// It crosses some at a small angle, and the middle strokes of figures stand in line with others.
+TEST(TableRules, LeaveTheLineOfAChartAndItsScale) {
+  constexpr int32_t kLeft = 64, kStep = 50;
+  const auto chart = [](bool has_grid) {
+    PixPointer page = Checked(pixCreate(700, 400, 8));
+    pixSetAllArbitrary(page.get(), kPaper);
+    for (int32_t top = kStep; top < 400; top += kStep) {
+      if (has_grid) FillBox(page.get(), {kLeft, top, 560, 2}, 180);
+      FillBox(page.get(), {kLeft - 16, top - 8, 10, 18}, 30);
+      for (const int32_t hole : {-6, 2}) {
+        FillBox(page.get(), {kLeft - 14, top + hole, 6, 6}, kPaper);
+      }
+    }
+    for (int32_t x = 160; x < 600; ++x) FillBox(page.get(), {x, 30 + x / 4, 1, 3}, 60);
+    return page;
+  };
+  const PixPointer page = chart(true);
+  RemoveTableRules(page.get());
+  EXPECT_EQ(DifferentPixels(page.get(), chart(false).get()), 0);
+}
+
 // Thin ones that lie between two rows of pixels are paler than the others, but all of a table stay
 // or go: those that are left would part its rows. The lines of double ones cross in small rings.
 TEST(TableRules, GoOrStayTogether) {
