@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <utility>
-
 #include "engine/runtime/reading_state.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
@@ -34,21 +32,27 @@ TEST(UprightPage, IsNotStoppedByThePageBefore) {
 TEST(UprightPage, IsReadOnceIfWordsAreKnown) {
   testkit::WordReader reader;
   reader.SelectEnglish();
-  for (const auto& [text, expected] : {std::pair{"bad", 1}, std::pair{"trwwwtrtrf", 3}}) {
+  const struct {
+    const char* text;
+    int32_t verdict;  // of the lines above
+    int readings;
+  } cases[] = {{"bad", 0, 1}, {"bad", 2, 1}, {"trwwwtrtrf", 0, 3}, {"trwwwtrtrf", 2, 3}};
+  for (const auto& [text, verdict, expected] : cases) {
     int readings = 0;
     const PageSteps steps = {.start_anew = [](PageWay) { return 0U; },
                              .find_zones = [](PrepOption) { return 0U; },
                              .recognise =
-                                 [&, line = text] {
+                                 [&, line = text, above = verdict] {
                                    ++readings;
                                    ReadingState::ForgetAll();
                                    LineVoteReset();
+                                   StatusSet(StatusWord::kLineVote, above);
                                    testkit::MadeWord word = testkit::MadeWord::Of(line);
                                    LineVotePass(word.get(), kFirstRun);
                                    return 0U;
                                  }};
     EXPECT_EQ(ReadUpright(steps, {}), 0U);
-    EXPECT_EQ(readings, expected) << text;
+    EXPECT_EQ(readings, expected) << text << " " << verdict;
   }
 }
 

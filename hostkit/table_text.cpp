@@ -306,12 +306,21 @@ bool DoPlainRowsMeet(std::span<const LineCells> lines) {
   return pairs > 0 && 3 * meeting >= 2 * pairs;
 }
 
+// Whether an entry of a row has a further line below it.
+bool GoesOnBelow(const LineCells& row, const LineCells& line) {
+  if (!IsRow(row) || line.size() != 1 || IndentOf(line[0]) > 0) return false;
+  return std::any_of(row.begin() + 1, row.end(), [&line](const LineCell& cell) {
+    return 4 * std::abs(line[0].left - cell.left) <= cell.font_height;
+  });
+}
+
 // The most lines that share columns. Others may stand right above them, as those of a letterhead,
 // or a heading whose words are too close to be cells. Empty when they are few.
 std::span<const LineCells> LinesInColumns(std::span<const LineCells> lines) {
-  constexpr ptrdiff_t kFewestRows = 3;
+  constexpr ptrdiff_t kFewestRows = 3;  // or two, where an entry goes on
   const ptrdiff_t rows = std::ranges::count_if(lines, IsRow);
-  if (rows < kFewestRows) return {};
+  const bool goes_on = std::ranges::adjacent_find(lines, GoesOnBelow) != lines.end();
+  if (rows + goes_on < kFewestRows) return {};
   if (AreCellsApart(lines, FindColumns(lines))) return lines;
   if (DoPlainRowsMeet(lines)) return {};
   std::span<const LineCells> longest;

@@ -100,6 +100,15 @@ TEST(TableText, WhatGoesOnBelowAnEntryStandsThere) {
             u"2 Mar     Fee                       4.50\n");
 }
 
+TEST(TableText, TwoEntriesHaveColumnsWhereOneGoesOnBelow) {
+  const LineCells first = {{u"2008", 0, 40, 0}, {u"University of Hull", 100, 280, 7}};
+  const LineCells second = {{u"2001 - 2008", 0, 90, 0}, {u"Hill School", 100, 200, 4}};
+  EXPECT_EQ(TextOfLines(std::vector<LineCells>{first, {{u"First class", 100, 200, 0}}, second}),
+            u"2008         University of Hull\n"
+            u"             First class\n"
+            u"2001 - 2008  Hill School\n");
+}
+
 // The rows of a plan stand apart from one another, and some lines begin in a later column. Only the
 // longest name reaches below its centred heading.
 TEST(TableText, ParagraphsOfATableShareItsColumns) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/runtime/median.h"
+#include "pagescan/steep_page.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -54,9 +55,9 @@ std::vector<int32_t> PaperInPart(const Tiles& tiles, const SpineSide& side, int3
   return paper;
 }
 
-// Where the paper of a part is darkest between two pages that both get lighter from there on. The
-// one that was scanned does so slowly, unlike the paper beside a rule, a panel or a table. Answers
-// 0 without such a place.
+// Where the paper of a part is darkest between two pages that both get lighter from there on. They
+// do so slowly, unlike the paper beside a rule, a panel, a shaded picture or a table. Answers 0
+// without such a place.
 int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest, int32_t curve) {
   constexpr int32_t kDark = 75, kCurved = 90;  // percent of the page that was scanned, at most
   constexpr int32_t kStrip = 112;              // percent of the darkest place, at least
@@ -73,8 +74,10 @@ int32_t DarkestBetweenPages(const std::vector<int32_t>& paper, int32_t farthest,
     if (100 * *here > kDark * page || 100 * strip < kStrip * *here) continue;
     if (100 * here[curve] > kCurved * page) continue;
     const int32_t most = (page - *here) * kStep / 100;
-    const auto is_uneven = [most](int32_t a, int32_t b) { return b < a - kGrain || b > a + most; };
-    const auto end = here + 3 * curve;
+    const auto is_edge = [most](int32_t a, int32_t b) { return a > b + most; };
+    const auto is_uneven = [=](int32_t a, int32_t b) { return b < a - kGrain || is_edge(b, a); };
+    const auto begin = here - std::min(at, 3 * curve), end = here + 3 * curve;
+    if (std::adjacent_find(begin, here + 1, is_edge) != here + 1) continue;
     if (std::adjacent_find(here, end, is_uneven) == end) darkest = at;
   }
   return darkest;
@@ -171,6 +174,14 @@ void ForEachLine(const BookSpine& spine, Pix* grey, Visit visit) {
   }
 }
 
+// Lines run towards the spine of their book. What is soft and dark above or below them is a
+// picture.
+bool LinesRunAlong(const SpineSide& side, uint32_t paper, Pix* grey) {
+  const PixPointer ink = DarkerThan(grey, static_cast<int32_t>(paper / 2));
+  const std::optional<LineDirection> lines = DirectionOfLines(ShapeBoxes(ink.get()));
+  return lines && lines->are_upright != side.is_upright;
+}
+
 }  // namespace
 
 std::optional<BookSpine> FindSpine(Pix* grey) {
@@ -183,10 +194,12 @@ std::optional<BookSpine> FindSpine(Pix* grey) {
        {SpineSide{true, true}, {true, false}, {false, true}, {false, false}}) {
     const std::optional<SpineLine> line = SpineAt(side, tiles);
     if (!line) continue;
+    const uint32_t paper = Median(std::vector<uint8_t>(tiles.greys));
+    if (LinesRunAlong(side, paper, grey)) continue;
     return BookSpine{.side = side,
                      .begin = kTile * (line->At(-0.5) + 1),
                      .end = kTile * (line->At(kParts - 0.5) + 1),
-                     .paper = Median(std::vector<uint8_t>(tiles.greys)),
+                     .paper = paper,
                      .light = InPixels(LightBeside(*line, tiles))};
   }
   return std::nullopt;

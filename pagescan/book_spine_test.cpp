@@ -104,5 +104,24 @@ TEST(BookSpine, IsNoEdgeRuleOrMiddleOfTwoPages) {
   }
 }
 
+// Its upper edge is darker than what follows on both sides, too.
+TEST(BookSpine, IsNoEdgeOfAShadedPictureUnderAFewLines) {
+  constexpr int32_t kLeft = 130, kTop = 250, kPictureWidth = 900, kPictureHeight = 300;
+  const PixPointer page = Page();
+  FillBox(page.get(), {0, kTop, kWidth, kHeight - kTop}, kPaper);
+  for (int32_t y = 0; y < kPictureHeight; ++y) {
+    const double from_middle = std::abs(2.0 * y / kPictureHeight - 1);
+    FillBox(page.get(), {kLeft, kTop + y, kPictureWidth, 1},
+            static_cast<uint32_t>(kPaper * (1 - 0.7 * from_middle)));
+  }
+  EXPECT_FALSE(FindSpine(page.get()));
+}
+
+TEST(BookSpine, IsNoSoftBandAcrossAPage) {
+  const PixPointer on_side = Checked(pixRotateOrth(Page().get(), 1));
+  Shade(110, 160, on_side.get());
+  EXPECT_FALSE(FindSpine(Checked(pixRotateOrth(on_side.get(), 3)).get()));
+}
+
 }  // namespace
 }  // namespace dorvane

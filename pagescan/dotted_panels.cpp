@@ -52,14 +52,12 @@ PixPointer DottedCells(Pix* ink) {
   return Checked(pixCloseSafeBrick(nullptr, cells.get(), kLetter, kLetter));
 }
 
+constexpr int32_t kLowestLetter = 12;  // pixels; gaps between dots are lower
+
 // The area of a scan in black and white with its dots run together, if that leaves out light print.
 PixPointer SolidGround(const PixPart& area, Pix* ink) {
   constexpr int32_t kFinest = 2, kCoarsest = 4, kWhite = 255;
-  constexpr int32_t kLowestLetter = 12;  // pixels; gaps between dots are lower
-  const l_int32 width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
-  const PixPointer dots = Checked(pixCreate(width, height, 1));
-  pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC, ink, area.left, area.top);
-  const PixPointer grey = Checked(pixConvertTo8(dots.get(), 0));
+  const PixPointer grey = Checked(pixConvertTo8(ink, 0));
   for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
     const PixPointer smooth = FromAfar(grey.get(), reach);
     const l_int32 ground = GroundOf(smooth.get(), area);
@@ -70,6 +68,17 @@ PixPointer SolidGround(const PixPart& area, Pix* ink) {
     if (LineHeightOfPrint(light.get(), CountPixels(solid.get()), kLowestLetter) > 0) return solid;
   }
   return nullptr;
+}
+
+// The same without its dots, if that leaves dark print.
+PixPointer PrintWithoutDots(const PixPart& area, Pix* ink) {
+  constexpr int32_t kLargestDot = 3;  // pixels
+  PixPointer print = Checked(pixCopy(nullptr, ink));
+  for (const ShapeBox& shape : ShapeBoxes(ink)) {
+    if (std::max(shape.width, shape.height) <= kLargestDot) FillBox(print.get(), shape, 0);
+  }
+  const int64_t pixels = CountPixels(area.mask.get());
+  return LineHeightOfPrint(print.get(), pixels, kLowestLetter) > 0 ? std::move(print) : nullptr;
 }
 
 }  // namespace
@@ -99,20 +108,23 @@ bool TurnLightPrintOnDots(const PixPart& area, Pix* grey) {
   return false;
 }
 
-void JoinDotsAroundLightPrint(Pix* ink) {
+void TellPrintFromDots(Pix* ink) {
   if (std::min(pixGetWidth(ink), pixGetHeight(ink)) < kPanelCell) return;
   const PixPointer cells = DottedCells(ink);
   for (const PixPart& shape : ConnectedShapes(cells.get(), 8)) {
     const PixPart area = Grown({Checked(pixExpandReplicate(shape.mask.get(), kPanelCell)),
                                 shape.left * kPanelCell, shape.top * kPanelCell},
                                kPanelCell);
-    const PixPointer solid = SolidGround(area, ink);
-    if (!solid) continue;
-    const l_int32 width = pixGetWidth(solid.get()), height = pixGetHeight(solid.get());
-    pixAnd(solid.get(), solid.get(), area.mask.get());
+    const l_int32 width = pixGetWidth(area.mask.get()), height = pixGetHeight(area.mask.get());
+    const PixPointer dots = Checked(pixCreate(width, height, 1));
+    pixRasterop(dots.get(), 0, 0, width, height, PIX_SRC, ink, area.left, area.top);
+    PixPointer clear = SolidGround(area, dots.get());
+    if (!clear) clear = PrintWithoutDots(area, dots.get());
+    if (!clear) continue;
+    pixAnd(clear.get(), clear.get(), area.mask.get());
     pixRasterop(ink, area.left, area.top, width, height, PIX_NOT(PIX_SRC) & PIX_DST,
                 area.mask.get(), 0, 0);
-    pixRasterop(ink, area.left, area.top, width, height, PIX_SRC | PIX_DST, solid.get(), 0, 0);
+    pixRasterop(ink, area.left, area.top, width, height, PIX_SRC | PIX_DST, clear.get(), 0, 0);
   }
 }
 

@@ -15,8 +15,8 @@ namespace dorvane {
 bool TurnLightPrintOnDots(const PixPart& area, Pix* grey);
 
 // Scans in black and white: all dots with light print among them run together to a black ground,
-// on which it can be read.
-void JoinDotsAroundLightPrint(Pix* ink);
+// on which it can be read. Small ones around dark print become paper.
+void TellPrintFromDots(Pix* ink);
 
 }  // namespace dorvane
 

@@ -43,17 +43,29 @@ TEST(DottedPanels, WhiteWordsOnDotsBecomeBlackOnPaper) {
 TEST(DottedPanels, BlackAndWhiteDotsRunTogetherAroundWhiteWords) {
   const PixPointer words = Heading();
   const PixPointer page = OnDots(words.get());
-  JoinDotsAroundLightPrint(page.get());
+  TellPrintFromDots(page.get());
   const PixPointer light = Checked(pixHolesByFilling(page.get(), 4));
   EXPECT_LT(Differences(light.get(), words.get()), CountPixels(words.get()) / 4);
 }
 
-TEST(DottedPanels, BlackWordsOnDotsStay) {
+TEST(DottedPanels, SmallDotsLeaveBlackWords) {
+  const PixPointer words = Heading();
+  const PixPointer page = Checked(pixCopy(nullptr, words.get()));
+  for (l_int32 y = 10; y < pixGetHeight(page.get()) - 10; y += 2) {
+    for (l_int32 x = 10 + y % 4 / 2; x < pixGetWidth(page.get()) - 10; x += 2) {
+      pixSetPixel(page.get(), x, y, 1);
+    }
+  }
+  TellPrintFromDots(page.get());
+  EXPECT_LT(Differences(page.get(), words.get()), CountPixels(words.get()) / 4);
+}
+
+TEST(DottedPanels, BlackWordsOnDotsThatTouchStay) {
   const PixPointer words = Heading();
   const PixPointer blank = Checked(pixCreateTemplate(words.get()));
   const PixPointer page = Checked(pixOr(nullptr, OnDots(blank.get()).get(), words.get()));
   const PixPointer before = Checked(pixCopy(nullptr, page.get()));
-  JoinDotsAroundLightPrint(page.get());
+  TellPrintFromDots(page.get());
   EXPECT_EQ(Differences(page.get(), before.get()), 0);
 }
 

@@ -208,7 +208,7 @@ class ScanMaker {
       picture_ = DarkPrintOnPaper(std::move(picture_), sheet_.has_value(), &scan_);
     } else {
       ClearAroundSheet(picture_.get());
-      JoinDotsAroundLightPrint(picture_.get());
+      TellPrintFromDots(picture_.get());
     }
     CheckScanWatch();
     FindInkOfPage();

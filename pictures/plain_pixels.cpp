@@ -44,8 +44,9 @@ PlainPixels PnmPixels(std::span<const uint8_t> start) {
   std::array<int64_t, 3> numbers = {};
   for (int64_t& number : std::span(numbers).first(is_ink ? 2 : 3)) {
     while (place < start.size() && !std::isdigit(start[place])) {
-      const bool is_comment = start[place++] == '#';
-      while (is_comment && place < start.size() && start[place] != '\n') ++place;
+      const uint8_t between = start[place++];
+      if (between != '#' && !std::isspace(between)) return {};  // the minus of a number below 0
+      while (between == '#' && place < start.size() && start[place] != '\n') ++place;
     }
     for (; place < start.size() && std::isdigit(start[place]); ++place) {
       number = std::min<int64_t>(10 * number + start[place] - '0', INT32_MAX);

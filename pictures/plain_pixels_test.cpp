@@ -56,6 +56,7 @@ TEST(PlainPixels, MayHaveFineGreysAndComments) {
   ASSERT_NE(read, nullptr);
   EXPECT_EQ(PixRow(read.get(), 0)[0] >> 16, 0x1256U);
   EXPECT_EQ(GreyOf(folder.Write("short.pgm", start + "\x12\x34\x56")), nullptr);
+  EXPECT_EQ(GreyOf(folder.Write("below_0.pgm", "P5 -2 1 255\n\x12\x34")), nullptr);
 }
 
 }  // namespace

@@ -78,6 +78,7 @@ class WordReader {
     LanguagesShutdown();
     SettingsDefaults();
     StatusInit();
+    StatusSet(StatusWord::kState, 0);  // a host may start the engine next
   }
   WordReader(const WordReader&) = delete;
   WordReader& operator=(const WordReader&) = delete;

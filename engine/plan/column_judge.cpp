@@ -56,7 +56,7 @@ bool AreInTurn(const TextColumn& left, const TextColumn& right, int32_t size) {
       return is_beside || std::abs(a.BaselineAt(b.box.MiddleX()) - b.baseline) < size;
     });
   };
-  return !left.is_running && !right.is_running && std::ranges::none_of(left.cells, has_neighbour);
+  return std::ranges::none_of(left.cells, has_neighbour);
 }
 
 bool ShareRows(const TextColumn& a, const TextColumn& b) {
@@ -228,7 +228,10 @@ double ShareLevel(const TextColumn& a, const TextColumn& b) {
   ptrdiff_t level = 0, all = 0;
   for (const auto& [own, other] : {std::tie(a, b), std::tie(b, a)}) {
     for (const TextCell& line : own.lines) {
-      if (line.box.bottom < other.box.top || line.box.top > other.box.bottom) continue;
+      const auto is_beside = [&line](const TextCell& beside) {
+        return line.box.top < beside.box.bottom && line.box.bottom > beside.box.top;
+      };
+      if (std::ranges::none_of(other.lines, is_beside)) continue;
       ++all;
       level += std::ranges::any_of(other.lines, [&line](const TextCell& beside) {
         return std::abs(line.BaselineAt(beside.box.MiddleX()) - beside.baseline) <=
@@ -236,7 +239,7 @@ double ShareLevel(const TextColumn& a, const TextColumn& b) {
       });
     }
   }
-  return all > 0 ? static_cast<double>(level) / static_cast<double>(all) : 0;
+  return all > 0 ? static_cast<double>(level) / static_cast<double>(all) : 1;
 }
 
 double ShareOf(ptrdiff_t lines, const TextColumn& column) {

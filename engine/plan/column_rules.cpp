@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 
 namespace dorvane {
 namespace {
@@ -84,10 +85,18 @@ bool IsRowOfGrid(const Rect& row) {
 bool IsRuleBetween(const TextCells& upper, const TextCells& lower) {
   Rect text = BoundsOf(upper);
   BoxUnion(text, BoundsOf(lower));
-  return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
-    return 2 * WidthWithin(rule, text) > text.Width() &&
-           std::ranges::all_of(upper, IsAbove(rule)) && std::ranges::none_of(lower, IsAbove(rule));
-  });
+  const auto parts_them = [&](const RuleLine& rule) {
+    return std::ranges::all_of(upper, IsAbove(rule)) && std::ranges::none_of(lower, IsAbove(rule));
+  };
+  int32_t width = 0;  // of the boxes that end there
+  for (const Rect& box : TextBoxes()) {
+    const RuleLine edge = {box.left, box.bottom, box.right, box.bottom};
+    if (parts_them(edge)) width += std::max(WidthWithin(edge, text), 0);
+  }
+  return 2 * width > text.Width() ||
+         std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
+           return 2 * WidthWithin(rule, text) > text.Width() && parts_them(rule);
+         });
 }
 
 bool IsRuleAcross(std::span<const TextCells> rows, size_t upper) {

@@ -610,16 +610,25 @@ TEST(PagePlan, NamesMayGoOnBesideTheMidstOfAText) {
   EXPECT_EQ(ColumnsApart(text), 1);
 }
 
-// Those of a play stand one above the other, however far apart they begin.
-TEST(PagePlan, NamesAndTheirWordsAreNoColumns) {
-  const testkit::TextPage text = testkit::DrawPage(
-      {.width = 300, .height = 130, .margin = 10, .dpi = 300},
-      {{.runs = {{"Eleven turns, not ten, not twelve.\n\n\nAnd?\n\n\nAnd I got a pension."}}},
-       {.runs = {{"\n\nTOM\n\n\nIRIS"}}, .left = 80}});
-  const testkit::ZonedPage page(text.image);
-  page.AddPageZone();
-  EXPECT_EQ(PlanPage().parts.size(), 1u);
-  PagePlanFree();
+// What they say stands one above the other, however far apart it begins.
+TEST(PagePlan, PeopleSpeakInTurn) {
+  const char* const kTalks[][2] = {
+      {"Eleven turns, not ten, not twelve.\n\n\nAnd?\n\n\nAnd I got a pension.",
+       "\n\nTOM\n\n\nIRIS"},
+      {"The ferry was late again today.\n\n\n\nPeople walked across the mud.\n\n\n\n"
+       "Nobody paid for that, of course.",
+       "\n\nDid you wait for it all morning?\n\n\n\nWith their shoes in their hands?\n\n\n\n"
+       "Then it should run for nothing."}};
+  for (const auto& [left, right] : kTalks) {
+    const bool is_chat = &left != &kTalks[0][0];
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 400, .height = 440, .margin = 10, .dpi = 300},
+                          {{.runs = {{left}}}, {.runs = {{right}}, .left = is_chat ? 200.0 : 80}});
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    EXPECT_EQ(PlanPage().parts.size(), 1u) << left;
+    PagePlanFree();
+  }
 }
 
 // Days and sums stand beside the middle of two lines.

@@ -12,6 +12,7 @@
 #include "engine/plan/page_plan.h"
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
+#include "engine/zones/text_boxes.h"
 #include "engine/zones/zone_table.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
@@ -616,6 +617,30 @@ TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
       {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 200}, {"275.53", 330}},
       {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 200}, {"171.46", 330}}};
   EXPECT_EQ(ZonesOfRuledRows(kRows, 26), 1);
+}
+
+// The rule below its head is lost with the dark ground that this had.
+TEST_F(PlanZones, ADarkHeadIsARowOfItsOwn) {
+  const CellRows kRows = {{{"Date", 0}, {"Text", 90}, {"Amount", 200}},
+                          {{"02.01.2024", 0}, {"Opening balance", 90}, {"4,218.77", 200}},
+                          {{"05.01.2024", 0}, {"Salary", 90}, {"2,950.00", 200}},
+                          {{"08.01.2024", 0}, {"Rent", 90}, {"-1,120.00", 200}}};
+  constexpr double kHeight = 14;
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  for (const Rect& cell : text.Boxes(&testkit::TrueChar::block)) page.AddZone(cell);
+  AddRulesBetween(kRows, kHeight);
+  for (const double left : {5, 85, 195, 395}) {
+    const int32_t x = PixelsOf(left);
+    RuleLinesVertical().push_back({x, PixelsOf(8 + kHeight), x, PixelsOf(8 + 4 * kHeight), 2});
+  }
+  const auto below_head = RuleLinesHorizontal().begin() + 1;
+  TextBoxesSet({{below_head->x0, 0, below_head->x1, below_head->y0}});
+  RuleLinesHorizontal().erase(below_head);
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  TextBoxesSet({});
+  RuleLinesFree();
 }
 
 TEST_F(PlanZones, ARowOfAGridStaysWholeHoweverManyLinesItsCellsHave) {

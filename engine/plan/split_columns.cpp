@@ -11,7 +11,7 @@ namespace {
 
 using TextRows = EngineVector<TextCells>;
 
-constexpr int32_t kNear = 10;          // in letter sizes: where the next lines of each column stand
+constexpr int32_t kNear = 15;          // in letter sizes: where the next lines of each column stand
 constexpr double kShortestOfText = 8;  // likewise; the entries of a table are shorter
 
 // How a line begins, as far as its first letter tells.
@@ -123,7 +123,10 @@ double WidestPitch(const TextRows& rows, size_t first, size_t next) {
 size_t EndOfTable(const TextRows& rows, size_t first, int32_t letter_size) {
   constexpr size_t kFewestRows = 3;
   constexpr double kWidestPitch = 3;  // in letter sizes
-  if (rows[first].size() < kFewestColumns || first + kFewestRows > rows.size()) return first;
+  if (first + kFewestRows > rows.size() || rows[first].size() < 2 ||
+      std::max(rows[first].size(), rows[first + 1].size()) < kFewestColumns) {
+    return first;
+  }
   const double below_head = DistanceBelow(rows, first), below_next = DistanceBelow(rows, first + 1);
   if (2 * below_head > 3 * below_next) return first;
   const double pitch = std::min(std::max(below_head, below_next), kWidestPitch * letter_size);
@@ -138,34 +141,55 @@ bool HasHeading(const TextRows& rows, size_t table) {
          (table == 1 || DistanceBelow(rows, table - 1) < DistanceBelow(rows, table - 2));
 }
 
-// Whether nearly all rows have an entry in each column. Short items side by side hold lines of
-// text, and end at different heights.
+// Whether nearly all rows have an entry in each column. Columns that go on beside a table, and
+// short items side by side, hold lines of text.
 bool AreRowsOfTable(const EngineVector<TextCells>& columns, size_t rows) {
   constexpr int32_t kFewestWords = 3;  // in a line of text
   constexpr double kShortestLine = 6;
-  ptrdiff_t entries = 0, texts = 0;
+  ptrdiff_t entries = 0;
   for (const TextCells& cells : columns) {
     const TextColumn column(cells);
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
-    texts += column.length >= kShortestLine && words >= kFewestWords * column.size();
+    if (column.length >= kShortestLine && words >= kFewestWords * column.size()) return false;
     entries += column.size();
   }
-  return texts < 2 && 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
+  return 3 * entries >= 2 * static_cast<ptrdiff_t>(rows * columns.size());
+}
+
+// Whether a column of one text reaches over white between those of the other, or stands within it.
+bool HaveOtherColumns(const TextCells& a, const TextCells& b) {
+  const auto has_other = [](const TextCells& text, const EngineVector<Gutter>& gutters) {
+    return std::ranges::any_of(PartsBetweenGutters(text), [&gutters](const TextCells& column) {
+      const Rect box = BoundsOf(column);
+      return std::ranges::any_of(gutters, [&box](const Gutter& gutter) {
+        return (box.left < gutter.left && box.right > gutter.right) ||
+               (box.left > gutter.left && box.right < gutter.right);
+      });
+    });
+  };
+  return has_other(a, FindGutters(b)) || has_other(b, FindGutters(a));
 }
 
 bool IsTableAcross(std::span<const TextCells> rows, const TextCells& others, int32_t letter_size) {
   const TextCells table = CellsOf(rows);
-  const Rect box = BoundsOf(table);
-  const TextCells near = CellsNear(box, others, letter_size);
-  const EngineVector<Gutter> gutters = FindGutters(near);
-  const bool is_over_gutter = std::ranges::any_of(gutters, [&box](const Gutter& gutter) {
-    return box.left < gutter.left && box.right > gutter.right;
-  });
   const EngineVector<TextCells> columns = PartsBetweenGutters(table);
-  return is_over_gutter && columns.size() >= kFewestColumns &&
-         columns.size() > gutters.size() + 1 && AreOfProse(PartsBetween(gutters, near)) &&
-         AreRowsOfTable(columns, rows.size());
+  if (columns.size() < kFewestColumns || !AreRowsOfTable(columns, rows.size())) return false;
+  const Rect box = BoundsOf(table);
+  const auto cells_near = [&](bool is_above) {
+    TextCells cells = CellsNear(box, others, letter_size);
+    std::erase_if(cells, [&](const TextCell& cell) {
+      return (cell.box.MiddleY() < box.MiddleY()) != is_above;
+    });
+    return cells;
+  };
+  const TextCells above = cells_near(true), below = cells_near(false);
+  const EngineVector<TextCells> parts = PartsBetweenGutters(above);
+  const auto has_lines = [](const TextCells& part) { return part.size() > 1; };
+  if (parts.size() < 2 || !std::ranges::all_of(parts, has_lines)) return false;
+  // What has the columns of a table above or below it is part of that.
+  return HaveOtherColumns(above, table) &&
+         (PartsBetweenGutters(below).size() < kFewestColumns || HaveOtherColumns(below, table));
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // Tables that stand across columns of text, as wide as several of these or the page. Either all
-// columns end above one, or each goes on below it, often in the midst of a sentence.
+// columns end above one, as an address and the data beside it do on a bill, or each goes on below
+// it, often in the midst of a sentence.
 #ifndef DORVANE_ENGINE_PLAN_SPLIT_COLUMNS_H_
 #define DORVANE_ENGINE_PLAN_SPLIT_COLUMNS_H_
 

@@ -78,6 +78,39 @@ TEST(SplitColumns, TextGoesOnBelowATableOrEndsAboveIt) {
   }
 }
 
+TEST(SplitColumns, AnAddressAndWhatStandsBesideItEndAboveABill) {
+  const char* const kAddress = "Mrs Rosa Pryce\nChapel Cottage\nEastgate";
+  const struct {
+    const char* name;
+    std::vector<testkit::TextBlock> above, bill;
+    size_t cells;
+  } kCases[] = {
+      {"whose prices stand between both, and whose head lacks a cell",
+       {Text(kAddress, 0, 0), Text("Ask us on 555\nor on 556", 260, 0)},
+       {Text("Cable\nDrainage\nLight", 0, 5), Text("Each\n12\n9\n14", 170, 4),
+        Text("Total\n31\n28\n17", 320, 4)},
+       11},
+      {"of which two columns stand below the address",
+       {Text(kAddress, 0, 0), Text("Interest\nPaid\nDue", 200, 0), Text("31\n28\n17", 320, 0)},
+       {Text("Date\nJuly\nMay\nJune", 0, 4), Text("Details\nCable\nLight\nWater", 50, 4),
+        Text("Total\n31\n28\n17", 320, 4)},
+       12},
+  };
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.name);
+    std::vector<testkit::TextBlock> blocks = c.above;
+    blocks.insert(blocks.end(), c.bill.begin(), c.bill.end());
+    const testkit::TextPage text =
+        testkit::DrawPage({.width = 420, .height = 170, .margin = 10, .dpi = 300}, blocks);
+    const testkit::ZonedPage page(text.image);
+    for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
+    const TextCells cells = FindTextCells();
+    const EngineVector<TextCells> tables = FindTablesAcross(cells, LetterSize(cells));
+    ASSERT_EQ(tables.size(), 1u);
+    EXPECT_EQ(tables[0].size(), c.cells);
+  }
+}
+
 TEST(SplitColumns, NotAllThatStandsInRowsIsATable) {
   const char* const kItem = "A goat that swam\nthe river is back\nat the landing.";
   const struct {
@@ -98,6 +131,9 @@ TEST(SplitColumns, NotAllThatStandsInRowsIsATable) {
        {ProseLines(0, 0, 180, 5), ProseLines(200, 0, 180, 5), ProseLines(200, 5, 180, 4),
         Text("Stamps", 0, 5.1), Text("350", 120, 5.1), Text("Paper", 0, 6.2), Text("126", 120, 6.2),
         Text("Ink", 0, 7.3), Text("84", 120, 7.3), Text("Cake", 0, 8.4), Text("12", 120, 8.4)}},
+      {"a table in one of two columns",
+       {ProseLines(0, 0, 180, 5), ProseLines(200, 0, 180, 10), Text("Month\nJuly\nMay\nJune", 0, 6),
+        Text("Cows\n12\n9\n14", 70, 6), Text("Carts\n6\n11\n8", 130, 6)}},
       {"a table by itself", Table(0)},
   };
   for (const auto& [name, blocks] : kCases) {

@@ -12,8 +12,8 @@ void LineVotePass(WordChunk*& word, RunMode mode);
 // Of the page that was read last. Few words, or figures, may not be enough for the verdict.
 bool LinesReadBetterUpsideDown();
 
-// Of the same page: a lexicon knows words of the lines that have voted. Those of a page that lies
-// on its side have none.
+// Of the same page: a lexicon knows words of its lines. Those of a page that lies on its side have
+// none.
 bool LinesHoldKnownWords();
 
 }  // namespace dorvane
