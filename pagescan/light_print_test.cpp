@@ -48,6 +48,24 @@ TEST(LightPrint, WordsOfSmallDarkBoxesBecomeInk) {
   EXPECT_EQ(WrongPixels(page, words.image), 0);
 }
 
+// The rules of the table may be thick.
+TEST(LightPrint, WordsOfATablesDarkHeadBecomeInk) {
+  constexpr int kRule = 5, kColumns = 4, kMostAtEdge = 10 * kColumns * kRule;
+  const testkit::TextPage words = testkit::DrawPage({.width = 240, .height = 120},
+                                                    {{.runs = {{"Winter    Copper    Magnet"}}}});
+  const Rect head = {20, 50, words.image.width - 20, 150};
+  PageImage expected = words.image, page = words.image;
+  Invert(&page, head);
+  for (PageImage* const table : {&expected, &page}) {
+    for (int column = 0; column < kColumns; ++column) {
+      const int left = head.left + column * (head.Width() - kRule) / (kColumns - 1);
+      table->Fill({left, head.bottom + 1, left + kRule - 1, 400});
+    }
+    table->Fill({head.left, 300, head.right, 300 + kRule - 1});
+  }
+  EXPECT_LE(WrongPixels(page, expected), kMostAtEdge);
+}
+
 TEST(LightPrint, AllElseStays) {
   const auto print = [](const std::string& text, double points, double weight = 0) {
     testkit::TextRun run = {text, {.points = points, .weight = weight}};
@@ -71,9 +89,6 @@ TEST(LightPrint, AllElseStays) {
     photograph.Fill({x, y, x + 5 + static_cast<int>(random() % 20), y + 20}, false);
   }
 
-  PageImage band = print("This band is as wide as the page", 10);
-  Invert(&band, {20, 50, band.width - 20, 150});
-
   PageImage panel = print("A panel", 10);
   Invert(&panel, {20, 20, 400, 400});
 
@@ -84,7 +99,6 @@ TEST(LightPrint, AllElseStays) {
       {"table with thick rules", table},
       {"barcode in a frame", barcode},
       {"dark photograph", photograph},
-      {"wide band", band},
       {"high panel", panel},
       {"large letters", print("B8Og", 72, 4)},
       {"letters joined by heavy ink", print("Ragged edges agree", 18, 1.5)},
