@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/runtime/median.h"
+#include "pagescan/steep_page.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -173,6 +174,14 @@ void ForEachLine(const BookSpine& spine, Pix* grey, Visit visit) {
   }
 }
 
+// Lines run towards the spine of their book. What is soft and dark above or below them is a
+// picture.
+bool LinesRunAlong(const SpineSide& side, uint32_t paper, Pix* grey) {
+  const PixPointer ink = DarkerThan(grey, static_cast<int32_t>(paper / 2));
+  const std::optional<LineDirection> lines = DirectionOfLines(ShapeBoxes(ink.get()));
+  return lines && lines->are_upright != side.is_upright;
+}
+
 }  // namespace
 
 std::optional<BookSpine> FindSpine(Pix* grey) {
@@ -185,10 +194,12 @@ std::optional<BookSpine> FindSpine(Pix* grey) {
        {SpineSide{true, true}, {true, false}, {false, true}, {false, false}}) {
     const std::optional<SpineLine> line = SpineAt(side, tiles);
     if (!line) continue;
+    const uint32_t paper = Median(std::vector<uint8_t>(tiles.greys));
+    if (LinesRunAlong(side, paper, grey)) continue;
     return BookSpine{.side = side,
                      .begin = kTile * (line->At(-0.5) + 1),
                      .end = kTile * (line->At(kParts - 0.5) + 1),
-                     .paper = Median(std::vector<uint8_t>(tiles.greys)),
+                     .paper = paper,
                      .light = InPixels(LightBeside(*line, tiles))};
   }
   return std::nullopt;

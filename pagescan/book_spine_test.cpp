@@ -117,5 +117,11 @@ TEST(BookSpine, IsNoEdgeOfAShadedPictureUnderAFewLines) {
   EXPECT_FALSE(FindSpine(page.get()));
 }
 
+TEST(BookSpine, IsNoSoftBandAcrossAPage) {
+  const PixPointer on_side = Checked(pixRotateOrth(Page().get(), 1));
+  Shade(110, 160, on_side.get());
+  EXPECT_FALSE(FindSpine(Checked(pixRotateOrth(on_side.get(), 3)).get()));
+}
+
 }  // namespace
 }  // namespace dorvane

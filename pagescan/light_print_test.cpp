@@ -5,7 +5,9 @@
 
 #include <random>
 #include <string>
+#include <utility>
 
+#include "pagescan/page_scan.h"
 #include "testkit/pix.h"
 #include "testkit/text_page.h"
 
@@ -88,6 +90,32 @@ TEST(LightPrint, AllElseStays) {
       {"letters joined by heavy ink", print("Ragged edges agree", 18, 1.5)},
   };
   for (const auto& [name, page] : kCases) EXPECT_EQ(WrongPixels(page, page), 0) << name;
+}
+
+// With a strip of white below it, one looks like a photograph on paper.
+TEST(LightPrint, DarkSlidesAreNoPhotographs) {
+  constexpr int32_t kWidth = 640, kFoot = 380, kStep = 79;
+  PixPointer slide = Checked(pixCreate(kWidth, 530, 8));
+  pixSetAllArbitrary(slide.get(), UINT8_MAX);
+  FillBox(slide.get(), {0, 0, kWidth, 440}, 34);
+  const auto write = [&slide](const std::string& text, int32_t left, int32_t top) {
+    const testkit::TextPage words =
+        testkit::DrawPage({.width = 150, .height = 24, .margin = 2, .dpi = 72},
+                          {{.runs = {{text,
+                                      {.font = testkit::InstalledFont("Liberation Sans"),
+                                       .points = 15,
+                                       .weight = 0.3}}}}});
+    pixSetMaskedGeneral(slide.get(), ToPix(words.image).get(), 240, left, top);
+  };
+  write("Ferry per ferry", 260, 0);
+  for (int32_t mark = 0; mark < 6; ++mark) write(std::to_string(400 * mark), 20, 370 - 66 * mark);
+  int32_t left = 85, year = 2015;
+  for (const int32_t height : {257, 286, 323, 263, 248, 38, 41}) {
+    FillBox(slide.get(), {left, kFoot - height, 47, height}, year % 2 == 0 ? 119 : 134);
+    write(std::to_string(year++), left, kFoot + 5);
+    left += kStep;
+  }
+  EXPECT_TRUE(MakePageScan(std::move(slide)).photographs.empty());
 }
 
 }  // namespace

@@ -23,12 +23,12 @@ struct Ink {
 };
 using Inks = EngineVector<Ink>;
 
-// Marks lie anywhere in their places.
-Inks InksOf(const LineRecord& line, int32_t height) {
+// Marks lie anywhere in their places, and are lower than `least` of the usual height.
+Inks InksOf(const LineRecord& line, int32_t height, double least = 0.5) {
   Inks inks;
   for (const SmartFragmentPointer& fragment : line.main) {
     const FragmentBox& box = fragment->box;
-    if (2 * box.Height() < height || box.Height() > 2 * height) continue;
+    if (box.Height() < least * height || box.Height() > 2 * height) continue;
     inks.push_back({(box.left + box.right + 1) / 2.0, box.Width(), 8 * box.Height() < 7 * height});
   }
   return inks;
@@ -185,7 +185,10 @@ bool IsTwiceAsWide(const Inks& inks, double pitch) {
          4 * count_from(kTouching) < std::ssize(inks);
 }
 
-TypedPlaces PlacesOf(const Inks& inks, double page_pitch) {
+// The small print of a form stands in no places, though an answer beside it is typed.
+TypedPlaces PlacesOf(const LineRecord& line, int32_t height, double page_pitch) {
+  constexpr double kSmallPrint = 0.4;
+  const Inks inks = InksOf(line, height, kSmallPrint);
   const double pitch = IsTwiceAsWide(inks, page_pitch) ? 2 * page_pitch : page_pitch;
   const std::complex<double> sum = SumOfPhases(inks, pitch);
   if (inks.empty() || std::abs(sum) < kTypedAgreement * static_cast<double>(inks.size())) return {};
@@ -218,7 +221,7 @@ void PlaceOtherSizes(const ZoneLineList& lines, bool is_typed, EngineVector<Type
     is_typed = is_typed || pitch > 0;
     if (!is_typed) return;
     for (size_t k = 0; k < inks.size() && pitch > 0; ++k) {
-      *left[k].places = PlacesOf(inks[k], pitch);
+      *left[k].places = PlacesOf(*left[k].line, height, pitch);
     }
     left.erase(left.begin(), others);
   }
@@ -244,8 +247,9 @@ EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_
   for (const LineRecord& line : lines) inks.push_back(InksOf(line, height));
   if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
   EngineVector<TypedPlaces> places(lines.size());
-  for (size_t i = 0; i < inks.size() && page_pitch > 0; ++i) {
-    places[i] = PlacesOf(inks[i], page_pitch);
+  auto place = places.begin();
+  for (const LineRecord& line : lines) {
+    if (page_pitch > 0) *place++ = PlacesOf(line, height, page_pitch);
   }
   PlaceOtherSizes(lines, page_pitch > 0, places);
   return places;

@@ -120,6 +120,27 @@ TEST(TypedPlaces, AreTwiceAsWideWhereLettersAre) {
   EXPECT_EQ(places[3].Of(last.left, last.right).Count(), 1);
 }
 
+// "Account number   10 448 271", where the question is printed in letters half as high.
+TEST(TypedPlaces, AreNotThoseOfSmallPrintBesideThem) {
+  constexpr int32_t kPitch = 24, kQuestion[] = {0, 15, 27, 39, 54, 69, 85, 99, 117, 129, 148, 162};
+  ZoneLineList lines;
+  for (const int first : {0, 0, 0, 8}) {
+    LineRecord& line = lines.emplace_back();
+    for (int i = first; i < 20; ++i) {
+      const int32_t width = i % 5 == 4 ? 14 : 18, middle = kPitch * i + 12;
+      line.main.push_back(testkit::Solid({middle - width / 2, 0, middle + width / 2, 29}));
+    }
+    line.references = {.is_known = true, .top = 0, .baseline = 29};
+  }
+  for (const int32_t left : kQuestion) {
+    lines.back().main.push_back(testkit::Solid({left, 17, left + 10, 29}));
+  }
+  double page_pitch = 0;
+  const EngineVector<TypedPlaces> places = TypedPlacesOf(lines, page_pitch);
+  EXPECT_FALSE(places[0].IsNone());
+  EXPECT_TRUE(places[3].IsNone());
+}
+
 // The name of the shop, what was bought and the sum stand in letters of different sizes.
 TEST(TypedPlaces, HaveAPitchInEachSize) {
   ZoneLineList lines;

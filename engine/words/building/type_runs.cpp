@@ -265,15 +265,8 @@ double UsualWhite(EngineVector<double> whites) {
   return std::min(whites[whites.size() / 2], std::max(kWidest, whites[whites.size() / 4]));
 }
 
-// That of most characters, whose height tells which pitches are tried.
-int MainType(std::span<const Character> characters) {
-  EngineVector<int> types;
-  for (const Character& character : characters) types.push_back(character.typed.type);
-  return Median(types);
-}
-
 Step StepTo(const Character& next, const Character& previous, double white, double usual,
-            int height, int type, bool is_inner_dot) {
+            int height, bool is_inner_dot) {
   constexpr double kLettersTouch = 2.5, kIsStray = 5, kAtMark = 2, kWithinWord = 3, kBeforeDot = 3;
   const auto misfit = [white](double expected, double spread) {
     const double miss = (white - expected) / spread;
@@ -284,8 +277,7 @@ Step StepTo(const Character& next, const Character& previous, double white, doub
   const bool is_blank = white > usual + kBlank / 2;
   // A larger type has another pitch.
   const bool is_larger = next.box.Height() > 2 * height || previous.box.Height() > 2 * height;
-  const bool is_of_type = next.typed.type == type && previous.typed.type == type;
-  Step step = {.may_be_typed = is_of_type && !is_larger,
+  Step step = {.may_be_typed = !is_larger,
                .starts_at_mark = IsMark(previous.box, height),
                .ends_at_mark = IsMark(next.box, height),
                .brackets = IsBracket(previous.box, height) + IsBracket(next.box, height)};
@@ -356,14 +348,13 @@ TypedWords::TypedWords(std::span<Character> characters, std::span<const Blob* co
     whites.push_back(WhiteBetween({blobs[last], blobs[first]}, width));
   }
   const double usual = UsualWhite({whites.begin() + 1, whites.end()});
-  const int figure = FigureHeight(), type = MainType(characters);
+  const int figure = FigureHeight();
   const auto may_be_figure = [figure](const Rect& box) {  // or several that touch
     return figure > 0 && 8 * box.Height() >= 7 * figure;
   };
   for (size_t i = 1; i < characters.size(); ++i) {
     const Character &previous = characters[i - 1], &next = characters[i];
-    steps_.push_back(
-        StepTo(next, previous, whites[i], usual, height_, type, IsInnerDot(characters, i)));
+    steps_.push_back(StepTo(next, previous, whites[i], usual, height_, IsInnerDot(characters, i)));
     steps_.back().are_figures = may_be_figure(previous.box) && may_be_figure(next.box);
     is_amount_ |= IsInnerPoint(characters, i);
   }
@@ -439,9 +430,12 @@ bool TypedWords::HasLettersSideBySide(const Fit& fit) const {
 
 // None when it doesn't gain more than that. Nearly all types give their figures places of one
 // width, so neighbouring ones speak for typed words only where letters of the page have kept the
-// pitch.
+// pitch, or where it is wider than print has it.
 std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_chance,
                                                  double least_gain, bool is_known) const {
+  constexpr double kWidestOfPrint = 0.9;  // of the height
+  const bool may_be_figures_of_print =
+      !is_known && pitch < kWidestOfPrint * CurrentResolution().Columns(height_);
   // The least misfit up to a character that is set in prose, and to one that is typed.
   double in_prose = 0, typed = 0, all_prose = 0;
   // Whether the likeliest way to either begins with a change before it.
@@ -456,8 +450,8 @@ std::optional<TypedWords::Fit> TypedWords::FitTo(double pitch, double rarely_by_
                                       : std::numeric_limits<double>::infinity();
     const bool are_columns = places.whole > kMostPlaces;
     const double at_change = are_columns ? step.in_prose + kTypeChanges : step.at_change;
-    const bool are_neighbours = step.are_figures && places.whole < 2;
-    if ((are_neighbours && !is_known) || are_columns) placed = std::max(placed, step.in_prose);
+    const bool may_be_print = may_be_figures_of_print && step.are_figures && places.whole < 2;
+    if (may_be_print || are_columns) placed = std::max(placed, step.in_prose);
     reach_before = reach;
     const double to_prose = typed + at_change, to_typed = in_prose + at_change;
     all_prose += step.in_prose;
@@ -553,14 +547,15 @@ void TypedWords::Place(size_t first, size_t end, double pitch, int type,
   }
 }
 
-// Marks those of typed words with `type`. The dots of a leader keep a pitch, too, but say nothing
-// of letters.
+// Marks the characters of this size that stand in typed words with `type`. The dots of a leader
+// keep a pitch, too, but say nothing of letters.
 double MarkTypedWords(Characters& characters, std::span<const Blob* const> blobs,
-                      KnownPitches& known_pitches, int type) {
-  const auto leaders = std::ranges::stable_partition(characters, [blobs](const Character& letter) {
-    return (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
+                      KnownPitches& known_pitches, int size, int type) {
+  const auto others = std::ranges::stable_partition(characters, [=](const Character& letter) {
+    return letter.typed.type == size &&
+           (blobs[static_cast<size_t>(letter.first)]->flags & kBlobLeader) == 0;
   });
-  const std::span letters(characters.begin(), leaders.begin());
+  const std::span letters(characters.begin(), others.begin());
   const double pitch = letters.empty() ? 0 : TypedWords(letters, blobs).Mark(known_pitches, type);
   std::ranges::sort(characters, {}, &Character::first);
   return pitch;
@@ -592,10 +587,13 @@ void KnownPitches::Add(double pitch, int characters) {
 LineTypes FindLineTypes(std::span<const Blob* const> blobs, KnownPitches& known_pitches) {
   Characters characters = FindCharacters(blobs);
   LineTypes types;
-  types.pitches.resize(static_cast<size_t>(FindSizes(characters)));
-  const int typed = static_cast<int>(types.pitches.size());
-  const double pitch = MarkTypedWords(characters, blobs, known_pitches, typed);
-  if (pitch > 0) types.pitches.push_back(pitch);
+  const int sizes = FindSizes(characters);
+  types.pitches.resize(static_cast<size_t>(sizes));
+  for (int size = 0; size < sizes; ++size) {
+    const auto typed = static_cast<int>(types.pitches.size());
+    const double pitch = MarkTypedWords(characters, blobs, known_pitches, size, typed);
+    if (pitch > 0) types.pitches.push_back(pitch);
+  }
   AddBlobs(characters, types);
   return types;
 }

@@ -85,13 +85,14 @@ TEST_F(TypeRunsTest, AFewLettersAreAnotherTypeWhereTheyTowerAboveAllOthers) {
 TEST_F(TypeRunsTest, FarFromALargerTypeLettersOfBothHeightsAreAnother) {
   const auto types_of = [this](int gap, const std::vector<int>& heights) {
     std::vector<Rect> boxes;
+    const int widths[] = {10, 17, 15, 8, 9, 16, 12};  // they keep no pitch
     int left = 100;
-    for (const int height : heights) {
-      boxes.push_back({left, 131 - height, left + 14, 130});
-      left += 18;
+    for (size_t i = 0; i < heights.size(); ++i) {
+      boxes.push_back({left, 131 - heights[i], left + widths[i], 130});
+      left += widths[i] + 4;
     }
     left += gap;
-    for (const int width : {30, 36, 24, 33, 28}) {
+    for (const int width : {44, 40, 20, 18, 42}) {
       boxes.push_back({left, 131 - 42, left + width, 130});
       left += width + 12;
     }

@@ -82,6 +82,35 @@ TEST(WordGaps, TypedWordsInProseStayWhole) {
   }
 }
 
+// Most answers have nothing but capitals and figures, with more white than print has. Where others
+// prove the pitch, the questions beside them have none.
+TEST(WordGaps, TypedAnswersBesidePrintedQuestionsStayWhole) {
+  const std::string forms[] = {
+      "Date of birth` 04 11 1972\n`Account number` 10 448 271\n`Name of spouse` OTTILIE WILLING\n",
+      "Rent paid` every Monday morning\n`Born on` 23 11 1951 in Thorley\n"
+      "`Sort code` 40 11 17 since March\n`Name of bank` Midland, Hill Street\n",
+  };
+  testkit::WordReader reader;
+  for (const double points : {7.0, 10.0}) {
+    for (const char* typed : {"Nimbus Mono PS", "Liberation Mono"}) {
+      const testkit::TextStyle styles[] = {
+          {.font = testkit::InstalledFont("Liberation Sans"), .points = points},
+          {.font = testkit::InstalledFont(typed), .points = 12}};
+      for (const std::string& form : forms) {
+        testkit::TextBlock block;
+        std::istringstream parts(form);
+        for (std::string part; std::getline(parts, part, '`');) {
+          block.runs.push_back({part, styles[block.runs.size() % 2]});
+        }
+        std::string words = form;
+        std::erase(words, '`');
+        EXPECT_EQ(reader.ReadTrueLines(testkit::DrawPage({}, {block})), words)
+            << typed << " beside " << points << " points";
+      }
+    }
+  }
+}
+
 // In some types a hyphen has nearly as much white beside it as a narrow blank is wide.
 TEST(WordGaps, HyphensBelongToTheirWords) {
   testkit::WordReader reader;

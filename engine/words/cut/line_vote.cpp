@@ -39,6 +39,7 @@ struct Vote {
   Score sum;  // upright, less upside down
   int32_t lines = 0;
   int32_t known_in_margins = 0;  // words of headers and footers
+  bool has_known_below = false;  // words that came after the verdict
 };
 Vote g_vote;
 const ReadingState g_vote_state(g_vote);
@@ -174,7 +175,7 @@ Score VoteOf(WordChunk& word, RunMode mode) {
 void Decide(bool is_last) {
   constexpr int kClear = 5, kSurelyUpsideDown = 10, kMuchBetter = 100, kManyLines = 20;
   constexpr int kFewWords = 3;
-  const auto& [sum, lines, known_in_margins] = g_vote;
+  const auto& [sum, lines, known_in_margins, has_known_below] = g_vote;
   // Below its only line of text, a page may have nothing but pictures.
   const bool is_text_in_margins = !sum.has_known_words && known_in_margins >= kFewWords;
   const bool is_of_text =
@@ -185,9 +186,8 @@ void Decide(bool is_last) {
   const int undecided = is_last ? kUpright : 0;
   StatusSet(StatusWord::kLineVote,
             is_upside_down ? kUpsideDown : (is_upright ? kUpright : undecided));
-  g_outcome.reads_better_upside_down =
-      !is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter;
-  g_outcome.has_known_words |= sum.has_known_words;
+  g_outcome = {!is_upright && !is_text_in_margins && sum.confidence <= -kMuchBetter,
+               sum.has_known_words || has_known_below};
 }
 
 }  // namespace
@@ -203,8 +203,9 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
   if (!IsTrial() && mode == kFinalRun) Decide(true);
   if (StatusGet(StatusWord::kLineVote) != 0) {
     // Noise above the text may have led to the verdict.
-    g_outcome.has_known_words =
-        g_outcome.has_known_words || WordReadingScore(*word).has_known_words;
+    if (!g_outcome.has_known_words && WordReadingScore(*word).has_known_words) {
+      g_vote.has_known_below = g_outcome.has_known_words = true;
+    }
     return;
   }
   TextLineRec* line = word->line;
