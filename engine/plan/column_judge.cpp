@@ -335,12 +335,12 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
 // Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
-  // Lines of one or two words may be full by chance.
   const auto words_in = [](const TextColumn& column) {
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
     return words;
   };
+  // Lines of one or two words may be full by chance.
   const auto prose_in = [&words_in](const TextColumn& column) {
     constexpr double kWordsInLine = 4;
     const int32_t words = words_in(column);

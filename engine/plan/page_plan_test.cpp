@@ -652,6 +652,20 @@ TEST(PagePlan, RowsMayBeginWithNamesOfOneWord) {
       0);
 }
 
+// Unlike the parts of one that goes on beside itself, which begin alike.
+TEST(PagePlan, NamesWithDatesAreNoQuantitiesWithPrices) {
+  EXPECT_EQ(
+      ColumnsApart(testkit::DrawPage(
+          {.width = 400, .height = 440, .margin = 10, .dpi = 300},
+          {{.runs = {{"Valve\nFerry\nLadder\nCanvas\nRope"}}},
+           {.runs = {{"2017-09-19\n2013-08-09\n2021-01-24\n2014-07-17\n2015-06-11"}}, .left = 50},
+           {.runs = {{"298 pcs\n809 m\n267 pcs\n607 kg\n309 kg"}}, .left = 120},
+           {.runs = {{"4,260.17\n8,478.08\n1,955.73\n6,259.88\n1,564.36"}}, .left = 165},
+           {.runs = {{"724 pcs\n549 kg\n677 kg\n570 m\n237 pcs"}}, .left = 225},
+           {.runs = {{"7,236.44\n9,456.58\n3,629.07\n3,998.45\n5,342.61"}}, .left = 270}})),
+      0);
+}
+
 // The lines of both are at heights of their own.
 TEST(PagePlan, TheStubOfATicketIsReadByItself) {
   EXPECT_EQ(
