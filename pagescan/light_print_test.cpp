@@ -106,27 +106,44 @@ TEST(LightPrint, AllElseStays) {
   for (const auto& [name, page] : kCases) EXPECT_EQ(WrongPixels(page, page), 0) << name;
 }
 
+void WriteLight(const std::string& text, int32_t left, int32_t top, Pix* page) {
+  const testkit::TextRun run = {
+      text, {.font = testkit::InstalledFont("Liberation Sans"), .points = 15, .weight = 0.3}};
+  const testkit::TextPage words =
+      testkit::DrawPage({.width = 150, .height = 24, .margin = 2, .dpi = 72}, {{.runs = {run}}});
+  pixSetMaskedGeneral(page, ToPix(words.image).get(), 240, left, top);
+}
+
+// Every other row of a table has a lighter ground, and looks like a sheet on something black.
+TEST(LightPrint, DarkPagesStayWhole) {
+  constexpr int32_t kLeft = 120, kTop = 120, kWidth = 780, kRow = 32, kRows = 27;
+  PixPointer page = Checked(pixCreate(1240, 1754, 8));
+  for (int32_t row = 0; row < kRows; ++row) {
+    const int32_t top = kTop + kRow * row;
+    if (row % 2 == 1) FillBox(page.get(), {kLeft, top, kWidth, kRow}, 20);
+    int32_t left = kLeft + 17;
+    for (const char* const cell : {"Winter", "2011-07-10", "15.04.2013", "chapter"}) {
+      WriteLight(cell, left, top + 4, page.get());
+      left += kWidth / 4;
+    }
+  }
+  EXPECT_FALSE(MakePageScan(std::move(page)).place.has_value());
+}
+
 // With a strip of white below it, one looks like a photograph on paper.
 TEST(LightPrint, DarkSlidesAreNoPhotographs) {
   constexpr int32_t kWidth = 640, kFoot = 380, kStep = 79;
   PixPointer slide = Checked(pixCreate(kWidth, 530, 8));
   pixSetAllArbitrary(slide.get(), UINT8_MAX);
   FillBox(slide.get(), {0, 0, kWidth, 440}, 34);
-  const auto write = [&slide](const std::string& text, int32_t left, int32_t top) {
-    const testkit::TextPage words =
-        testkit::DrawPage({.width = 150, .height = 24, .margin = 2, .dpi = 72},
-                          {{.runs = {{text,
-                                      {.font = testkit::InstalledFont("Liberation Sans"),
-                                       .points = 15,
-                                       .weight = 0.3}}}}});
-    pixSetMaskedGeneral(slide.get(), ToPix(words.image).get(), 240, left, top);
-  };
-  write("Ferry per ferry", 260, 0);
-  for (int32_t mark = 0; mark < 6; ++mark) write(std::to_string(400 * mark), 20, 370 - 66 * mark);
+  WriteLight("Ferry per ferry", 260, 0, slide.get());
+  for (int32_t mark = 0; mark < 6; ++mark) {
+    WriteLight(std::to_string(400 * mark), 20, 370 - 66 * mark, slide.get());
+  }
   int32_t left = 85, year = 2015;
   for (const int32_t height : {257, 286, 323, 263, 248, 38, 41}) {
     FillBox(slide.get(), {left, kFoot - height, 47, height}, year % 2 == 0 ? 119 : 134);
-    write(std::to_string(year++), left, kFoot + 5);
+    WriteLight(std::to_string(year++), left, kFoot + 5, slide.get());
     left += kStep;
   }
   EXPECT_TRUE(MakePageScan(std::move(slide)).photographs.empty());

@@ -250,7 +250,9 @@ class ScanMaker {
     }
     const std::optional<PictureCorners> corners = FindSheet(picture);
     if (corners) {
-      Replace(&picture_, SeenFromAbove(picture, *corners), &scan_);
+      MovedPicture sheet = SeenFromAbove(picture, *corners);
+      if (IsLightOnDark(sheet.picture.get())) return std::nullopt;  // a table on a dark slide
+      Replace(&picture_, std::move(sheet), &scan_);
     } else if (spine_) {
       FillBeyond(*spine_, spine_->paper, picture);
     }
