@@ -16,17 +16,15 @@ namespace {
 
 // Those parts of the ink that have a long solid edge. Rules that join a box to a table are no part
 // of it.
-std::vector<PixPart> SolidAreas(Pix* ink) {
-  constexpr l_int32 kCell = 4;             // pixels to each side
-  constexpr l_int32 kEdge = 8;             // cells; the bars of letters are shorter
-  constexpr l_int32 kThickerThanRule = 4;  // pixels
+std::vector<PixPart> SolidAreas(Pix* ink, l_int32 thicker_than_rule) {
+  constexpr l_int32 kCell = 4;  // pixels to each side
+  constexpr l_int32 kEdge = 8;  // cells; the bars of letters are shorter
   if (pixGetWidth(ink) < kEdge * kCell || pixGetHeight(ink) < kCell) return {};
   PixPointer edges = SolidCells(ink);
   if (!HasInkAsLong(kEdge, edges.get())) return {};  // as on most pages
   edges = Opened(edges.get(), kEdge, 1);
   const PixPointer seeds = Checked(pixExpandReplicate(edges.get(), kCell));
-  const PixPointer thick =
-      Checked(pixOpenBrickDwa(nullptr, ink, kThickerThanRule, kThickerThanRule));
+  const PixPointer thick = Opened(ink, thicker_than_rule, thicker_than_rule);
   std::vector<PixPart> areas = ConnectedShapes(thick.get(), 4, kEdge * kCell, kCell);
   std::erase_if(areas, [&seeds](const PixPart& area) {
     return CountPixels(Within(area, seeds.get()).get()) == 0;
@@ -133,11 +131,13 @@ bool IsLightOnDark(Pix* grey) {
 
 void TurnLightPrint(Pix* ink, double letter_height) {
   constexpr double kLeastHeight = 8;  // pixels; what is lower may be a speck
+  constexpr double kThickerThanRule = 4;
   constexpr l_int32 kHighestBox = 5;  // for one of its highest line
   constexpr l_int32 kRim = 3;         // pixels; where the edge of a box may be too thin to be solid
   const auto lowest_letter = static_cast<l_int32>(std::max(letter_height / 2, kLeastHeight));
-  for (const PixPart& solid : SolidAreas(ink)) {
-    if (2 * pixGetWidth(solid.mask.get()) > pixGetWidth(ink)) continue;
+  const auto thicker_than_rule =
+      static_cast<l_int32>(std::max(letter_height / 3, kThickerThanRule));
+  for (const PixPart& solid : SolidAreas(ink, thicker_than_rule)) {
     const auto& [dark, x, y] = Grown(solid, kRim);
     const l_int32 width = pixGetWidth(dark.get()), height = pixGetHeight(dark.get());
     pixRasterop(dark.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ink, x, y);
@@ -147,7 +147,7 @@ void TurnLightPrint(Pix* ink, double letter_height) {
     const int32_t line_height =
         LineHeightOfPrint(light.get(), CountPixels(box.get()), lowest_letter);
     if (height > kHighestBox * line_height) continue;
-    if (!HasSmoothEdge(box.get())) continue;
+    if (!HasSmoothEdge(Opened(box.get(), thicker_than_rule, thicker_than_rule).get())) continue;
     pixRasterop(ink, x, y, width, height, PIX_NOT(PIX_SRC) & PIX_DST, box.get(), 0, 0);
     pixRasterop(ink, x, y, width, height, PIX_SRC | PIX_DST, light.get(), 0, 0);
   }

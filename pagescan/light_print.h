@@ -23,9 +23,9 @@ int32_t LineHeightOfPrint(Pix* light, int64_t area, int32_t lowest_letter);
 bool HasSmoothEdge(Pix* area);
 
 // `ink` has 1 bit a pixel, and small print of this height in pixels; 0 when that is not known.
-// Small dark boxes disappear, and the letters that they leave out become ink. Wide bands and large
-// areas stay: the engine reads them as zones of their own. In grey WithoutPanels() (panels.h) has
-// found them all, and more.
+// Dark boxes and bands that are as high as a few lines disappear, and the letters that they leave
+// out become ink. Large areas stay: the engine reads them as zones of their own. In grey
+// WithoutPanels() (panels.h) has found them all, and more.
 void TurnLightPrint(Pix* ink, double letter_height);
 
 }  // namespace dorvane

@@ -5,7 +5,9 @@
 
 #include <random>
 #include <string>
+#include <utility>
 
+#include "pagescan/page_scan.h"
 #include "testkit/pix.h"
 #include "testkit/text_page.h"
 
@@ -46,6 +48,24 @@ TEST(LightPrint, WordsOfSmallDarkBoxesBecomeInk) {
   EXPECT_EQ(WrongPixels(page, words.image), 0);
 }
 
+// The rules of the table may be thick.
+TEST(LightPrint, WordsOfATablesDarkHeadBecomeInk) {
+  constexpr int kRule = 5, kColumns = 4, kMostAtEdge = 10 * kColumns * kRule;
+  const testkit::TextPage words = testkit::DrawPage({.width = 240, .height = 120},
+                                                    {{.runs = {{"Winter    Copper    Magnet"}}}});
+  const Rect head = {20, 50, words.image.width - 20, 150};
+  PageImage expected = words.image, page = words.image;
+  Invert(&page, head);
+  for (PageImage* const table : {&expected, &page}) {
+    for (int column = 0; column < kColumns; ++column) {
+      const int left = head.left + column * (head.Width() - kRule) / (kColumns - 1);
+      table->Fill({left, head.bottom + 1, left + kRule - 1, 400});
+    }
+    table->Fill({head.left, 300, head.right, 300 + kRule - 1});
+  }
+  EXPECT_LE(WrongPixels(page, expected), kMostAtEdge);
+}
+
 TEST(LightPrint, AllElseStays) {
   const auto print = [](const std::string& text, double points, double weight = 0) {
     testkit::TextRun run = {text, {.points = points, .weight = weight}};
@@ -69,9 +89,6 @@ TEST(LightPrint, AllElseStays) {
     photograph.Fill({x, y, x + 5 + static_cast<int>(random() % 20), y + 20}, false);
   }
 
-  PageImage band = print("This band is as wide as the page", 10);
-  Invert(&band, {20, 50, band.width - 20, 150});
-
   PageImage panel = print("A panel", 10);
   Invert(&panel, {20, 20, 400, 400});
 
@@ -82,12 +99,54 @@ TEST(LightPrint, AllElseStays) {
       {"table with thick rules", table},
       {"barcode in a frame", barcode},
       {"dark photograph", photograph},
-      {"wide band", band},
       {"high panel", panel},
       {"large letters", print("B8Og", 72, 4)},
       {"letters joined by heavy ink", print("Ragged edges agree", 18, 1.5)},
   };
   for (const auto& [name, page] : kCases) EXPECT_EQ(WrongPixels(page, page), 0) << name;
+}
+
+void WriteLight(const std::string& text, int32_t left, int32_t top, Pix* page) {
+  const testkit::TextRun run = {
+      text, {.font = testkit::InstalledFont("Liberation Sans"), .points = 15, .weight = 0.3}};
+  const testkit::TextPage words =
+      testkit::DrawPage({.width = 150, .height = 24, .margin = 2, .dpi = 72}, {{.runs = {run}}});
+  pixSetMaskedGeneral(page, ToPix(words.image).get(), 240, left, top);
+}
+
+// Every other row of a table has a lighter ground, and looks like a sheet on something black.
+TEST(LightPrint, DarkPagesStayWhole) {
+  constexpr int32_t kLeft = 120, kTop = 120, kWidth = 780, kRow = 32, kRows = 27;
+  PixPointer page = Checked(pixCreate(1240, 1754, 8));
+  for (int32_t row = 0; row < kRows; ++row) {
+    const int32_t top = kTop + kRow * row;
+    if (row % 2 == 1) FillBox(page.get(), {kLeft, top, kWidth, kRow}, 20);
+    int32_t left = kLeft + 17;
+    for (const char* const cell : {"Winter", "2011-07-10", "15.04.2013", "chapter"}) {
+      WriteLight(cell, left, top + 4, page.get());
+      left += kWidth / 4;
+    }
+  }
+  EXPECT_FALSE(MakePageScan(std::move(page)).place.has_value());
+}
+
+// With a strip of white below it, one looks like a photograph on paper.
+TEST(LightPrint, DarkSlidesAreNoPhotographs) {
+  constexpr int32_t kWidth = 640, kFoot = 380, kStep = 79;
+  PixPointer slide = Checked(pixCreate(kWidth, 530, 8));
+  pixSetAllArbitrary(slide.get(), UINT8_MAX);
+  FillBox(slide.get(), {0, 0, kWidth, 440}, 34);
+  WriteLight("Ferry per ferry", 260, 0, slide.get());
+  for (int32_t mark = 0; mark < 6; ++mark) {
+    WriteLight(std::to_string(400 * mark), 20, 370 - 66 * mark, slide.get());
+  }
+  int32_t left = 85, year = 2015;
+  for (const int32_t height : {257, 286, 323, 263, 248, 38, 41}) {
+    FillBox(slide.get(), {left, kFoot - height, 47, height}, year % 2 == 0 ? 119 : 134);
+    WriteLight(std::to_string(year++), left, kFoot + 5, slide.get());
+    left += kStep;
+  }
+  EXPECT_TRUE(MakePageScan(std::move(slide)).photographs.empty());
 }
 
 }  // namespace

@@ -129,9 +129,9 @@ void MakePixelsOfFaxSquare(PixPointer* picture, Resolution* stated, PageScan* sc
 // A picture of 8 bits a pixel as a page of dark print on evenly lit paper.
 PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan) {
   picture = WellExposed(std::move(picture));
+  if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   PagePhotographs photographs(picture.get(), is_cut_out);
   picture = WithoutDots(std::move(picture));
-  if (IsLightOnDark(picture.get())) picture = Checked(pixInvert(nullptr, picture.get()));
   scan->text_boxes.clear();
   LightenFolds(picture.get());
   RemoveTableRules(picture.get());
@@ -250,7 +250,9 @@ class ScanMaker {
     }
     const std::optional<PictureCorners> corners = FindSheet(picture);
     if (corners) {
-      Replace(&picture_, SeenFromAbove(picture, *corners), &scan_);
+      MovedPicture sheet = SeenFromAbove(picture, *corners);
+      if (IsLightOnDark(sheet.picture.get())) return std::nullopt;  // a table on a dark slide
+      Replace(&picture_, std::move(sheet), &scan_);
     } else if (spine_) {
       FillBeyond(*spine_, spine_->paper, picture);
     }

@@ -35,13 +35,14 @@ void AddPlacesOfDots(const std::vector<ShapeBox>& shapes, Pix* places) {
   }
 }
 
-// Where full stops and decimal points are: close behind a letter, at its foot.
+// Where full stops and decimal points are: close behind a letter, at its foot, or so many rows
+// above that.
 void AddPlacesOfStops(const std::vector<ShapeBox>& shapes, int32_t text_height, int32_t largest,
-                      Pix* places) {
+                      Pix* places, int32_t above = 0) {
   for (const auto& [left, top, width, height] : shapes) {
     if (3 * height < 2 * text_height || height > 2 * text_height) continue;
-    pixRasterop(places, left + width, top + height - 2 - largest, text_height / 2, 3 + largest,
-                PIX_SET, nullptr, 0, 0);
+    pixRasterop(places, left + width, top + height - 2 - largest - above, text_height / 2,
+                3 + largest, PIX_SET, nullptr, 0, 0);
   }
 }
 
@@ -85,12 +86,13 @@ struct SizeCount {
   std::array<bool, kCellsAcross * kCellsAcross> is_in_cell{};  // which parts of the page have some
 };
 
-// The size up to which shapes are dust; 0 on a clean page. Specks of each size lie all over the
-// page, and are too many for the dots of letters. There are about as many or fewer of the next
-// size, while the smallest letters are far more than their dots.
+// The size up to which shapes are dust; 0 on a clean page. There are too many of each size for the
+// dots of letters. Specks of one size lie all over the page, or on half of it if they're single
+// pixels, and more than all else: others may be dots of small print or of a picture. There are
+// about as many or fewer of the next size, while the smallest letters are far more than their dots.
 size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t height) {
   constexpr size_t kCells = SizeCount::kCellsAcross, kFewest = 100;
-  constexpr ptrdiff_t kMostClean = 4;
+  constexpr ptrdiff_t kMostClean = 4, kHalf = kCells * kCells / 2;
   std::array<SizeCount, kLargestDust + 1> sizes;
   size_t letters = 0;
   for (const ShapeBox& shape : shapes) {
@@ -104,15 +106,18 @@ size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t heig
     const size_t row = static_cast<size_t>(shape.top) * kCells / static_cast<size_t>(height);
     sizes[size].is_in_cell[row * kCells + column] = true;
   }
-  const auto is_dust = [&](const SizeCount& size) {
-    return size.count > std::max(kFewest, letters / 4) &&
-           std::ranges::count(size.is_in_cell, false) <= kMostClean;
+  const auto are_many = [&](size_t size) {
+    return sizes[size].count > std::max(kFewest, letters / 4);
+  };
+  const auto are_spread = [&](size_t size) {
+    const bool may_be_dots = size > 1 || 2 * sizes[size].count <= shapes.size();
+    return std::ranges::count(sizes[size].is_in_cell, false) <= (may_be_dots ? kMostClean : kHalf);
   };
   if (letters < kFewest) return 0;  // no text to save
   size_t largest = kSmallestDust;
-  while (largest > 0 && !is_dust(sizes[largest])) --largest;
+  while (largest > 0 && !(are_many(largest) && are_spread(largest))) --largest;
   if (largest == 0) return 0;
-  while (largest < kLargestDust && is_dust(sizes[largest + 1]) &&
+  while (largest < kLargestDust && are_many(largest + 1) &&
          sizes[largest + 1].count <= 2 * sizes[largest].count) {
     ++largest;
   }
@@ -235,26 +240,38 @@ void DarkenPalePoint(const PlaceOfPoint& place, Pix* even) {
 
 void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even) {
   const int32_t largest = std::max(text_height / 5, 2);
-  const PixPointer places = Checked(pixCreateTemplate(ink));
-  AddPlacesOfStops(shapes, text_height, largest, places.get());
-  const PixPointer pale = DarkerThan(even, kPalestOfPrint);
-  constexpr int32_t kMost = 6;  // times as far from paper as they are
-  const bool is_smallest = 5 * largest > text_height;
-  const auto darken = [&](const ShapeBox& shape) {
-    // Commas of few pixels have tails so pale that enlarging would make full stops of them. Darker
-    // at the top, they would be semicolons.
-    const bool is_comma = is_smallest && shape.height == 2 * largest;
-    if (shape.width > largest || (shape.height > largest && !is_comma)) return;
-    if (!IsIn(shape, places.get()) || HasInkAbove(shape, text_height, ink)) return;
-    if (!is_comma) return Darken(shape, kPaper / kMost, even);
-    for (int32_t y = shape.top + 1; y < shape.Bottom(); ++y) {
-      Darken({shape.left, y, shape.width, 1}, 0, even);
-    }
+  // Commas of few pixels have tails so pale that enlarging would make full stops of them.
+  const auto is_comma = [=](const ShapeBox& shape) {
+    return 5 * largest > text_height && shape.height == 2 * largest;
   };
-  std::ranges::for_each(ShapeBoxes(pale.get()), darken);
-  // Where print is blurred, the pale edges of a letter may touch its stop. In the smallest print,
-  // pieces of letters are no larger.
-  if (!is_smallest) std::ranges::for_each(shapes, darken);
+  std::vector<ShapeBox> pale = ShapeBoxes(DarkerThan(even, kPalestOfPrint).get());
+  std::erase_if(pale, [&](const ShapeBox& shape) {
+    return shape.width > largest || (shape.height > largest && !is_comma(shape));
+  });
+  const auto behind_letters = [&](int32_t above) {
+    const PixPointer places = Checked(pixCreateTemplate(ink));
+    AddPlacesOfStops(shapes, text_height, largest, places.get(), above);
+    std::vector<ShapeBox> found;
+    std::ranges::copy_if(pale, std::back_inserter(found), [&](const ShapeBox& shape) {
+      return IsIn(shape, places.get()) && !HasInkAbove(shape, text_height, ink);
+    });
+    return found;
+  };
+  std::vector<ShapeBox> stops = behind_letters(0);
+  // Grain, and what JPEG leaves around letters, is as small and pale, but as often halfway up.
+  constexpr size_t kFewest = 3;  // full stops to a speck there
+  if (stops.size() < kFewest * behind_letters(text_height / 2 + 1).size()) stops.clear();
+  for (const ShapeBox& stop : stops) {
+    constexpr int32_t kMost = 6;  // times as far from paper as it is
+    if (!is_comma(stop)) {
+      Darken(stop, kPaper / kMost, even);
+      continue;
+    }
+    // Darker at the top, it would be a semicolon.
+    for (int32_t y = stop.top + 1; y < stop.Bottom(); ++y) {
+      Darken({stop.left, y, stop.width, 1}, 0, even);
+    }
+  }
   for (const PlaceOfPoint& place : PlacesOfPoints(shapes, text_height)) {
     DarkenPalePoint(place, even);
   }

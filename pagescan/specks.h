@@ -21,7 +21,7 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
 void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
 // Takes the dust out of a scan in black and white, and out of its shapes. It only shows there where
-// it covers the whole page. True when there was any.
+// it covers the page, or half of it. True when there was any.
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane

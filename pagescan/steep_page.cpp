@@ -43,21 +43,34 @@ bool MayBePrint(const ShapeBox& shape) {
   return Length(shape) >= kLeastLength && Length(shape) <= kLongest * Thickness(shape);
 }
 
+int32_t QuarterOf(std::vector<int32_t>& values, ptrdiff_t quarters) {
+  const auto place = values.begin() + std::ssize(values) * quarters / 4;
+  std::ranges::nth_element(values, place);
+  return *place;
+}
+
 // Words whose letters touch are as thick as most shapes, and long. They fall into pieces as large
-// as letters.
+// as letters. Letters of double height are as long for their width, but have one length.
 std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
   constexpr int32_t kWord = 3;  // times as long as thick
-  std::vector<int32_t> thicknesses;
+  std::vector<int32_t> thicknesses, lengths;
   for (const ShapeBox& shape : shapes) {
     if (MayBePrint(shape)) thicknesses.push_back(Thickness(shape));
   }
   if (thicknesses.empty()) return shapes;
-  const auto quarter = thicknesses.begin() + std::ssize(thicknesses) * 3 / 4;
-  std::ranges::nth_element(thicknesses, quarter);  // many may be an i or an l
+  const int32_t usual = QuarterOf(thicknesses, 3);  // many may be an i or an l
+  const auto may_be_word = [usual](const ShapeBox& shape) {
+    const int32_t thickness = Thickness(shape);
+    return MayBePrint(shape) && 2 * thickness >= usual && Length(shape) >= kWord * thickness;
+  };
+  for (const ShapeBox& shape : shapes) {
+    if (may_be_word(shape)) lengths.push_back(Length(shape));
+  }
+  if (lengths.empty() || 8 * QuarterOf(lengths, 3) <= 9 * QuarterOf(lengths, 1)) return shapes;
   for (size_t i = 0, end = shapes.size(); i < end; ++i) {
     ShapeBox piece = shapes[i];
+    if (!may_be_word(piece)) continue;
     const int32_t thickness = Thickness(piece), length = Length(piece);
-    if (!MayBePrint(piece) || 2 * thickness < *quarter || length < kWord * thickness) continue;
     const bool is_upright = piece.height > piece.width;
     (is_upright ? piece.height : piece.width) = thickness;
     shapes[i] = piece;

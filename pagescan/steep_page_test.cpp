@@ -198,6 +198,19 @@ TEST(SteepPage, ThinLettersAreNoWords) {
   EXPECT_TRUE(!lines || lines->are_upright);
 }
 
+// Tills print totals in it.
+TEST(SteepPage, LettersOfDoubleHeightAreNoWords) {
+  std::vector<ShapeBox> shapes;
+  for (int32_t row = 0; row < 20; ++row) {
+    for (int32_t letter = 0; letter < 10; ++letter) {
+      const int32_t x = letter < 4 ? 30 + 19 * letter : 760 + 19 * letter;
+      shapes.push_back({x, 60 + 90 * row, letter % 3 == 0 ? 13 : 15, 42 + (row + letter) % 2});
+    }
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(shapes);
+  EXPECT_TRUE(!lines || lines->are_upright);
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;

@@ -30,27 +30,30 @@ testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
                            {{.runs = {{text, style}}}});
 }
 
-TEST(WornScan, DustAllOverAPageGoes) {
+TEST(WornScan, DustGoes) {
   constexpr unsigned kSpecks = 2000;
   const testkit::TextPage page = DrawLetter({.points = 11});
   const size_t letters = ShapeBoxes(ToPix(page.image).get()).size();
-  for (const auto& [smallest, largest] : {std::pair(4U, 4U), {1U, 2U}}) {
+  struct Case {
+    std::vector<int> sides;  // any of these
+    int eighths = 8;         // of the page's width
+  };
+  for (const auto& [sides, eighths] : {Case{{4}}, {{1, 2}}, {{1, 1, 1, 2}, 5}}) {
     PageImage dusty = page.image;
     std::mt19937 random(1);
-    const unsigned sizes = largest - smallest + 1;
-    const auto side = [&random, first = smallest, sizes] {
-      return static_cast<int>(first + random() % sizes);
+    const auto below = [&random](int end) {
+      return static_cast<int>(random() % static_cast<unsigned>(end));
     };
     for (unsigned i = 0; i < kSpecks; ++i) {
-      const int x = static_cast<int>(random() % (static_cast<unsigned>(dusty.width) - largest));
-      const int y = static_cast<int>(random() % (static_cast<unsigned>(dusty.height) - largest));
-      dusty.Fill({x, y, x + side() - 1, y + side() - 1});
+      const int side = sides[random() % sides.size()];
+      const int x = below(dusty.width * eighths / 8 - side), y = below(dusty.height - side);
+      dusty.Fill({x, y, x + side - 1, y + side - 1});
     }
     const PixPointer ink = ToPix(dusty);
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     ASSERT_GT(shapes.size(), letters + kSpecks / 2);
     RemoveDust(shapes, ink.get());
-    EXPECT_LT(shapes.size(), letters + kSpecks / 5) << smallest;  // some cling together
+    EXPECT_LT(shapes.size(), letters + kSpecks / 5) << sides.size();  // some cling together
     EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
   }
 }
@@ -70,27 +73,26 @@ TEST(WornScan, ColonsKeepBothDots) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
-// One at a letter's foot is a full stop, also where the blurred letter touches it; what is half way
-// up, or below ink, isn't.
+// One at a letter's foot is a full stop, unless there is ink above it. Noise is as often halfway
+// up.
 TEST(WornScan, PaleStopsGetAsDarkAsLetters) {
   constexpr int kText = 12, kTop = 20, kFoot = kTop + kText - 1, kPale = 160;
-  PageImage page(100, 60);
-  page.Fill({20, kTop, 25, kFoot});
-  page.Fill({50, kTop, 55, kFoot});
-  page.Fill({58, kTop, 62, kTop + 1});
-  page.Fill({80, kTop, 85, kFoot});
-  page.Fill({88, kFoot, 88, kFoot});
-  const PixPointer ink = ToPix(page);
-  const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), 200, 40));
-  const std::pair<int, int> specks[] = {{28, kFoot}, {88, kFoot}, {28, kTop + 4}, {59, kFoot}};
-  for (const auto& [x, y] : specks) pixSetPixel(even.get(), x, y, kPale);
-  for (const int x : {86, 87}) pixSetPixel(even.get(), x, kFoot, kPale);
-  DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
-  std::vector<l_uint32> greys;
-  for (const auto& [x, y] : specks) {
-    pixGetPixel(even.get(), x, y, &greys.emplace_back());
+  for (const int halfway : {1, 4}) {
+    PageImage page(200, 60);
+    for (int x = 20; x < 200; x += 30) page.Fill({x, kTop, x + 5, kFoot});
+    page.Fill({28, kTop, 32, kTop + 1});
+    const PixPointer ink = ToPix(page);
+    const PixPointer even = Checked(pixConvert1To8(nullptr, ink.get(), 200, 40));
+    for (int x = 29; x < 200; x += 30) pixSetPixel(even.get(), x, kFoot, kPale);
+    for (int i = 1; i <= halfway; ++i) pixSetPixel(even.get(), 29 + 30 * i, kTop + 4, kPale);
+    DarkenStops(ShapeBoxes(ink.get()), kText, ink.get(), even.get());
+    std::vector<l_uint32> greys;
+    for (const auto& [x, y] : {std::pair(29, kFoot), {59, kFoot}, {59, kTop + 4}}) {
+      pixGetPixel(even.get(), x, y, &greys.emplace_back());
+    }
+    const l_uint32 stop = halfway == 1 ? kPaper / 4 : kPale;
+    EXPECT_EQ(greys, std::vector<l_uint32>({kPale, stop, kPale}));
   }
-  EXPECT_EQ(greys, std::vector<l_uint32>({kPaper / 4, kPaper / 4, kPale, kPale}));
 }
 
 // Enlarged, only their heads would be left. Blurred full stops are lower.

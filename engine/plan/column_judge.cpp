@@ -306,8 +306,8 @@ bool ColumnJudge::HaveCommonLines(const Sides& sides) {
   const auto& [table, other_side, a, b, columns, middle] = sides;
   // Years before entries may be in far larger type, and days beside the middle of several lines.
   const ptrdiff_t numbers = std::ranges::count_if(a.lines, &TextCell::holds_number);
-  const bool have_numbers =
-      a.size() > 1 && (a.holds_figures || AreMost(numbers, a.size())) && HaveOwnLines(a, b);
+  const bool have_numbers = a.size() > 1 && a.length < b.length &&
+                            (a.holds_figures || AreMost(numbers, a.size())) && HaveOwnLines(a, b);
   if (AreApart(sides)) return have_numbers && a.box.left == table.box.left;
   return have_numbers || ShareRows(a, b) || ShareRows(table, other_side);
 }
@@ -335,11 +335,15 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
 // Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, columns, middle] = sides;
-  // Lines of one or two words may be full by chance.
-  const auto prose_in = [](const TextColumn& column) {
-    constexpr double kWordsInLine = 4;
+  const auto words_in = [](const TextColumn& column) {
     int32_t words = 0;
     for (const TextCell& line : column.lines) words += line.words;
+    return words;
+  };
+  // Lines of one or two words may be full by chance.
+  const auto prose_in = [&words_in](const TextColumn& column) {
+    constexpr double kWordsInLine = 4;
+    const int32_t words = words_in(column);
     if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0.0;
     return ShareOf(column.CountLinesOfProse(), column) *
            std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
@@ -359,6 +363,9 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   }
   const TextColumn& first = whole.empty() ? a : *whole[0];
   const bool has_first = &first != &a;
+  // Rows may begin with names of a word each, before entries of several.
+  const bool has_names = 4 * words_in(first) <= 5 * first.size() && words_in(a) >= 2 * a.size() &&
+                         words_in(b) >= 2 * b.size() && AreMost(first.size(), b.size());
   const bool are_entries = !a.holds_figures && !b.holds_figures;
   const double numbers = share_with(a, &TextCell::holds_number);
   const double next_numbers = share_with(b, &TextCell::holds_number);
@@ -387,7 +394,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
       {-0.28, mixed(numbers) + mixed(next_numbers)},
       {2.42, most >= 0.9 && least <= 0.3 && !b.is_running},
       {1.16, a.holds_figures != b.holds_figures},
-      {5.76, has_first && first.holds_figures && HaveOwnLines(first, b)},
+      {5.76, has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b)},
       {2.53, (a.is_flush_right && !b.is_running) || b.is_flush_right},
       {2.63, IsLoose(a)},
       {3.57, !IsAligned(b)},

@@ -46,6 +46,15 @@ bool AreOfOtherKinds(const TextColumn& names, const TextColumn& figures) {
          (!names.is_flush_right && figures.is_flush_right);
 }
 
+// Quantities with their units look like words, but all begin with a number.
+bool AreNamesAndNumbers(const TextColumn& a, const TextColumn& b) {
+  const auto share_of_numbers = [](const TextColumn& column) {
+    return static_cast<double>(std::ranges::count_if(column.lines, &TextCell::begins_with_number)) /
+           static_cast<double>(column.size());
+  };
+  return std::abs(share_of_numbers(a) - share_of_numbers(b)) > 0.75;
+}
+
 // Codes and years do, amounts of several lengths don't.
 bool BeginBelowOneAnother(const TextColumn& column) {
   ptrdiff_t level = 0;
@@ -101,8 +110,8 @@ size_t PeriodOf(std::span<const TextColumn> table) {
   const auto are_alike = [&](const TextColumn& a, const TextColumn& b) {
     const bool have_one_edge =
         !(is_at_right(a) && is_at_left(b)) && !(is_at_left(a) && is_at_right(b));
-    return a.holds_figures == b.holds_figures && have_one_edge && a.length < 1.5 * b.length &&
-           b.length < 1.5 * a.length;
+    return a.holds_figures == b.holds_figures && !AreNamesAndNumbers(a, b) && have_one_edge &&
+           a.length < 1.5 * b.length && b.length < 1.5 * a.length;
   };
   size_t best = table.size();  // where all columns hold numbers, several may do
   for (size_t period = 2; 2 * period <= table.size(); ++period) {

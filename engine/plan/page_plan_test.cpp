@@ -631,6 +631,75 @@ TEST(PagePlan, PeopleSpeakInTurn) {
   }
 }
 
+// Else its last column would be read by itself, as text of three words a line may be.
+TEST(PagePlan, RowsMayBeginWithNamesOfOneWord) {
+  EXPECT_EQ(
+      ColumnsApart(testkit::DrawPage(
+          {.width = 300, .height = 260, .margin = 10, .dpi = 300},
+          {{.runs =
+                {{"Archive\nGravel\nMeadow\nLantern\nSummit\nBasket\nVillage\nFurnace\nMarket"}},
+            .line_spacing = 1.5},
+           {.runs = {{"Winter\nharbour these engines\nmagnet him signal\ncanvas into ladder\n"
+                      "copper its pressure\nengine words harbour\npilot just summit\n"
+                      "canvas as magnet\nfurnace this ribbon"}},
+            .left = 60,
+            .line_spacing = 1.5},
+           {.runs = {{"Ladder\nmeadow two turbines\ncouncil my archive\nharbour have granite\n"
+                      "copper do teacher\nladder could lantern\nsummit people archive\n"
+                      "gravel long village\ncopper from ribbon"}},
+            .left = 168,
+            .line_spacing = 1.5}})),
+      0);
+}
+
+// Unlike the parts of one that goes on beside itself, which begin alike.
+TEST(PagePlan, NamesWithDatesAreNoQuantitiesWithPrices) {
+  EXPECT_EQ(
+      ColumnsApart(testkit::DrawPage(
+          {.width = 400, .height = 440, .margin = 10, .dpi = 300},
+          {{.runs = {{"Valve\nFerry\nLadder\nCanvas\nRope"}}},
+           {.runs = {{"2017-09-19\n2013-08-09\n2021-01-24\n2014-07-17\n2015-06-11"}}, .left = 50},
+           {.runs = {{"298 pcs\n809 m\n267 pcs\n607 kg\n309 kg"}}, .left = 120},
+           {.runs = {{"4,260.17\n8,478.08\n1,955.73\n6,259.88\n1,564.36"}}, .left = 165},
+           {.runs = {{"724 pcs\n549 kg\n677 kg\n570 m\n237 pcs"}}, .left = 225},
+           {.runs = {{"7,236.44\n9,456.58\n3,629.07\n3,998.45\n5,342.61"}}, .left = 270}})),
+      0);
+}
+
+// The lines of both are at heights of their own.
+TEST(PagePlan, TheStubOfATicketIsReadByItself) {
+  EXPECT_EQ(
+      ColumnsApart(testkit::DrawPage(
+          {.width = 400, .height = 440, .margin = 10, .dpi = 300},
+          {{.runs = {{"ADMIT ONE"}}},
+           {.runs = {{"Winter Concert", {.points = 20}}}, .top = 14},
+           {.runs = {{"St Olave's Hall\nSaturday 14 December, 7.30 pm"}}, .top = 40},
+           {.runs = {{"Row H\nSeat 22\n12.00\nNo 004518"}}, .left = 300, .line_spacing = 1.3}})),
+      1);
+}
+
+// Questions are no running text, whatever they end in.
+TEST(PagePlan, QuestionsStandBesideTheirAnswers) {
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 440, .margin = 10, .dpi = 300},
+      {{.runs =
+            {{"Can I bring my dog?\n\n\n\n\nWhere may I park?\n\n\n\n\nWhat if it rains?\n\n\n\n\n"
+              "Is there a bank nearby?"}}},
+       {.runs = {{"Historians disagree about the date of\nthe charter, which bears no seal. The\n"
+                  "council agreed to repair the bridge.\n\n\n"
+                  "The museum keeps over six clocks, of\nwhich about two are wound every week.\n"
+                  "Without permission, dogs must wait.\n\n\n"
+                  "A quarter of the people still heat with\ncoal, although gas has been available\n"
+                  "since then. Trains leave until dusk.\n\n\n"
+                  "Use a soft brush to remove loose dirt,\nthen rinse with warm water. His violin\n"
+                  "was sold to pay the rent."}},
+        .left = 160}});
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  EXPECT_EQ(PlanPage().parts.size(), 1u);
+  PagePlanFree();
+}
+
 // Days and sums stand beside the middle of two lines.
 TEST(PagePlan, RowsWithEntriesOfTwoLinesStayWhole) {
   const std::vector<testkit::TextBlock> blocks = {

@@ -697,7 +697,7 @@ EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const 
 
 TextColumn::TextColumn(TextCells all)
     : cells(std::move(all)), lines(LinesOf(cells)), letter_size(LetterSize(cells)) {
-  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestProse = 5;
+  constexpr double kLongLine = 15, kShortestOpen = 9, kShortestProse = 5, kWidestPitch = 3;
   constexpr ptrdiff_t kFewestOpen = 10;  // lines without an end
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
@@ -733,8 +733,8 @@ TextColumn::TextColumn(TextCells all)
       words >= 2 * size() && length >= kShortestProse &&
       (stops > 0 ? 10 * of_prose >= 7 * size()
                  : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
-  is_running = size() >= 3 && !is_of_cells && !StartsAlike() && 2 * led < size() &&
-               (length >= kLongLine || (is_prose && 4 * dates < 3 * size()));
+  is_running = size() >= 3 && pitch <= kWidestPitch && !is_of_cells && !StartsAlike() &&
+               2 * led < size() && (length >= kLongLine || (is_prose && 4 * dates < 3 * size()));
   is_flush_right = !is_running && IsFlushRight();
 }
 

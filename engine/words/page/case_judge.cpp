@@ -392,12 +392,6 @@ bool HasOpenCase(const WordChunk& word) {
   return letter != nullptr;
 }
 
-// Whatever size the letters around are set in, an initial towers above its word.
-bool IsInitial(const WordChunk& word, const Letter& letter) {
-  return &letter == word.letters && FirstReadingIs(letter.next, kLetterClass) &&
-         letter.box.Height() > 2 * letter.next->box.Height();
-}
-
 void JudgeWord(WordChunk& word, const Heights& heights) {
   constexpr float kLeastStep = 2, kWithinWord = 0.7f, kUnclear = 0.1f, kHighest = 2,
                   kUnclearRows = 0.5f;
@@ -414,7 +408,7 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
     const bool is_capital = FirstReadingIs(letter, kCapital);
     const float rise = RiseOf(*letter, heights, baseline);
     const bool stands_out = StandsOut(letter->FirstCode());
-    if (!stands_out && std::abs(rise) > kHighest && !IsInitial(word, *letter)) continue;
+    if (!stands_out && std::abs(rise) > kHighest) continue;
     bool is_meant = is_capital || StandsAmongCapitals(before, second_before, *letter);
     bool is_sure = false;
     if (!stands_out) {
@@ -436,16 +430,6 @@ void JudgeWord(WordChunk& word, const Heights& heights) {
       is_meant = false;
     }
     if (is_meant != is_capital) ReadInOtherCase(*letter);
-  }
-}
-
-// In "VIỆT" accents hide how high the others are, but the letter beside the first one tells.
-void JudgeFirstByNext(WordChunk& word) {
-  Letter* first = word.letters;
-  if (first != nullptr && IsSingle(*first) && FirstReadingIs(first, kSmallLetter) &&
-      LooksLikeOtherCase(first->FirstCode()) && FirstReadingIs(first->next, kCapital) &&
-      StandAlike(first->box, first->next->box, first->box.Height() / 12 + 1)) {
-    ReadInOtherCase(*first);
   }
 }
 
@@ -502,7 +486,6 @@ void JudgeCase(WordChunk& word) {
     const Heights around = HeightsAround(word);
     if (around.small > 0) JudgeWord(word, around);
   }
-  JudgeFirstByNext(word);
   JudgeDotless(word);
   ReportPass(word, "case judge", kFinalRun);
 }

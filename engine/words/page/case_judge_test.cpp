@@ -98,7 +98,7 @@ TEST_F(CaseJudge, LettersAreWhatTheirHeightTells) {
       {"mavs", "xxXx", "maVs"},          {"PHYsics", "Xssssss", "PHYSICS"},
       {"PHYsics", "XXXxxxx", "PHYsics"}, {"S-0031", "X.XXXX", "S-0031"},
       {"s-0031", "X.XXXX", "S-0031"},    {"\xCAvo", "Xxx", "\xCAvo"},
-      {"off.2", "xXX.^", "off.2"},       {"oN", "IX", "ON"},
+      {"off.2", "xXX.^", "off.2"},
   };
   for (const auto& [read, heights, text] : kCases) {
     EXPECT_EQ(Judge(read, heights), text) << heights;

@@ -155,6 +155,13 @@ bool IsOfSomething(const EngineVector<PageWord>& words, size_t word) {
   return TextBehind(words, word) == "of" && HasLetters(TextBehind(words, word + 1));
 }
 
+// "Paint, white 5 l" with its price far behind or none, while figures in a row are no goods.
+bool EndsEntryOfGoods(const EngineVector<PageWord>& words, size_t word) {
+  const bool is_last = TextBehind(words, word).empty() ||
+                       words[word + 1].box.left - words[word].box.right > 3 * words[word].x_height;
+  return is_last && word > 0 && HasLetters(TextBefore(words, word - 1));
+}
+
 // No farther behind its number than words of a sentence stand apart. Where all characters are
 // equally wide, so are the gaps between columns.
 bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
@@ -163,8 +170,8 @@ bool IsLitre(const EngineVector<PageWord>& words, size_t word) {
   const std::optional<LookAlike> look = LookAlikeOf(asked.text[0]);
   const std::string_view number = TextBefore(words, word);
   const bool is_counted =
-      MayCountLitres(number) ||
-      (!number.empty() && std::ranges::all_of(number, IsFigure) && IsOfSomething(words, word));
+      MayCountLitres(number) || (!number.empty() && std::ranges::all_of(number, IsFigure) &&
+                                 (IsOfSomething(words, word) || EndsEntryOfGoods(words, word)));
   return look && look->family == kStrokes && is_counted &&
          5 * (asked.box.left - words[word - 1].box.right) <= 4 * asked.x_height;
 }

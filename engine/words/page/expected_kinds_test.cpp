@@ -141,6 +141,23 @@ TEST(ExpectedKinds, LitresStandABlankBehindTheirNumber) {
   }
 }
 
+TEST(ExpectedKinds, GoodsEndInTheirLitres) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    const char *text, *kinds;  // of the third word
+  } kCases[] = {{"Paint 5 1", "l"},
+                {"Paint 5 1      41.50", "l"},
+                {"Paint 5 1 41.50", " "},
+                {"Room 5 7", " "},
+                {"30 5 1", " "}};
+  for (const auto& [text, kinds] : kCases) {
+    EngineVector<PageWord> words = WordsOf(text);
+    words[2].box.left = words[1].box.right + 10;
+    EXPECT_EQ(ExpectedKindsOf(words, 2), kinds) << text;
+  }
+}
+
 // Old-style zeros and ones are as low as an o and an i without its dot.
 TEST(ExpectedKinds, ShillingsStandBesidePoundsAndPence) {
   const testkit::WordReader reader;

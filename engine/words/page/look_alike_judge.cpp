@@ -174,8 +174,9 @@ float PriceOfRun(std::string_view run) {
   const bool is_behind_number =  // "1tree" is ltree, too
       before > 0 && IsFigure(run[before - 1]) && (before == 1 || IsFigure(run[before - 2]));
   const bool is_known = last.size() >= kShortestPart && !is_behind_number && IsKnownWord(last);
-  // Many names are a word and an l: "Daniel" in Polish.
-  const bool may_be_name = IsCapital(run[0]) && run.size() == last.size() + 1 && run.back() == '1';
+  // Many names are a word beside an l: "Daniel" in Polish, and "Bellmoor".
+  const bool may_be_name =
+      IsCapital(run[0]) && (before > 0 ? run[before - 1] == '1' : run.substr(last.size()) == "1");
   if (is_known && may_be_name) return -kKnownBeforeOne;
   return is_measure || is_name || is_known ? -kKnownPart : 0;
 }
@@ -219,7 +220,6 @@ constexpr struct {
     {"H2", 'O', " ", -4},    //
     {"H2", 'O', ",", -4},    //
     {" ", 'O', "(", -2},     // "O(1)"
-    {" ", 'l', "n(", -3},    // "ln(10)"
     {" ", 'l', "'1", -4},    // "l'11"
     {" ", 'l', "'ll/", -4},  // "l'11/06", as long as its figures read as letters
     {"'", '1', "l/", -4},    // and the first of these
@@ -453,15 +453,6 @@ void SetSizes(PageWord& word, const TypeHeights& heights) {
   }
 }
 
-// What was read as an l and is a figure may be a 7, if the classifiers prefer that to a 1.
-char FigureSeen(const PageCharacter& character, char judged) {
-  const auto seen =
-      std::ranges::find_if(character.guesses, IsFigure, &PageCharacter::Guess::reading);
-  const bool is_preferred =
-      seen != character.guesses.end() && seen->behind < character.LeadOver(judged);
-  return is_preferred ? seen->reading : judged;
-}
-
 // --- Bars and slashes ---
 
 // A worn stroke may read as a bracket, which nothing has opened then. What closes a word stays.
@@ -517,9 +508,6 @@ void JudgeLookAlikes(PageWords& words, const PageAlphabet& alphabet) {
       std::string judged = Judged(word, begin, page, ExpectedKindsOf(words.words, i));
       for (size_t place = word.text.size(); place-- > 0;) {
         if (judged[place] == word.text[place]) continue;
-        if (IsFigure(judged[place])) {
-          judged[place] = FigureSeen(word.characters[place], judged[place]);
-        }
         words.ReadAs(word, place, judged[place], "judge");
       }
       page.text.replace(begin, judged.size(), judged);  // for the next words

@@ -260,40 +260,14 @@ void MakeStrokes(WordChunk& word) {
   }
 }
 
-// "O" is one, too.
-bool MayBeFigure(const Letter* letter) {
-  return letter != nullptr && FigureLike(*letter) != 0;
-}
-
-// The points of numbers in small pictures may be flat, and then look like no character. Pieces of a
-// broken figure lie closer to it.
-bool MayBeFlatPoint(const Letter* before, const Letter& letter, int32_t body) {
-  const int32_t width = letter.box.Width();
-  return letter.guesses == nullptr && letter.box.Height() <= width && 4 * width <= body &&
-         FirstReadingIs(before, kDigit) && FirstReadingIs(letter.next, kDigit) &&
-         letter.box.left - before->box.right >= width &&
-         letter.next->box.left - letter.box.right >= width;
-}
-
-// In print of double height, it's twice as high as wide, and then reads as a stroke or an
-// apostrophe.
-bool MayBeHighPoint(const Letter* before, const Letter& letter, int32_t body) {
-  const int32_t height = letter.box.Height();
-  return (ReadsAsStroke(&letter) || letter.Text() == "'") && 2 * height <= 5 * letter.box.Width() &&
-         4 * height <= body && MayBeFigure(before) && MayBeFigure(letter.next);
-}
-
 // About as high as wide, and nearly full of ink. Nothing else on a baseline is so small and so
 // plain.
-bool IsSolidDot(const TextLineRec& line, const Letter* before, const Letter& letter) {
+bool IsSolidDot(const TextLineRec& line, const Letter& letter) {
   const int32_t width = letter.box.Width(), height = letter.box.Height();
   if (line.estimate == nullptr) return false;
   const int32_t body = EstimateBodyHeight(*line.estimate);
   const bool is_square = 4 * std::abs(width - height) <= std::max(width, height);
-  if (3 * height > body || (!is_square && !MayBeFlatPoint(before, letter, body) &&
-                            !MayBeHighPoint(before, letter, body))) {
-    return false;
-  }
+  if (3 * height > body || !is_square) return false;
   const int64_t ink = LetterPixelCount(letter), area = int64_t{width} * height;
   return 10 * ink >= 7 * area && ink <= area;
 }
@@ -312,11 +286,10 @@ void MakeFullStops(WordChunk& word) {
            (code == '\'' && letter.box.Height() <= letter.box.Width() + 1);
   };
   const bool is_alone = word.letters != nullptr && word.letters->next == nullptr;
-  const Letter* before = nullptr;
-  for (Letter* letter = word.letters; letter != nullptr; before = letter, letter = letter->next) {
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence >= kSure &&
                          !ReadsAsStroke(letter);  // none is so low
-    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, before, *letter);
+    const bool is_dot = !is_alone && !is_sure && IsSolidDot(*word.line, *letter);
     if ((!is_dot && !may_be_full_stop(*letter)) || !StandsOnBaseline(*word.line, *letter)) continue;
     if (is_dot) {
       const int confidence = std::max(kSure, LetterTopConfidence(letter) + 1);
@@ -382,12 +355,15 @@ void ReadTouchingUnderscores(WordChunk& word) {
   if (word.letters == nullptr || word.letters->next == nullptr || word.line == nullptr) return;
   const int32_t usual_width = SpacingOf(word).letter_width;
   const int32_t x_height = XHeightOf(word);
+  EngineVector<Letter*> wide;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const int32_t width = letter->box.Width();
     const bool is_double =
         width > 2 * usual_width && 5 * width > 7 * x_height && 2 * width < 7 * usual_width;
-    if (is_double && letter->Text() == "_") LetterReadAs(*letter, "__", kFromVerification);
+    if (is_double && letter->Text() == "_") wide.push_back(letter);
   }
+  if (wide.size() != 2) return;  // pieces of a rule
+  for (Letter* letter : wide) LetterReadAs(*letter, "__", kFromVerification);
 }
 
 void ReadStarsOfMask(WordChunk& word) {

@@ -17,8 +17,8 @@ void ReadStrokesWithDots(WordChunk& word, const ReferenceBands& bands);
 // none of these stands like the figure beside it.
 void MakeRaisedFigures(WordChunk& word);
 
-// Two underscores of a name touch in most types and read as one, but one is hardly wider than other
-// characters.
+// Two underscores on either side of a name, as of __init__, touch in most types and read as one,
+// but one is hardly wider than other characters.
 void ReadTouchingUnderscores(WordChunk& word);
 
 // Before the last figures of a card's number, what is as small as the stars around it is one, too:

@@ -245,20 +245,11 @@ void GreekAccentJoin(WordChunk& word) {
   }
 }
 
-// "Illes" is no "flies", and no "Hies" either: letters that have lost their hairlines don't leave
-// three strokes at the start of a word. Nor is "Ilves" "lives", where the second one has no dot.
-bool BeginsWithStrokesOfName(const WordChunk& word) {
-  const Letter* const first = FirstBehindOpeningMarks(word);
-  if (!ReadsSingleStroke(first) || !ReadsSingleStroke(first->next)) return false;
-  const Letter& second = *first->next;
-  return ReadsSingleStroke(second.next) || LacksDotOrBar("i", second, XHeightWithin(word));
-}
-
 }  // namespace
 
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
-  if (LexiconsLoaded() && LexiconsKnowLanguage() && !BeginsWithStrokesOfName(word) &&
+  if (LexiconsLoaded() && LexiconsKnowLanguage() &&
       (OfferYForV(word) || RestoreHairlines(word) || ReplaceScriptLetters(word) ||
        (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;

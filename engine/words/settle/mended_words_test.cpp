@@ -119,13 +119,6 @@ TEST_F(MendedWords, AClearLetterMayHaveItsHairlineAtTheWrongEnd) {
   }
 }
 
-// "Illes" is none of "flies", "files" and "Hies".
-TEST_F(MendedWords, ThreeStrokesAtTheStartAreNoWornLetter) {
-  MadeWord name({"l 800 I 798", "l 780 I 720", "l 720 I 660", "e 880", "s 860"});
-  VyConfusionPass(*name);
-  EXPECT_EQ(name.Text(), "llles");
-}
-
 // French has an "ont".
 TEST_F(MendedWords, ShortWordsAreMendedOnlyAmongKnownOnes) {
   for (const auto& [before_flags, text] :

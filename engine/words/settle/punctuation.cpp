@@ -122,59 +122,27 @@ void KeepCapitals(WordChunk& word) {
 
 // --- Bands ---
 
-// The first readings of a word's letters, which may be put back.
-class WordReading {
- public:
-  WordReading() = default;
-  explicit WordReading(const WordChunk& word) {
-    texts_.reserve(static_cast<size_t>(WordLetterCount(word)));
-    for (const Letter* letter = word.letters; letter != nullptr && letter->guesses != nullptr;
-         letter = letter->next) {
-      texts_.emplace_back(letter->guesses->Text());
-    }
+std::string FirstReadings(const WordChunk& word) {
+  std::string text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    text += letter->Text();
   }
-  bool operator==(const WordReading&) const = default;
-
-  // "fOod", in which lexicons see no fault.
-  bool HasInnerCapital() const {
-    const auto is_inner = [](const std::string& before, const std::string& text) {
-      return TextHasClass(before, kSmallLetter) && TextHasClass(text, kCapital);
-    };
-    return std::adjacent_find(texts_.begin(), texts_.end(), is_inner) != texts_.end();
-  }
-
-  void PutBack(WordChunk& word) const {
-    Letter* letter = word.letters;
-    for (const std::string& text : texts_) {
-      if (letter->Text() != text) LetterReadAs(*letter, text, kFromVerification);
-      letter = letter->next;
-    }
-  }
-
- private:
-  std::vector<std::string> texts_;
-};
+  return text;
+}
 
 void WordBandCheck(WordChunk& word, int floor, const ReferenceBands& bands) {
   word.flags |= kPunctuationDone;
   if (word.letters == nullptr) return;
   const bool is_matched = (word.flags & kMatchedLexicon) != 0;
-  const WordReading reading = is_matched ? WordReading(word) : WordReading();
+  const std::string reading = is_matched ? FirstReadings(word) : std::string();
   const int32_t width = word.line != nullptr ? SpacingOf(word).letter_width : word.box.Height();
   const bool is_close =
       word.previous != nullptr && word.box.left - word.previous->box.right < width + width / 4;
   const bool is_unmatched = (word.flags & (kMatchedLexicon | kWordVerified)) == kWordVerified;
   LetterBandCheck(word, *word.letters, floor, bands, is_close, is_unmatched);
-  if (!is_matched) return;
-  const WordReading changed(word);
-  if (changed == reading) return;
-  if (changed.HasInnerCapital() && !reading.HasInnerCapital()) {
-    // Part of the f before it may have made the o so high.
-    reading.PutBack(word);
-  } else {
-    word.flags &= ~(kMatchedLexicon | kFitsPattern);
-    word.verification_class = 0;
-  }
+  if (!is_matched || FirstReadings(word) == reading) return;
+  word.flags &= ~(kMatchedLexicon | kFitsPattern);
+  word.verification_class = 0;
 }
 
 void CheckByNeighbour(WordChunk& word, int floor) {

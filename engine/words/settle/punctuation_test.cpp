@@ -263,33 +263,6 @@ TEST_F(Punctuation, ASolidDotOnTheBaselineIsAFullStop) {
   }
 }
 
-TEST_F(Punctuation, ADotOfAnyFormWithinANumberIsItsPoint) {
-  const TextPage page = DrawText("Sum 284.50");
-  DrawnLine line(page);
-  line.ReadTruly(page);
-  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
-  Letter* point = line.word(1)->letters;
-  while (point->Text() != ".") point = point->next;
-  const Rect round = point->box;
-
-  // In small pictures it may be a single row.
-  LetterFreeGuesses(*point);
-  point->box.top = round.bottom - 1;
-  point->box.left += round.Width() / 4;
-  point->box.right -= point->box.Width() / 3;
-  point->combs->blob->pixel_count = 2 * point->box.Width();
-  EXPECT_EQ(CheckAll(line), "Sum 284.50");
-
-  // In print of double height it's narrow and looks like a stroke, but no stroke is so low.
-  point->box = {round.left, round.bottom - 2, round.left + 1, round.bottom};
-  point->combs->blob->pixel_count = point->box.Width() * point->box.Height();
-  for (const char code : {'l', '\''}) {
-    LetterFreeGuesses(*point);
-    GuessInsertCode(*point, code, 708, kFromClassifier);
-    EXPECT_EQ(CheckAll(line), "Sum 284.50");
-  }
-}
-
 // Of letters like v, faint print leaves a stroke that looks like a backslash.
 TEST_F(Punctuation, ABackslashNoHigherThanAnXIsAV) {
   const TextPage page = DrawText("In C:\\Data over");
