@@ -102,7 +102,7 @@ TEST(SplitColumns, AnAddressAndWhatStandsBesideItEndAboveABill) {
        8},
       {"whose articles have names of several words",
        {Text(kAddress, 0, 0), Text(kAddress, 200, 0)},
-       {Text("Article\nHire of a ferry, day\nGlass for the door\nTea, loose", 0, 4.8),
+       {Text("Article\nHire of a ferry, one day\nGlass for the front door\nTea and coffee", 0, 4.8),
         Text("Each\n12\n9\n14", 170, 4.8), Text("Total\n31\n28\n17", 320, 4.8)},
        12},
   };
