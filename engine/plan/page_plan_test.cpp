@@ -520,6 +520,32 @@ TEST(PagePlan, ASmallSheetMayHaveAPanel) {
   EXPECT_EQ(ColumnsApart(text), 1);
 }
 
+// Though white of the table goes on below that between the addresses.
+TEST(PagePlan, ColumnsOfAddressesEndAboveATable) {
+  const char* const kAddress = "Bright & Co\nThe Old Forge\nThorley TH2 9XX\nVAT 55 2281 07";
+  const std::pair<const char*, double> kTable[] = {
+      {"Date\n2 May\n3 May\n4 May\n5 May\n6 May", 5},
+      {"Service\nDelivery\nDelivery\nDelivery\nBrass hinge\nTable linen", 98},
+      {"Hours\n10.0\n2.0\n10.0\n7.5\n14.5", 228},
+      {"Rate\n40.29\n7.64\n72.24\n40.00\n85.05", 306},
+      {"Amount\n805.80\n30.56\n1,444.80\n600.00\n2,466.45", 382}};
+  std::vector<testkit::TextBlock> blocks;
+  for (const double left : {0, 161, 322}) blocks.push_back({.runs = {{kAddress}}, .left = left});
+  for (const auto& [column, left] : kTable) {
+    blocks.push_back({.runs = {{column}}, .left = left, .top = 80, .line_spacing = 1.5});
+  }
+  const testkit::TextPage text =
+      testkit::DrawPage({.width = 480, .height = 190, .margin = 10, .dpi = 300}, blocks);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const int32_t table = text.Boxes(&testkit::TrueChar::block)[3].top;
+  for (const PlanGutter& gutter : PlanPage().gutters) {
+    EXPECT_FALSE(gutter.parts_columns && gutter.box.bottom > table);
+  }
+  EXPECT_TRUE(std::ranges::any_of(LastPagePlan().gutters, &PlanGutter::parts_columns));
+  PagePlanFree();
+}
+
 TEST(PagePlan, TablesStayWhole) {
   struct Part {
     const char* text;
