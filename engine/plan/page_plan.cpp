@@ -86,7 +86,7 @@ class Planner {
     bool is_in_group = false;
     bool is_column = false;
     bool is_of_articles = false;  // of which several begin side by side
-    bool is_across = false;       // columns that end above it, whose gutters don't go on
+    bool is_across = false;       // of columns that end above: their gutters don't go on
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
