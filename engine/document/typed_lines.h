@@ -192,10 +192,9 @@ inline std::vector<TypedLine> FindTypedLines(std::span<const PlacedLine> text) {
         if (is_numbered) typed.behind_number = line->BehindNumber(pitch);
         typed.pitch = pitch;
         typed.is_listed = 2 * short_lines > pairs;
-        const int32_t down = line + 1 != end ? line[1].baseline - line->baseline : 0;
-        if (2 * down >= 3 * step || (down > 0 && 5 * down < 6 * step)) {
-          typed.is_empty_below = down > 5 * step / 4;
-        }
+        if (line + 1 == end) continue;
+        const bool is_empty_below = 2 * (line[1].baseline - line->baseline) >= 3 * step;
+        if (is_empty_below || is_right_above(*line, line[1])) typed.is_empty_below = is_empty_below;
       }
       free = end;
     }

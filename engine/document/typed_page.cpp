@@ -1,6 +1,7 @@
 #include "engine/document/typed_page.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "engine/document/document_queries.h"
 
@@ -32,22 +33,24 @@ PlacedLine Placed(const DocLine& line, int32_t top) {
 }  // namespace
 
 TypedPage::TypedPage(const DocPage& page) {
+  std::vector<const DocLine*> lines;
   std::vector<PlacedLine> placed;
   for (const DocZone& zone : page.zones) {
     const int32_t top = page.are_lines_relative ? zone.text_box.top : 0;
     for (const DocLine& line : zone.lines) {
       if (LineCharacters(line).empty()) continue;
-      lines_.push_back(&line);
+      lines.push_back(&line);
       placed.push_back(Placed(line, top));
     }
   }
-  typed_ = FindTypedLines(placed);
+  const std::vector<TypedLine> typed = FindTypedLines(placed);
+  for (size_t i = 0; i < lines.size(); ++i) lines_.emplace(lines[i], typed[i]);
 }
 
 const TypedLine& TypedPage::Of(const DocLine& line) const {
   static constexpr TypedLine kNone;
-  const auto found = std::ranges::find(lines_, &line);
-  return found == lines_.end() ? kNone : typed_[static_cast<size_t>(found - lines_.begin())];
+  const auto found = lines_.find(&line);
+  return found == lines_.end() ? kNone : found->second;
 }
 
 }  // namespace dorvane

@@ -2,7 +2,7 @@
 #ifndef DORVANE_ENGINE_DOCUMENT_TYPED_PAGE_H_
 #define DORVANE_ENGINE_DOCUMENT_TYPED_PAGE_H_
 
-#include <vector>
+#include <map>
 
 #include "engine/document/document_records.h"
 #include "engine/document/typed_lines.h"
@@ -17,8 +17,7 @@ class TypedPage {
   const TypedLine& Of(const DocLine& line) const;
 
  private:
-  std::vector<const DocLine*> lines_;
-  std::vector<TypedLine> typed_;
+  std::map<const DocLine*, TypedLine> lines_;
 };
 
 }  // namespace dorvane

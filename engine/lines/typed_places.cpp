@@ -247,9 +247,10 @@ EngineVector<TypedPlaces> TypedPlacesOf(const ZoneLineList& lines, double& page_
   for (const LineRecord& line : lines) inks.push_back(InksOf(line, height));
   if (const double pitch = FindPitch(inks, height); pitch > 0) page_pitch = pitch;
   EngineVector<TypedPlaces> places(lines.size());
-  auto place = places.begin();
-  for (const LineRecord& line : lines) {
-    if (page_pitch > 0) *place++ = PlacesOf(line, height, page_pitch);
+  if (page_pitch > 0) {
+    std::ranges::transform(lines, places.begin(), [&](const LineRecord& line) {
+      return PlacesOf(line, height, page_pitch);
+    });
   }
   PlaceOtherSizes(lines, page_pitch > 0, places);
   return places;

@@ -87,6 +87,10 @@ HtmlLines::HtmlLines(const DocPage& page) : page_(page), typed_(page) {
       AddParagraph(*first, *line, left, has_two_lines ? widest : usual);
       first = DocLineNext(*line);
     }
+    if (zone.blocks == nullptr) continue;
+    for (const LineBlock* const block : zone.blocks->blocks) {
+      if (!block->columns.empty()) AddBlock(*block);
+    }
   }
 }
 
@@ -103,12 +107,12 @@ void HtmlLines::AddParagraph(const DocLine& first, const DocLine& last, int32_t 
   const int32_t edge = keeps_lines || &first == &last ? left : DocLineNext(first)->left;
   for (const DocLine* line = &first;; line = DocLineNext(*line)) {
     const TypedLine& typed = typed_.Of(*line);
-    Form form = {.line = line, .keeps_lines = keeps_lines || typed.is_listed};
+    Form form = {.keeps_lines = keeps_lines || typed.is_listed};
     if (line == &first || form.keeps_lines) {
       form.blanks =
           typed.IsTyped() ? static_cast<int>(typed.indent) : BlanksWithin(line->left - edge, *line);
     }
-    forms_.push_back(form);
+    forms_[line] = form;
     if (line == &last) return;
   }
 }
@@ -146,29 +150,25 @@ bool HtmlLines::HasTypedCells(const DocLine& line) const {
   return false;
 }
 
-const LineBlock* HtmlLines::BlockOf(const DocLine& line) const {
-  if (line.zone->blocks == nullptr) return nullptr;
-  for (const LineBlock* const block : line.zone->blocks->blocks) {
-    const bool is_in = block->first_line->number <= line.number &&
-                       line.number <= block->last_line->number && !block->columns.empty();
-    if (!is_in) continue;
-    int typed = 0, rows = 0;
-    for (const DocLine* row = block->first_line; row != nullptr; row = DocLineNext(*row)) {
-      if (typed_.Of(*row).IsTyped()) {
-        ++typed;
-        rows += HasTypedCells(*row);
-      }
-      if (row == block->last_line) break;
-    }
-    return 2 * rows >= typed ? block : nullptr;
+// Typed lines have its columns only where most of them have cells.
+void HtmlLines::AddBlock(const LineBlock& block) {
+  const DocLine* const end = DocLineNext(*block.last_line);
+  int typed = 0, rows = 0;
+  for (const DocLine* row = block.first_line; row != end; row = DocLineNext(*row)) {
+    if (!typed_.Of(*row).IsTyped()) continue;
+    ++typed;
+    rows += HasTypedCells(*row);
   }
-  return nullptr;
+  if (2 * rows < typed) return;
+  for (const DocLine* row = block.first_line; row != end; row = DocLineNext(*row)) {
+    forms_[row].block = &block;
+  }
 }
 
 const HtmlLines::Form& HtmlLines::Of(const DocLine& line) const {
   static constexpr Form kNone;
-  const auto found = std::ranges::find(forms_, &line, &Form::line);
-  return found == forms_.end() ? kNone : *found;
+  const auto found = forms_.find(&line);
+  return found == forms_.end() ? kNone : found->second;
 }
 
 }  // namespace dorvane

@@ -5,12 +5,12 @@
 #define DORVANE_ENGINE_OUTPUT_HTML_LINES_H_
 
 #include <cstdint>
+#include <map>
 #include <optional>
 
 #include "engine/document/document_queries.h"
 #include "engine/document/page_document.h"
 #include "engine/document/typed_page.h"
-#include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
 
@@ -36,23 +36,24 @@ class HtmlLines {
   std::optional<int32_t> EmptyLinesBelow(const DocLine& line) const;
 
   // Whose columns the line has, or null.
-  const LineBlock* BlockOf(const DocLine& line) const;
+  const LineBlock* BlockOf(const DocLine& line) const { return Of(line).block; }
 
  private:
   struct Form {
-    const DocLine* line = nullptr;
     bool keeps_lines = false;
     int blanks = 0;  // before it
+    const LineBlock* block = nullptr;
   };
 
   void AddParagraph(const DocLine& first, const DocLine& last, int32_t left, int32_t right);
+  void AddBlock(const LineBlock& block);
   int TypedBlanks(const WhiteMarkup& white) const;
   bool HasTypedCells(const DocLine& line) const;
   const Form& Of(const DocLine& line) const;
 
   const DocPage& page_;
   const TypedPage typed_;
-  EngineVector<Form> forms_;
+  std::map<const DocLine*, Form> forms_;
 };
 
 }  // namespace dorvane
