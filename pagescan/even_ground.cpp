@@ -3,46 +3,55 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
+#include <cstdlib>
 #include <vector>
+
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
 
-// Of two sums of greys, in 16 bits all the way: so many pixels are worked on at once.
-int16_t EighthApart(int16_t a, int16_t b) {
-  return static_cast<int16_t>(std::max(a, b) - std::min(a, b)) >> 3;
+// In 16 bits all the way: so many pixels are worked on at once.
+int16_t EighthOf(int32_t difference) {
+  return static_cast<int16_t>(std::abs(static_cast<int16_t>(difference)) >> 3);
+}
+
+// How far each pixel of a row differs from those around it, by Sobel's filter. There is room for
+// one value before `sums` and `steps`, and for one behind them.
+IP_WIDE_LOOPS
+void FindEdges(const std::array<const uint8_t*, 3>& rows, int32_t width, int16_t* sums,
+               int16_t* steps, uint8_t* edges) {
+  const auto [above, row, below] = rows;
+  for (int32_t x = 0; x < width; ++x) {
+    sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
+    steps[x] = static_cast<int16_t>(above[x] - below[x]);
+  }
+  for (int16_t* values : {sums, steps}) {  // the outer ones stand beside themselves
+    values[-1] = values[0];
+    values[width] = values[width - 1];
+  }
+  for (int32_t x = 0; x < width; ++x) {
+    edges[x] = static_cast<uint8_t>(EighthOf(steps[x - 1] + 2 * steps[x] + steps[x + 1]) +
+                                    EighthOf(sums[x - 1] - sums[x + 1]));
+  }
 }
 
 }  // namespace
 
-// By Sobel's filter.
 PixPointer EvenPixels(Pix* grey, uint8_t edge) {
   const PixPointer plain = PlainGrey(grey);
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
   PixPointer even = Checked(pixCreate(width, height, 1));
   const PixRows from(plain.get()), to(even.get());
-  std::vector<uint8_t> all_edges(static_cast<size_t>(width));
-  uint8_t* const edges = all_edges.data();
-  // Of each pixel with those above and below it. The outer ones stand beside themselves.
-  std::vector<int16_t> all_sums(static_cast<size_t>(width) + 2), all_steps(all_sums.size());
-  int16_t *const sums = &all_sums[1], *const steps = &all_steps[1];
+  std::vector<uint8_t> edges(static_cast<size_t>(width));
+  std::vector<int16_t> sums(edges.size() + 2), steps(sums.size());
   for (int32_t y = 0; y < height; ++y) {
-    const uint8_t *above = from.Plain(std::max(y - 1, 0)), *row = from.Plain(y);
-    const uint8_t* below = from.Plain(std::min(y + 1, height - 1));
-    for (int32_t x = 0; x < width; ++x) {
-      sums[x] = static_cast<int16_t>(above[x] + 2 * row[x] + below[x]);
-      steps[x] = static_cast<int16_t>(above[x] - below[x]);
-    }
-    for (int16_t* values : {sums, steps}) {
-      values[-1] = values[0];
-      values[width] = values[width - 1];
-    }
-    for (int32_t x = 0; x < width; ++x) {
-      const auto down = static_cast<int16_t>(steps[x - 1] + 2 * steps[x] + steps[x + 1]);
-      edges[x] = static_cast<uint8_t>(EighthApart(down, 0) + EighthApart(sums[x - 1], sums[x + 1]));
-    }
-    SetDarkBits(edges, width, edge, to[y]);
+    FindEdges(
+        {from.Plain(std::max(y - 1, 0)), from.Plain(y), from.Plain(std::min(y + 1, height - 1))},
+        width, &sums[1], &steps[1], edges.data());
+    SetDarkBits(edges.data(), width, edge, to[y]);
   }
   return even;
 }
