@@ -16,106 +16,108 @@
 namespace dorvane {
 namespace {
 
-constexpr l_uint32 kShaded = 60;  // percent of ordinary paper
+constexpr uint16_t kShaded = 60;  // percent of ordinary paper
 
-// How bright the paper is at each tile of a page; 0 where that can't be seen.
+// How bright the paper is at each tile of a page; 0 where that can't be seen, and all around.
 struct Tiles {
-  explicit Tiles(Pix* map) : rows(map), width(pixGetWidth(map)), height(pixGetHeight(map)) {}
-  l_uint32 At(l_int32 x, l_int32 y) const { return GET_DATA_BYTE(rows[y], x); }
-
-  PixRows rows;
-  l_int32 width, height;
-};
-
-// Whether the paper beside a tile is far darker on one side than on the other.
-bool IsOnEdge(const Tiles& paper, l_int32 x, l_int32 y) {
-  const auto are_apart = [](l_uint32 a, l_uint32 b) {
-    return std::min(a, b) > 0 && std::min(a, b) < std::max(a, b) * kShaded / 100;
-  };
-  const bool has_sides = x > 0 && x < paper.width - 1;
-  const bool has_ends = y > 0 && y < paper.height - 1;
-  return (has_sides && are_apart(paper.At(x - 1, y), paper.At(x + 1, y))) ||
-         (has_ends && are_apart(paper.At(x, y - 1), paper.At(x, y + 1)));
-}
-
-constexpr l_uint32 kLeastOfNeighbour = 78;  // edges blurred over two tiles don't get dark so
-
-// Whether it's far brighter than the paper on both sides, as the gap between two panels is: light
-// changes more slowly.
-bool IsInGap(const Tiles& paper, l_int32 x, l_int32 y) {
-  const l_uint32 darker = paper.At(x, y) * kLeastOfNeighbour / 100;
-  const auto are_darker = [darker](l_uint32 a, l_uint32 b) {
-    return std::min(a, b) > 0 && std::max(a, b) < darker;
-  };
-  const bool has_sides = x > 0 && x < paper.width - 1;
-  const bool has_ends = y > 0 && y < paper.height - 1;
-  return (has_sides && are_darker(paper.At(x - 1, y), paper.At(x + 1, y))) ||
-         (has_ends && are_darker(paper.At(x, y - 1), paper.At(x, y + 1)));
-}
-
-// The tiles that light reaches from the brightest ones, as a mask. Even the shadow of a hand takes
-// some tiles to get dark.
-PixPointer LitTiles(const Tiles& paper, l_uint32 ordinary) {
-  constexpr l_uint32 kBright = 90;  // percent
-  PixPointer lit = Checked(pixCreate(paper.width, paper.height, 1));
-  const PixRows lit_rows(lit.get());
-  std::vector<std::pair<l_int32, l_int32>> pending;
-  const auto reach = [&](l_int32 x, l_int32 y, l_uint32 least) {
-    if (x < 0 || y < 0 || x >= paper.width || y >= paper.height) return;
-    if (GET_DATA_BIT(lit_rows[y], x)) return;
-    if (paper.At(x, y) < least || IsOnEdge(paper, x, y) || IsInGap(paper, x, y)) return;
-    SET_DATA_BIT(lit_rows[y], x);
-    pending.emplace_back(x, y);
-  };
-  for (l_int32 y = 0; y < paper.height; ++y) {
-    for (l_int32 x = 0; x < paper.width; ++x) reach(x, y, ordinary * kBright / 100);
+  explicit Tiles(Pix* map)
+      : row(pixGetWidth(map) + 2), greys(static_cast<size_t>(row * (pixGetHeight(map) + 2))) {
+    ForEach(map, [this](ptrdiff_t tile, l_uint32* pixels, int32_t x) {
+      greys[static_cast<size_t>(tile)] = static_cast<uint8_t>(GET_DATA_BYTE(pixels, x));
+    });
   }
-  while (!pending.empty()) {
-    const auto [x, y] = pending.back();
-    pending.pop_back();
-    const l_uint32 least = paper.At(x, y) * kLeastOfNeighbour / 100;
-    for (const auto& [dx, dy] : {std::pair(-1, 0), {1, 0}, {0, -1}, {0, 1}}) {
-      reach(x + dx, y + dy, least);
+
+  // Calls act(tile, row of the map, x).
+  template <class Act>
+  void ForEach(Pix* map, Act act) const {
+    const PixRows rows(map);
+    for (int32_t y = 0; y < pixGetHeight(map); ++y) {
+      for (int32_t x = 0; x < pixGetWidth(map); ++x) act((y + 1) * row + x + 1, rows[y], x);
     }
   }
-  return lit;
+
+  ptrdiff_t row;  // tiles from one row to the next
+  std::vector<uint8_t> greys;
+};
+
+constexpr uint16_t kLeastOfNeighbour =
+    78;  // percent; edges blurred over two tiles don't get dark so
+
+// Which tiles light doesn't reach from those beside them. The paper beside an edge is far darker on
+// one side than on the other. The gap between two panels is far brighter than both: light changes
+// more slowly.
+IP_WIDE_LOOPS
+void FindEdges(const uint8_t* paper, ptrdiff_t row, ptrdiff_t end, uint8_t* are_edges) {
+  for (ptrdiff_t tile = row; tile < end - row; ++tile) {
+    const auto darker = static_cast<uint16_t>(paper[tile] * kLeastOfNeighbour / 100);
+    const auto is_edge = [darker](uint16_t a, uint16_t b) {
+      const uint16_t least = std::min(a, b), most = std::max(a, b);
+      return (least > 0) & ((least < most * kShaded / 100) | (most < darker));
+    };
+    are_edges[tile] =
+        is_edge(paper[tile - 1], paper[tile + 1]) | is_edge(paper[tile - row], paper[tile + row]);
+  }
+}
+
+// Whether light reaches each tile from the brightest ones. Even the shadow of a hand takes some
+// tiles to get dark.
+std::vector<uint8_t> FindLit(const Tiles& paper, int32_t ordinary) {
+  constexpr int32_t kBright = 90;  // percent
+  const auto end = std::ssize(paper.greys);
+  std::vector<uint8_t> are_edges(paper.greys.size()), are_lit(paper.greys.size());
+  FindEdges(paper.greys.data(), paper.row, end, are_edges.data());
+  std::vector<ptrdiff_t> pending;
+  const auto reach = [&](ptrdiff_t tile, int32_t least) {
+    const auto i = static_cast<size_t>(tile);
+    if (are_lit[i] || are_edges[i] || paper.greys[i] < least) return;
+    are_lit[i] = true;
+    pending.push_back(tile);
+  };
+  for (ptrdiff_t tile = 0; tile < end; ++tile) reach(tile, ordinary * kBright / 100);
+  while (!pending.empty()) {
+    const ptrdiff_t tile = pending.back();
+    pending.pop_back();
+    const int32_t least = paper.greys[static_cast<size_t>(tile)] * kLeastOfNeighbour / 100;
+    for (const ptrdiff_t step : {ptrdiff_t{1}, paper.row}) {
+      reach(tile - step, least);
+      reach(tile + step, least);
+    }
+  }
+  return are_lit;
 }
 
 // A tenth of the tiles whose paper can be seen are as bright, or brighter.
-l_uint32 OrdinaryPaper(const Tiles& paper) {
-  std::array<int32_t, 256> counts = {};
-  for (l_int32 y = 0; y < paper.height; ++y) {
-    for (l_int32 x = 0; x < paper.width; ++x) ++counts[paper.At(x, y)];
-  }
-  const int32_t seen = paper.width * paper.height - counts[0];
-  l_uint32 grey = 255;
+int32_t OrdinaryPaper(const std::array<int32_t, 256>& counts) {
+  const int32_t seen = std::accumulate(counts.begin() + 1, counts.end(), 0);
+  size_t grey = 255;
   for (int32_t brighter = counts[grey]; 10 * brighter < seen;) brighter += counts[--grey];
-  return grey;
+  return static_cast<int32_t>(grey);
 }
 
 // Takes coloured ground out of a map that tells how bright the paper is at each tile of a page.
 // What lies in the dark behind an edge was printed so.
 void RemovePrintedGround(PaperLight* light) {
-  constexpr l_int32 kMuch = 30;  // a part of the page
+  constexpr int32_t kMuch = 30;  // a part of the page
   Pix* const map = light->map.get();
   const Tiles paper(map);
-  const l_uint32 ordinary = OrdinaryPaper(paper);
-  const PixPointer lit = LitTiles(paper, ordinary);
-  const PixRows lit_rows(lit.get());
-  l_int32 in_shade = 0, printed = 0;
-  for (l_int32 y = 0; y < paper.height; ++y) {
-    for (l_int32 x = 0; x < paper.width; ++x) {
-      if (paper.At(x, y) >= ordinary * kShaded / 100) continue;
-      if (GET_DATA_BIT(lit_rows[y], x)) {
-        ++in_shade;
-      } else {
-        ++printed;
-        SET_DATA_BYTE(paper.rows[y], x, 0);
-      }
-    }
+  std::array<int32_t, 256> counts = {};
+  paper.ForEach(map, [&](ptrdiff_t tile, l_uint32*, int32_t) {
+    ++counts[paper.greys[static_cast<size_t>(tile)]];
+  });
+  const int32_t ordinary = OrdinaryPaper(counts), shaded = ordinary * kShaded / 100;
+  int32_t in_shade = 0, printed = counts[0];
+  if (std::accumulate(counts.begin() + 1, counts.begin() + shaded, 0) > 0) {  // as on few pages
+    const std::vector<uint8_t> are_lit = FindLit(paper, ordinary);
+    paper.ForEach(map, [&](ptrdiff_t tile, l_uint32* pixels, int32_t x) {
+      const auto i = static_cast<size_t>(tile);
+      if (paper.greys[i] == 0 || paper.greys[i] >= shaded) return;
+      ++(are_lit[i] ? in_shade : printed);
+      if (!are_lit[i]) SET_DATA_BYTE(pixels, x, 0);
+    });
   }
-  light->is_uneven = kMuch * in_shade > paper.width * paper.height;
-  light->has_grounds = kMuch * printed > paper.width * paper.height;
+  const int32_t tiles = pixGetWidth(map) * pixGetHeight(map);
+  light->is_uneven = kMuch * in_shade > tiles;
+  light->has_grounds = kMuch * printed > tiles;
 }
 
 // Coloured paper, or panels that don't have to be dark.
@@ -144,8 +146,9 @@ void TakeGreys(const PixRows& rows, int32_t top, std::vector<TileGreys>& tiles) 
   }
 }
 
-int32_t CountFrom(int32_t least, const TileGreys& greys) {
-  static_assert(TileGreys().size() <= UINT8_MAX);  // so that many are counted at once
+// All is kept in 8 bits: so many are counted at once.
+uint8_t CountFrom(uint8_t least, const TileGreys& greys) {
+  static_assert(TileGreys().size() <= UINT8_MAX);
   uint8_t count = 0;
   for (const uint8_t grey : greys) count = static_cast<uint8_t>(count + (grey >= least));
   return count;
@@ -156,16 +159,16 @@ int32_t CountFrom(int32_t least, const TileGreys& greys) {
 // light letters on a panel, which are no paper. Most tiles are nearly as bright as the one before,
 // whose `middle` is answered for the next row.
 IP_WIDE_LOOPS
-int32_t SetPaper(const TileGreys* tiles, int32_t count, int32_t middle, uint32_t* paper) {
-  constexpr int32_t kInkBelow = 60;
+uint8_t SetPaper(const TileGreys* tiles, int32_t count, uint8_t middle, uint32_t* paper) {
+  constexpr uint8_t kInkBelow = 60;
   constexpr int32_t kLeastPaper = TileGreys().size() / 2;
   for (int32_t x = 0; x < count; ++x) {
     const TileGreys& greys = tiles[x];
     const int32_t pixels = CountFrom(kInkBelow, greys);
     if (pixels < kLeastPaper) continue;
-    const auto is_half_from = [&](int32_t least) { return 2 * CountFrom(least, greys) >= pixels; };
+    const auto is_half_from = [&](uint8_t least) { return 2 * CountFrom(least, greys) >= pixels; };
     while (!is_half_from(middle)) --middle;
-    while (middle < UINT8_MAX && is_half_from(middle + 1)) ++middle;
+    while (middle < UINT8_MAX && is_half_from(static_cast<uint8_t>(middle + 1))) ++middle;
     SET_DATA_BYTE(paper, x, middle);
   }
   return middle;
@@ -180,7 +183,7 @@ PixPointer PaperMap(Pix* grey) {
                                      (height + kTileHeight - 1) / kTileHeight, 8));
   const PixRows rows(grey), to(map.get());
   std::vector<TileGreys> tiles(static_cast<size_t>(across));
-  int32_t middle = UINT8_MAX;
+  uint8_t middle = UINT8_MAX;
   for (int32_t y = 0; y < down; ++y) {
     TakeGreys(rows, y * kTileHeight, tiles);
     middle = SetPaper(tiles.data(), across, middle, to[y]);
@@ -228,11 +231,17 @@ FactorRow FactorsAcross(Pix* paper, int32_t row, size_t pixels, LightChange chan
     return kFactors[GET_DATA_BYTE(tiles, std::clamp(tile, 0, last))];
   };
   FactorRow factors(pixels);
-  for (int32_t x = 0; x < std::ssize(factors); ++x) {
-    const auto [tile, behind] = InTiles(x, kTileWidth, change);
-    factors[static_cast<size_t>(x ^ 3)] = static_cast<uint16_t>(
-        (factor(tile) * (kTileWidth - behind) + factor(tile + 1) * behind) / kTileWidth);
+  auto [tile, behind] = InTiles(0, kTileWidth, change);
+  for (auto to = factors.begin(); to != factors.end(); ++tile, behind = 0) {
+    const int32_t own = factor(tile);
+    const int32_t next = change == LightChange::kInSteps ? own : factor(tile + 1);
+    const auto end = to + std::min<ptrdiff_t>(kTileWidth - behind, factors.end() - to);
+    if (next == own) to = std::fill_n(to, end - to, static_cast<uint16_t>(own));
+    for (; to != end; ++to, ++behind) {
+      *to = static_cast<uint16_t>((own * (kTileWidth - behind) + next * behind) / kTileWidth);
+    }
   }
+  for (auto word = factors.begin(); word != factors.end(); word += 4) std::reverse(word, word + 4);
   return factors;
 }
 
