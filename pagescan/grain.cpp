@@ -4,10 +4,13 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdint>
 #include <cstdlib>
+#include <memory>
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
@@ -53,29 +56,48 @@ PixPointer Smoothed(Pix* grey, int32_t grain) {
   return smooth;
 }
 
+constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
+
+// Between pixels of a row. Those that are left out get the largest difference.
+IP_WIDE_LOOPS
+void FindDifferences(const uint8_t* row, const uint8_t* left_out, size_t pixels, uint8_t* to) {
+  for (size_t i = 0; i < pixels; ++i) {
+    const uint8_t a = row[i], b = row[i + kApart];
+    to[i] = static_cast<uint8_t>(std::max(a, b) - std::min(a, b)) | left_out[i];
+  }
+}
+
+IP_WIDE_LOOPS
+uint16_t CountUpTo(uint8_t most, const uint8_t* differences, size_t pixels) {
+  uint16_t count = 0;  // no row is so long
+  for (size_t i = 0; i < pixels; ++i)
+    count = static_cast<uint16_t>(count + (differences[i] <= most));
+  return count;
+}
+
 }  // namespace
 
 int32_t GrainOf(Pix* plain) {
-  constexpr int32_t kApart = 3;  // pixels; closer ones may share their grain
-  constexpr int32_t kStep = 3;   // some rows tell enough
-  const int32_t in_row = (pixGetWidth(plain) - 1) / kApart;
-  const int32_t rows = (pixGetHeight(plain) + kStep - 1) / kStep;
-  std::vector<uint8_t> differences(static_cast<size_t>(in_row) * static_cast<size_t>(rows));
-  uint8_t* to = differences.data();
-  for (int32_t y = 0; y < pixGetHeight(plain); y += kStep, to += in_row) {
-    const uint8_t* const row = PlainRow(plain, y);
-    for (int32_t i = 0; i < in_row; ++i) {
-      to[i] = static_cast<uint8_t>(std::abs(row[kApart * (i + 1)] - row[kApart * i]));
-    }
+  constexpr int32_t kStep = 3;  // some rows tell enough
+  const auto in_row = static_cast<size_t>(std::max(pixGetWidth(plain) - kApart, 0));
+  const auto rows = static_cast<size_t>((pixGetHeight(plain) + kStep - 1) / kStep);
+  std::vector<uint8_t> left_out(in_row, UINT8_MAX);
+  size_t counted = 0;
+  for (size_t i = 0; i < in_row; i += kApart, counted += rows) left_out[i] = 0;
+  const auto differences = std::make_unique_for_overwrite<uint8_t[]>(in_row * rows);
+  const auto of_row = [&](size_t row) { return &differences[row * in_row]; };
+  for (size_t row = 0; row < rows; ++row) {
+    FindDifferences(PlainRow(plain, static_cast<int32_t>(row) * kStep), left_out.data(), in_row,
+                    of_row(row));
   }
   // They are counted once for each grey: there are few, and many pixels are compared at a time.
-  const auto count_up_to = [&](int32_t most) {
-    int32_t count = 0;
-    for (const uint8_t difference : differences) count += difference <= most;
+  const auto count_up_to = [&](uint8_t most) {
+    size_t count = 0;
+    for (size_t row = 0; row < rows; ++row) count += CountUpTo(most, of_row(row), in_row);
     return count;
   };
-  int32_t third = 0;
-  while (3 * int64_t{count_up_to(third)} < in_row * rows) ++third;
+  uint8_t third = 0;
+  while (3 * count_up_to(third) < counted) ++third;
   return third * 5 / 3;  // as normally distributed greys differ
 }
 
