@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
 #include "pictures/pix_parts.h"
@@ -267,6 +268,18 @@ bool IsOnEvenPaper(const Row& row, bool is_light, const Ground& ground, Pix* pap
   return 2 * on_paper > pixels && 4 * darker < lighter;
 }
 
+// Blackens the pixels of a row that are darker than the threshold of their tile, on the negative if
+// they are to `turn`. `greys` has room for all tiles.
+IP_WIDE_LOOPS
+void SetPrint(const uint8_t* row, int32_t width, uint8_t turn, const uint8_t* thresholds,
+              uint8_t* greys, uint32_t* print) {
+  for (int32_t x = 0; x < width; ++x) greys[x] = row[x] ^ turn;
+  for (int32_t x = 0; x < width; x += Ground::kTile) {
+    const uint32_t bits = DarkBits(greys + x, Ground::kTile, thresholds[x / Ground::kTile]);
+    print[x / 32] |= x % 32 == 0 ? bits << Ground::kTile : bits;
+  }
+}
+
 // What is far lighter than its ground, or far darker.
 PixPointer PrintOn(const Ground& ground, bool is_light, Pix* plain) {
   constexpr int32_t kLeastContrast = 24;
@@ -275,16 +288,13 @@ PixPointer PrintOn(const Ground& ground, bool is_light, Pix* plain) {
   PixPointer print = Checked(pixCreate(width, pixGetHeight(plain), 1));
   const PixRows from(plain), to(print.get());
   std::vector<uint8_t> row(static_cast<size_t>(width + Ground::kTile), UINT8_MAX);
-  uint8_t* const greys = row.data();
+  std::vector<uint8_t> thresholds(row.size() / Ground::kTile);  // of the tiles of a row
   for (int32_t y = 0; y < pixGetHeight(plain); ++y) {
-    const uint8_t* const pixels = from.Plain(y);
-    for (int32_t x = 0; x < width; ++x) greys[x] = pixels[x] ^ turn;
-    for (int32_t x = 0; x < width; x += Ground::kTile) {
-      const int32_t darkest_ground = std::max((ground.At(x, y) ^ turn) - kLeastContrast, 0);
-      const uint32_t bits =
-          DarkBits(greys + x, Ground::kTile, static_cast<uint8_t>(darkest_ground));
-      to[y][x / 32] |= x % 32 == 0 ? bits << Ground::kTile : bits;
+    for (size_t i = 0; y % Ground::kTile == 0 && i < thresholds.size(); ++i) {
+      const int32_t grey = ground.At(static_cast<int32_t>(i) * Ground::kTile, y) ^ turn;
+      thresholds[i] = static_cast<uint8_t>(std::max(grey - kLeastContrast, 0));
     }
+    SetPrint(from.Plain(y), width, turn, thresholds.data(), row.data(), to[y]);
   }
   return print;
 }
