@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 #include <vector>
 
@@ -14,6 +15,18 @@
 
 namespace dorvane {
 namespace {
+
+// Of a strip in a row: eight bytes at a time, then four sums in one product.
+uint16_t SumOf(const uint8_t* greys) {
+  constexpr uint64_t kEveryOther = 0x00FF00FF00FF00FF, kAll = 0x0001000100010001;
+  uint64_t sums = 0;
+  for (int32_t i = 0; i < kStrip; i += 8) {
+    uint64_t eight;
+    std::memcpy(&eight, greys + i, sizeof(eight));
+    sums += (eight & kEveryOther) + (eight >> 8 & kEveryOther);
+  }
+  return static_cast<uint16_t>(sums * kAll >> 48);
+}
 
 // The greys of each strip, summed up along each way.
 std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
@@ -26,23 +39,24 @@ std::vector<std::vector<uint16_t>> StripSums(const Ways& ways) {
   if (ways.are_rows()) {
     for (int32_t way = 0; way < across; ++way) {
       const uint8_t* greys = rows.Plain(way);  // whole words, in any order
-      for (size_t strip = 0; strip < strips; ++strip, greys += kStrip) {
-        uint16_t sum = 0;
-        for (int32_t i = 0; i < kStrip; ++i) sum = static_cast<uint16_t>(sum + greys[i]);
-        sums[strip][static_cast<size_t>(way)] = sum;
+      for (std::vector<uint16_t>& of_strip : sums) {
+        of_strip[static_cast<size_t>(way)] = SumOf(greys);
+        greys += kStrip;
       }
     }
     return sums;
   }
   std::vector<uint16_t> in_memory(4 * ((static_cast<size_t>(across) + 3) / 4));
-  for (size_t strip = 0; strip < strips; ++strip) {
+  int32_t y = 0;
+  for (std::vector<uint16_t>& of_strip : sums) {
     std::ranges::fill(in_memory, uint16_t{0});
     for (int32_t i = 0; i < kStrip; ++i) {
-      const uint8_t* const greys = rows.Plain(static_cast<int32_t>(strip) * kStrip + i);
-      AddGreys(greys, in_memory.size(), in_memory.data());
+      AddGreys(rows.Plain(y++), in_memory.size(), in_memory.data());
     }
-    std::vector<uint16_t>& ordered = sums[strip];
-    for (size_t way = 0; way < ordered.size(); ++way) ordered[way] = in_memory[way ^ 3];
+    for (auto word = in_memory.begin(); word != in_memory.end(); word += 4) {
+      std::reverse(word, word + 4);
+    }
+    std::copy_n(in_memory.begin(), of_strip.size(), of_strip.begin());
   }
   return sums;
 }
@@ -67,10 +81,16 @@ std::vector<Dip> DipsOf(int32_t strip, const std::vector<uint16_t>& sums) {
   std::vector<Dip> dips;
   const auto size = static_cast<int32_t>(sums.size());
   const auto at = [&sums](int32_t way) { return int32_t{sums[static_cast<size_t>(way)]}; };
-  std::vector<uint8_t> are_dark(sums.size());
+  std::vector<uint8_t> are_dark(sums.size() + 1);
   FindDark(sums.data(), size, are_dark.data());
-  for (int32_t way = kReach; way < size - kReach; ++way) {
-    if (!are_dark[static_cast<size_t>(way)]) continue;
+  are_dark.back() = true;
+  const auto next_dark = [&](int32_t from) {
+    const auto* const first = are_dark.data();
+    const void* const dark =
+        std::memchr(first + from, true, are_dark.size() - static_cast<size_t>(from));
+    return static_cast<int32_t>(static_cast<const uint8_t*>(dark) - first);
+  };
+  for (int32_t way = next_dark(0); way < size; way = next_dark(way + 1)) {
     const int32_t here = at(way);
     if (here > at(way - 1) || here >= at(way + 1) || here > at(way - 2) || here > at(way + 2)) {
       continue;
@@ -125,7 +145,7 @@ Course Follow(std::vector<Strip>& strips, Dip& first) {
   constexpr int32_t kFewHidden = 2, kMostHidden = 24;
   constexpr float kSteepest = 0.035f;  // pixels
   Course course = {first};
-  std::vector<Dip*> taken = {&first};
+  first.is_taken = true;
   int32_t hidden = 0;  // strips since the last dip, but for those below bars
   for (auto strip = static_cast<size_t>(first.strip) + 1; strip < strips.size(); ++strip) {
     const Dip& last = course.back();
@@ -154,9 +174,8 @@ Course Follow(std::vector<Strip>& strips, Dip& first) {
     }
     hidden = 0;
     course.push_back(*next);
-    taken.push_back(next);
+    next->is_taken = true;
   }
-  for (Dip* const dip : taken) dip->is_taken = true;
   return course;
 }
 
