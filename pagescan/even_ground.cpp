@@ -38,7 +38,21 @@ void FindEdges(const std::array<const uint8_t*, 3>& rows, int32_t width, int16_t
   }
 }
 
+IP_WIDE_LOOPS
+uint8_t LightestOf(const uint8_t* greys, size_t count) {
+  uint8_t lightest = 0;
+  for (size_t i = 0; i < count; ++i) lightest = std::max(lightest, greys[i]);
+  return lightest;
+}
+
 }  // namespace
+
+float LightGround(Pix* grey) {
+  const auto pixels =
+      size_t{4} * static_cast<size_t>(pixGetWpl(grey)) * static_cast<size_t>(pixGetHeight(grey));
+  // A share of the pixels may fall short of nearly one grey more.
+  return kSameGround * static_cast<float>(LightestOf(PixRows(grey).Plain(0), pixels) + 1);
+}
 
 PixPointer EvenPixels(Pix* grey, uint8_t edge) {
   const PixPointer plain = PlainGrey(grey);

@@ -12,6 +12,9 @@ namespace dorvane {
 // For one of what is around; a ground as light needs no change.
 inline constexpr float kSameGround = 0.95f;
 
+// A ground as light as this is so, whatever is around it in the picture.
+float LightGround(Pix* grey);
+
 // Whether a page of 8 bits a pixel may have any, which is soon told.
 bool MayHaveGrounds(Pix* grey);
 

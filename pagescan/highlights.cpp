@@ -3,7 +3,6 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <cstddef>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -11,6 +10,7 @@
 #include "pagescan/even_ground.h"
 #include "pagescan/light_print.h"
 #include "pagescan/print_size.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -28,37 +28,9 @@ struct Stripe {
   float ground = 0, around = 0;  // greys
 };
 
-// Each pixel becomes what `choose` prefers of those around it, so many to each side of the square.
-// Beyond the edges of the picture there is `nothing`, which is never preferred.
-template <class Choose>
-void ChooseAround(Pix* plain, int32_t side, uint8_t nothing, Choose choose) {
-  const int32_t width = pixGetWidth(plain), height = pixGetHeight(plain), reach = side / 2;
-  const ptrdiff_t row = width + 2 * reach;
-  std::vector<uint8_t> greys(static_cast<size_t>(row * (height + 2 * reach)), nothing);
-  uint8_t* const all = greys.data();
-  const PixRows rows(plain);
-  for (int32_t y = 0; y < height; ++y) {
-    std::copy_n(rows.Plain(y), width, all + (y + reach) * row + reach);
-  }
-  const auto choose_with = [=, end = std::ssize(greys)](ptrdiff_t further) {
-#pragma GCC ivdep  // what is further on changes later
-    for (ptrdiff_t i = 0; i < end - further; ++i) all[i] = choose(all[i], all[i + further]);
-  };
-  for (const ptrdiff_t step : {ptrdiff_t{1}, row}) {
-    int32_t chosen = 1;
-    for (; 2 * chosen <= side; chosen *= 2) choose_with(chosen * step);
-    if (chosen < side) choose_with((side - chosen) * step);
-  }
-  for (int32_t y = 0; y < height; ++y) std::copy_n(all + y * row, width, rows.Plain(y));
-}
-
 // The picture without what is as thin as the strokes of small print.
 PixPointer GroundOf(Pix* grey, l_int32 stroke) {
-  PixPointer ground = PlainGrey(grey);
-  ChooseAround(ground.get(), stroke, 0, kLighter);
-  ChooseAround(ground.get(), stroke, UINT8_MAX, kDarker);
-  TurnFromPlain(ground.get());
-  return ground;
+  return ClosedGrey(grey, stroke, stroke);
 }
 
 float GreyOf(Pix* grey, const PixPart& part, float share = 0.5f) {
@@ -99,12 +71,13 @@ std::vector<Stripe> FindStripes(Pix* grey) {
   if (std::min(pixGetWidth(grey), pixGetHeight(grey)) < kScale * kStroke) return {};
   const PixPointer half = HalfAsLarge(grey);
   const PixPointer ground = GroundOf(half.get(), kStroke / kScale);
+  const float light = LightGround(ground.get());
   std::vector<Stripe> stripes;
   for (PixPart& part :
        ConnectedShapes(EvenPixels(ground.get(), kEdge).get(), 4, kLeastWidth, kLeastHeight)) {
     Stripe stripe = {std::move(part)};
     stripe.ground = GreyOf(ground.get(), stripe.part);
-    if (stripe.ground < kLeastContrast) continue;
+    if (stripe.ground < kLeastContrast || stripe.ground >= light) continue;
     const PixPart around = RingAround(Grown(stripe.part, kRim / kScale), 1);
     stripe.around = GreyOf(ground.get(), around);
     if (stripe.ground >= kSameGround * stripe.around) continue;

@@ -134,10 +134,12 @@ bool IsHeavyWord(Pix* grey, const PixPart& even) {
 }
 
 // A ground has print in its gaps, and fills most of the rectangle around it.
-std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
+std::optional<Panel> PanelOf(Pix* grey, const PixPart& even, float light_ground) {
   constexpr l_float32 kDarkest = 0.03f, kLightest = 0.97f, kHalf = 0.5f;
   constexpr l_float32 kLeastContrast = 40;
   Panel panel;
+  panel.ground = GreyOf(grey, even, kHalf);
+  if (panel.ground >= light_ground) return {};  // as most paper between rules
   panel.area = {WithGapsFilled(even.mask.get()), even.left, even.top};
   const PixPart gaps = {Checked(pixSubtract(nullptr, panel.area.mask.get(), even.mask.get())),
                         even.left, even.top};
@@ -152,7 +154,6 @@ std::optional<Panel> PanelOf(Pix* grey, const PixPart& even) {
   constexpr l_int32 kAround = 2;  // pixels
   constexpr l_float32 kOneSide = 0.75f, kFarLighter = 2;
   const PixPart ring = RingAround(Grown(panel.area, kRim), kAround);
-  panel.ground = GreyOf(grey, even, kHalf);
   panel.around = GreyOf(grey, ring, kHalf);
   const l_float32 paper = GreyOf(grey, ring, kOneSide);
   if (paper > kFarLighter * panel.around) panel.around = paper;
@@ -258,6 +259,7 @@ bool IsBeside(const Panel& panel, const PixPart& other, Pix* grey) {
 
 PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
                          std::vector<ShapeBox>* with_light_print) {
+  const float light_ground = LightGround(grey.get());
   bool is_changed = false;
   std::vector<Panel> with_light;
   const auto lay_on_paper = [&](Panel panel) {
@@ -267,7 +269,7 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
     if (panel.print > panel.ground) with_light.push_back(std::move(panel));
   };
   const auto remove = [&](const PixPart& even) {
-    std::optional<Panel> panel = PanelOf(grey.get(), even);
+    std::optional<Panel> panel = PanelOf(grey.get(), even, light_ground);
     if (!panel || (print == PanelPrint::kLight && panel->print < panel->ground)) return false;
     lay_on_paper(*std::move(panel));
     return true;
