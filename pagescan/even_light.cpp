@@ -259,7 +259,7 @@ void LightRow(const uint8_t* greys, const uint16_t* factors, size_t pixels, uint
   for (size_t i = 0; i < pixels; ++i) {  // in 16 bits: so more are lit at once
     const auto grey = static_cast<uint16_t>(greys[i] << 8);
     const auto even = static_cast<uint16_t>(uint32_t{grey} * factors[i] >> 16);
-    lit[i] = static_cast<uint8_t>(std::min<uint16_t>(even, 255));
+    lit[i] = static_cast<uint8_t>(even > 255 ? 255 : even);  // std::min() would take 32 bits
   }
 }
 

@@ -249,9 +249,11 @@ bool IsOnEvenPaper(const Row& row, bool is_light, const Ground& ground, Pix* pap
   constexpr int32_t kEven = 12;  // greys
   std::array<int64_t, 256> counts = {};
   int64_t pixels = 0;
+  int32_t here = 0;
   const int32_t in_middle = ground.At(row.MiddleX(), row.MiddleY());
   ForEachPixel(row, paper, [&](int32_t x, int32_t y, int32_t grey) {
-    const int32_t evenly_lit = grey * in_middle / ground.At(x, y);
+    if (x == row.left || x % Ground::kTile == 0) here = ground.At(x, y);
+    const int32_t evenly_lit = here == in_middle ? grey : grey * in_middle / here;
     ++counts[static_cast<size_t>(std::min(evenly_lit, UINT8_MAX))];
     ++pixels;
   });

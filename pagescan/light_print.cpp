@@ -109,12 +109,13 @@ bool IsLightOnDark(Pix* grey) {
   constexpr int32_t kDark = 128, kAround = 20;  // a grey, and pixels to each side
   constexpr int32_t kStep = 3;                  // some pixels tell enough
   const int32_t width = pixGetWidth(grey), height = pixGetHeight(grey);
-  int64_t dark = 0, pixels = 0;
+  const int64_t pixels = int64_t{(width + kStep - 1) / kStep} * ((height + kStep - 1) / kStep);
+  int64_t bright = 0;
   for (int32_t y = 0; y < height; y += kStep) {
     const l_uint32* row = PixRow(grey, y);
-    for (int32_t x = 0; x < width; x += kStep, ++pixels) dark += GET_DATA_BYTE(row, x) < kDark;
+    for (int32_t x = 0; x < width; x += kStep) bright += GET_DATA_BYTE(row, x) >= kDark;
+    if (2 * bright > pixels) return false;  // as nearly all pages are
   }
-  if (2 * dark < pixels) return false;  // as nearly all pages are
 
   const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
   if (!ground) return false;

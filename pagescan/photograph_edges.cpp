@@ -286,7 +286,8 @@ double PhotographEdges::DarkShare(const Stretch& stretch, int32_t paper) const {
   const auto& [is_row, at, first, size, slope] = stretch;
   int32_t dark = 0;
   for (int32_t i = 0; i < size; ++i) {
-    const int32_t across = at + static_cast<int32_t>(std::lround(slope * (i - size / 2)));
+    const int32_t across =
+        slope == 0 ? at : at + static_cast<int32_t>(std::lround(slope * (i - size / 2)));
     const int32_t x = is_row ? first + i : across, y = is_row ? across : first + i;
     dark += x >= 0 && x < width_ && y >= 0 && y < height_ && GET_DATA_BYTE(rows_[y], x) < paper;
   }

@@ -20,19 +20,18 @@ PixPointer LightestOf(Pix* page, int32_t place) {
   const PixRows from(page), to(lightest.get());
   std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(page)));
   auto* const columns = reinterpret_cast<uint8_t*>(words.data());
+  const size_t last = 4 * words.size() - 1;
   for (int32_t y = 0; y < height; ++y) {
     std::copy_n(from[y * place], words.size(), words.begin());
     for (int32_t below = 1; below < place; ++below) {
       const uint8_t* const row = from.Plain(y * place + below);
-      for (size_t i = 0; i < 4 * words.size(); ++i) columns[i] = std::max(columns[i], row[i]);
+      for (size_t i = 0; i <= last; ++i) columns[i] = std::max(columns[i], row[i]);
     }
-    for (int32_t x = 0; x < width; ++x) {
-      uint32_t most = 0;
-      for (int32_t i = x * place; i < (x + 1) * place; ++i) {
-        most = std::max<uint32_t>(most, GET_DATA_BYTE(words.data(), i));
-      }
-      SET_DATA_BYTE(to[y], x, most);
+    for (uint32_t& word : words) word = __builtin_bswap32(word);  // from left to right
+    for (int32_t behind = 1; behind < place; ++behind) {
+      for (size_t i = 0; i < last; ++i) columns[i] = std::max(columns[i], columns[i + 1]);
     }
+    for (int32_t x = 0; x < width; ++x) SET_DATA_BYTE(to[y], x, columns[x * place]);
   }
   return lightest;
 }
