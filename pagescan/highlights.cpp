@@ -123,15 +123,17 @@ void Lighten(const Stripe& stripe, Pix* grey) {
   const PixPointer ground =
       GroundOf(Clipped(grey, left, top, right - left, bottom - top).get(), kStroke);
   const PixPointer lit = Checked(pixCopy(nullptr, ground.get()));
+  const PixRows page_rows(grey), ground_rows(ground.get()), lit_rows(lit.get());
   ForEachPixel(stripe.part, grey, [&](int32_t x, int32_t y) {
-    MakeLighter(PixRow(lit.get(), y - top), x - left, times);
-    MakeLighter(PixRow(grey, y), x, times);
+    MakeLighter(lit_rows[y - top], x - left, times);
+    MakeLighter(page_rows[y], x, times);
   });
   const PixPointer paper = GroundOf(lit.get(), kWidestEdge);
+  const PixRows paper_rows(paper.get());
   ForEachPixel(RingAround(stripe.part, kRim / kScale), grey, [&](int32_t x, int32_t y) {
-    const int32_t usual = GET_DATA_BYTE(PixRow(ground.get(), y - top), x - left);
-    const int32_t wanted = GET_DATA_BYTE(PixRow(paper.get(), y - top), x - left);
-    MakeLighter(PixRow(grey, y), x, std::min(1.0f * wanted / std::max(usual, 1), times));
+    const int32_t usual = GET_DATA_BYTE(ground_rows[y - top], x - left);
+    const int32_t wanted = GET_DATA_BYTE(paper_rows[y - top], x - left);
+    MakeLighter(page_rows[y], x, std::min(1.0f * wanted / std::max(usual, 1), times));
   });
 }
 

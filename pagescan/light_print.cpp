@@ -3,10 +3,15 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <functional>
+#include <numeric>
+#include <span>
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/print_size.h"
 #include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
@@ -56,6 +61,14 @@ int64_t CountSideBySide(std::vector<ShapeBox> letters) {
     ++count;
   }
   return count;
+}
+
+// Sums up the greys of other rows in each column: the next one comes, and the last one goes.
+IP_WIDE_LOOPS
+void MoveDown(const uint8_t* next, const uint8_t* last, std::span<uint16_t> columns) {
+  for (size_t x = 0; x < columns.size(); ++x) {
+    columns[x] = static_cast<uint16_t>(columns[x] + next[x] - last[x]);
+  }
 }
 
 }  // namespace
@@ -117,13 +130,24 @@ bool IsLightOnDark(Pix* grey) {
     if (2 * bright > pixels) return false;  // as nearly all pages are
   }
 
-  const PixPointer ground(pixBlockconvGray(grey, nullptr, kAround, kAround));
-  if (!ground) return false;
+  const PixPointer plain = PlainGrey(grey);
+  const PixRows rows(plain.get());
+  const std::vector<uint8_t> nothing(static_cast<size_t>(width));
+  std::vector<uint16_t> columns(nothing.size());   // sums of the rows around one
+  std::vector<int32_t> up_to(nothing.size() + 1);  // of the columns from the left
   int64_t lighter = 0;
-  for (int32_t y = 0; y < height; y += kStep) {
-    const l_uint32 *row = PixRow(grey, y), *ground_row = PixRow(ground.get(), y);
+  for (int32_t y = -kAround; y < height; ++y) {
+    const int32_t next = y + kAround, last = y - kAround - 1;
+    MoveDown(next < height ? rows.Plain(next) : nothing.data(),
+             last >= 0 ? rows.Plain(last) : nothing.data(), columns);
+    if (y < 0 || y % kStep != 0) continue;
+    std::inclusive_scan(columns.begin(), columns.end(), up_to.begin() + 1, std::plus(), int32_t{0});
+    const int32_t around = std::min(next + 1, height) - std::max(last + 1, 0);  // rows
     for (int32_t x = 0; x < width; x += kStep) {
-      const int64_t difference = GET_DATA_BYTE(row, x) - GET_DATA_BYTE(ground_row, x);
+      const int32_t left = std::max(x - kAround, 0), right = std::min(x + kAround + 1, width);
+      const int32_t sum = up_to[static_cast<size_t>(right)] - up_to[static_cast<size_t>(left)];
+      const int32_t pixels = around * (right - left);
+      const int64_t difference = rows.Plain(y)[x] - (sum + pixels / 2) / pixels;
       lighter += difference * difference * difference;
     }
   }

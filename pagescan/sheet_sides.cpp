@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/sheet_squares.h"
 #include "pictures/pix_parts.h"
 
@@ -20,24 +21,25 @@ namespace {
 // what lies on the table or ends with it. A row that is light from its end on may belong to a sheet
 // that goes on beyond the picture.
 std::vector<PicturePoint> LeftEdges(Pix* small, uint32_t paper) {
-  constexpr int32_t kBlur = 2;       // pixels that an edge may take
-  constexpr l_uint32 kLighter = 20;  // the grain of wood differs by less
+  constexpr int32_t kBlur = 2;      // pixels that an edge may take
+  constexpr int32_t kLighter = 20;  // the grain of wood differs by less
+  const PixPointer plain = PlainGrey(small);
+  const PixRows rows(plain.get());
+  const int32_t end = pixGetWidth(small) - 2 * kBlur;
   std::vector<PicturePoint> points;
   for (int32_t y = 0; y < pixGetHeight(small); ++y) {
-    const l_uint32* row = PixRow(small, y);
+    const uint8_t* const row = rows.Plain(y);
     const size_t above = points.size();
-    l_uint32 lightest = 0;
-    for (int32_t x = 0; x < pixGetWidth(small) - 2 * kBlur; ++x) {
-      lightest = std::max<l_uint32>(lightest, GET_DATA_BYTE(row, x));
-      const auto is_lighter = [=](int32_t at) {
-        return GET_DATA_BYTE(row, at) >= lightest + kLighter;
-      };
-      if (!is_lighter(x + kBlur) || !is_lighter(x + 2 * kBlur)) continue;
+    int32_t lightest = 0;
+    for (int32_t x = 0; x < end; ++x) {
+      lightest = std::max<int32_t>(lightest, row[x]);
+      const int32_t least = lightest + kLighter;
+      if (row[x + kBlur] < least || row[x + 2 * kBlur] < least) continue;
       points.push_back({x + 1.0, 1.0 * y});
       x += 2 * kBlur - 1;
-      lightest = GET_DATA_BYTE(row, x);
+      lightest = row[x];
     }
-    if (points.size() == above && 100 * GET_DATA_BYTE(row, 0) >= kDarkerThanPaper * paper) {
+    if (points.size() == above && 100u * row[0] >= kDarkerThanPaper * paper) {
       points.push_back({-kWithinEdge, 1.0 * y});
     }
   }
@@ -49,10 +51,27 @@ struct Side {
   int32_t points = 0;        // all that were seen
 };
 
+// How many points a line meets, or nearly so.
+IP_WIDE_LOOPS
+int32_t CountOnLine(const double* xs, const double* ys, size_t count, PicturePoint first,
+                    double slope) {
+  constexpr double kNear = 1.2;
+  int64_t met = 0;
+  for (size_t i = 0; i < count; ++i) {
+    met += std::abs(first.x + slope * (ys[i] - first.y) - xs[i]) < kNear;
+  }
+  return static_cast<int32_t>(met);
+}
+
 // The line through two of the points that meets most others.
 Side SideAmong(const std::vector<PicturePoint>& points) {
-  constexpr double kSteepest = 0.5, kNear = 1.2;
+  constexpr double kSteepest = 0.5;
   constexpr size_t kTried = 40;
+  std::vector<double> xs, ys;
+  for (const auto& [x, y] : points) {
+    xs.push_back(x);
+    ys.push_back(y);
+  }
   Side best;
   const size_t step = points.size() / kTried + 1;
   for (size_t i = 0; i < points.size(); i += step) {
@@ -60,9 +79,7 @@ Side SideAmong(const std::vector<PicturePoint>& points) {
       Side side = {points[i], points[j]};
       const double slope = (side.last.x - side.first.x) / (side.last.y - side.first.y);
       if (std::abs(slope) > kSteepest) continue;
-      for (const auto& [x, y] : points) {
-        side.points += std::abs(side.first.x + slope * (y - side.first.y) - x) < kNear;
-      }
+      side.points = CountOnLine(xs.data(), ys.data(), xs.size(), side.first, slope);
       if (side.points > best.points) best = side;
     }
   }

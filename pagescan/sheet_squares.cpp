@@ -45,14 +45,20 @@ SheetSquares SquaresOf(Pix* grey, int32_t side) {
         least[x] = std::min(least[x], row[x]);
       }
     }
-    for (int32_t x = 0; x < width; ++x) {
-      uint8_t light = 0, dark = 255;
-      for (int32_t i = x * side; i < (x + 1) * side; ++i) {
-        light = std::max<uint8_t>(light, GET_DATA_BYTE(most.data(), i));
-        dark = std::min<uint8_t>(dark, GET_DATA_BYTE(least.data(), i));
+    for (size_t word = 0; word < most.size(); word += 4) {  // from left to right
+      std::reverse(&most[word], &most[word] + 4);
+      std::reverse(&least[word], &least[word] + 4);
+    }
+    for (int32_t behind = 1; behind < side; ++behind) {
+      for (size_t x = 0; x + 1 < most.size(); ++x) {
+        most[x] = std::max(most[x], most[x + 1]);
+        least[x] = std::min(least[x], least[x + 1]);
       }
-      SET_DATA_BYTE(lightest[y], x, light);
-      SET_DATA_BYTE(contrast[y], x, light - dark);
+    }
+    for (int32_t x = 0; x < width; ++x) {
+      const auto first = static_cast<size_t>(x * side);
+      SET_DATA_BYTE(lightest[y], x, most[first]);
+      SET_DATA_BYTE(contrast[y], x, most[first] - least[first]);
     }
   }
   squares.ground = GroundOf(squares.lightest.get());
@@ -77,23 +83,22 @@ TurnedSquares OnTheirCorner(const SheetSquares& squares) {
   const auto side = static_cast<int32_t>((width + height) * std::cos(kTurn));
   const PictureMap to_former =
       PictureMap::OfTurn(kTurn, {1.0 * side, 1.0 * side}, {1.0 * width, 1.0 * height});
-  const auto turned = [&](Pix* greys) {
-    PixPointer result = Checked(pixCreate(side, side, 8));
-    const PixRows from(greys), to(result.get());
-    for (int32_t y = 0; y < side; ++y) {
-      for (int32_t x = 0; x < side; ++x) {
-        const PicturePoint former = to_former({x + 0.5, y + 0.5});
-        const int32_t from_x = std::clamp(static_cast<int32_t>(former.x), 0, width - 1);
-        const int32_t from_y = std::clamp(static_cast<int32_t>(former.y), 0, height - 1);
-        SET_DATA_BYTE(to[y], x, GET_DATA_BYTE(from[from_y], from_x));
-      }
-    }
-    return result;
-  };
-  TurnedSquares result = {.squares = {.lightest = turned(squares.lightest.get()),
+  TurnedSquares result = {.squares = {.lightest = Checked(pixCreate(side, side, 8)),
                                       .ground = nullptr,
-                                      .contrast = turned(squares.contrast.get())},
+                                      .contrast = Checked(pixCreate(side, side, 8))},
                           .to_former = to_former};
+  const PixRows lightest(squares.lightest.get()), contrast(squares.contrast.get());
+  const PixRows to_lightest(result.squares.lightest.get()),
+      to_contrast(result.squares.contrast.get());
+  for (int32_t y = 0; y < side; ++y) {
+    for (int32_t x = 0; x < side; ++x) {
+      const PicturePoint former = to_former({x + 0.5, y + 0.5});
+      const int32_t from_x = std::clamp(static_cast<int32_t>(former.x), 0, width - 1);
+      const int32_t from_y = std::clamp(static_cast<int32_t>(former.y), 0, height - 1);
+      SET_DATA_BYTE(to_lightest[y], x, GET_DATA_BYTE(lightest[from_y], from_x));
+      SET_DATA_BYTE(to_contrast[y], x, GET_DATA_BYTE(contrast[from_y], from_x));
+    }
+  }
   result.squares.ground = GroundOf(result.squares.lightest.get());
   return result;
 }
