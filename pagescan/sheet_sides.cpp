@@ -17,29 +17,50 @@
 namespace dorvane {
 namespace {
 
+// A plain picture as it looks after some quarter turns to the right.
+struct TurnedGreys {
+  const uint8_t* first;
+  ptrdiff_t across, down;  // from one pixel to the next
+  int32_t width, height;
+};
+TurnedGreys Turned(Pix* plain, int32_t quarters) {
+  const int32_t width = pixGetWidth(plain), height = pixGetHeight(plain);
+  const ptrdiff_t row = ptrdiff_t{4} * pixGetWpl(plain);
+  const uint8_t *const upper = PlainRow(plain, 0), *const lower = PlainRow(plain, height - 1);
+  switch (quarters) {
+    case 0:
+      return {upper, 1, row, width, height};
+    case 1:
+      return {lower, -row, 1, height, width};
+    case 2:
+      return {lower + width - 1, -1, -row, width, height};
+    default:
+      return {upper + width - 1, row, -1, height, width};
+  }
+}
+
 // Where each row gets clearly lighter than it was from its left end on: at the sheet, but also at
 // what lies on the table or ends with it. A row that is light from its end on may belong to a sheet
 // that goes on beyond the picture.
-std::vector<PicturePoint> LeftEdges(Pix* small, uint32_t paper) {
+std::vector<PicturePoint> LeftEdges(const TurnedGreys& greys, uint32_t paper) {
   constexpr int32_t kBlur = 2;      // pixels that an edge may take
   constexpr int32_t kLighter = 20;  // the grain of wood differs by less
-  const PixPointer plain = PlainGrey(small);
-  const PixRows rows(plain.get());
-  const int32_t end = pixGetWidth(small) - 2 * kBlur;
+  const ptrdiff_t near = kBlur * greys.across, far = 2 * near;
   std::vector<PicturePoint> points;
-  for (int32_t y = 0; y < pixGetHeight(small); ++y) {
-    const uint8_t* const row = rows.Plain(y);
+  for (int32_t y = 0; y < greys.height; ++y) {
+    const uint8_t* const row = greys.first + y * greys.down;
+    const uint8_t* pixel = row;
     const size_t above = points.size();
     int32_t lightest = 0;
-    for (int32_t x = 0; x < end; ++x) {
-      lightest = std::max<int32_t>(lightest, row[x]);
-      const int32_t least = lightest + kLighter;
-      if (row[x + kBlur] < least || row[x + 2 * kBlur] < least) continue;
+    for (int32_t x = 0; x < greys.width - 2 * kBlur; ++x, pixel += greys.across) {
+      lightest = std::max<int32_t>(lightest, *pixel);
+      if (pixel[near] < lightest + kLighter || pixel[far] < lightest + kLighter) continue;
       points.push_back({x + 1.0, 1.0 * y});
       x += 2 * kBlur - 1;
-      lightest = row[x];
+      pixel += far - greys.across;
+      lightest = *pixel;
     }
-    if (points.size() == above && 100u * row[0] >= kDarkerThanPaper * paper) {
+    if (points.size() == above && 100 * *row >= kDarkerThanPaper * static_cast<int32_t>(paper)) {
       points.push_back({-kWithinEdge, 1.0 * y});
     }
   }
@@ -96,11 +117,12 @@ PicturePoint Crossing(const Side& a, const Side& b) {
 
 // The left, lower, right and upper side of the sheet. Each is looked for as a left one.
 std::array<Side, 4> SidesOf(Pix* small, uint32_t paper) {
+  const PixPointer plain = PlainGrey(small);
   std::array<Side, 4> sides;
   for (int32_t turns = 0; turns < 4; ++turns) {
-    const PixPointer turned = Checked(pixRotateOrth(small, turns));
-    Side side = SideAmong(LeftEdges(turned.get(), paper));
-    double width = pixGetWidth(turned.get()), height = pixGetHeight(turned.get());
+    const TurnedGreys turned = Turned(plain.get(), turns);
+    Side side = SideAmong(LeftEdges(turned, paper));
+    double width = turned.width, height = turned.height;
     for (int32_t back = 0; back < turns; ++back) {
       for (PicturePoint* point : {&side.first, &side.last}) {
         *point = {point->y, width - 1 - point->x};

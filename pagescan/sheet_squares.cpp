@@ -21,9 +21,13 @@ constexpr int32_t kLine = 7;  // squares
 // spreads along their line; lines of light letters are thinner than any ground.
 PixPointer GroundOf(Pix* lightest, int32_t line = kLine) {
   constexpr int32_t kWord = 15;  // squares
-  const PixPointer across = OpenedGrey(WithoutGaps(lightest, kWord, 1).get(), 1, line);
+  PixPointer ground = OpenedGrey(WithoutGaps(lightest, kWord, 1).get(), 1, line);
   const PixPointer down = OpenedGrey(WithoutGaps(lightest, 1, kWord).get(), line, 1);
-  return Checked(pixMinOrMax(nullptr, across.get(), down.get(), L_CHOOSE_MIN));
+  uint8_t* const greys = PlainRow(ground.get(), 0);  // the darker of both, in any order
+  const uint8_t* const others = PlainRow(down.get(), 0);
+  const ptrdiff_t pixels = ptrdiff_t{4} * pixGetWpl(ground.get()) * pixGetHeight(ground.get());
+  for (ptrdiff_t i = 0; i < pixels; ++i) greys[i] = std::min(greys[i], others[i]);
+  return ground;
 }
 
 }  // namespace
