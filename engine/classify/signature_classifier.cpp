@@ -493,14 +493,14 @@ class NearestTemplates {
 };
 
 void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const CharFlags& codes) {
-  const SignatureTemplateSet& all = SignatureTemplates(set);
-  for (size_t place = 0; place < all.kinds.size(); ++place) {
-    if (!codes[static_cast<size_t>(all.kinds[place].Code())]) continue;
-    const SignatureTemplate& t = all.templates[place];
-    const int distance = SignatureDistance(glyph_.signature, t.signature);
-    if (distance >= Limit() || !Fits(t)) continue;
-    buckets_[static_cast<size_t>(distance)].push_back(&t);
-    best_ = std::min(best_, distance);
+  for (const std::span<const SignatureTemplate> row : SignatureTemplates(set).rows) {
+    if (!codes[static_cast<size_t>(row[0].Code())]) continue;
+    for (const SignatureTemplate& t : row) {
+      const int distance = SignatureDistance(glyph_.signature, t.signature);
+      if (distance >= Limit() || !Fits(t)) continue;
+      buckets_[static_cast<size_t>(distance)].push_back(&t);
+      best_ = std::min(best_, distance);
+    }
   }
 }
 
