@@ -278,13 +278,12 @@ uint8_t* PlainRow(Pix* plain, int32_t y) {
 
 IP_WIDE_LOOPS
 void SetDarkBits(const uint8_t* row, int32_t width, uint8_t threshold, uint32_t* dark) {
-  constexpr int32_t kAtOnce = 16;  // half a word
-  for (int32_t x = 0; x < width; x += kAtOnce) {
-    const int32_t pixels = std::min(kAtOnce, width - x);
-    const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, threshold)
-                                            : DarkBits(row + x, pixels, threshold);
-    dark[x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
+  constexpr int32_t kHalf = 16, kWord = 2 * kHalf;
+  for (; width >= kWord; width -= kWord, row += kWord) {
+    *dark++ |= DarkBits(row, kHalf, threshold) << kHalf | DarkBits(row + kHalf, kHalf, threshold);
   }
+  if (width > 0) *dark |= DarkBits(row, std::min(width, kHalf), threshold) << kHalf;
+  if (width > kHalf) *dark |= DarkBits(row + kHalf, width - kHalf, threshold);
 }
 
 PixPointer DarkerThan(Pix* grey, int32_t threshold) {
