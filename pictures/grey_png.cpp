@@ -33,7 +33,7 @@ void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to) {
   for (size_t i = 0; i < pixels; ++i) {
     uint32_t colour;
     std::memcpy(&colour, colours + 3 * i, sizeof(colour));
-    to[i] = __builtin_bswap32(colour) | UINT8_MAX;
+    to[i] = __builtin_bswap32(colour) & ~uint32_t{UINT8_MAX};
   }
 }
 
