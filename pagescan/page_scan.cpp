@@ -397,10 +397,11 @@ class ScanMaker {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
         if (print.text <= kSmallText) SharpenSmallPrint(ink_.get(), picture_.get());
       }
-      picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+      picture_ = ScaledToPlain(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
       ink_ = IsPlainOneBit(picture_.get()) ? std::move(picture_)
-                                           : InkOfLast(std::move(picture_), ink_limits_);
+                                           : InkOfPlain(picture_.get(), ink_limits_);
+      picture_.reset();
     } else if (is_grey_) {
       ink_ = InkToRead(std::move(picture_), ink_limits_);
     }
