@@ -38,14 +38,12 @@ void ScanManyAtATime(benchmark::State& state) {
   const std::vector<GlyphSignature> templates = GroupedSignatures();
   SignatureScan scan;
   for (size_t i = 0; i < templates.size(); ++i) {
-    scan.Add(templates[i], kRadius, static_cast<int>(i / kGroup), 1);
+    scan.Add(templates[i], kRadius, static_cast<uint16_t>(i), 1);
   }
-  std::array<bool, 100> offered;
-  offered.fill(true);
   size_t at = 0;
   for (auto _ : state) {
     const SignatureGlyph glyph = {.signature = templates[at++ % templates.size()]};
-    benchmark::DoNotOptimize(scan.Near(glyph, 0, false, offered).size());
+    benchmark::DoNotOptimize(scan.Near(glyph, 0, false).size());
   }
 }
 

@@ -188,9 +188,7 @@ bool HasImage(const Letter& letter) {
 
 const MpdTemplate& LetterTemplate(Letter& letter) {
   if (letter.learnt_template == nullptr) {
-    ByteMap scratch;
-    letter.learnt_template =
-        MpdTemplateBuild(LetterGlyph(letter, scratch), letter.stroke_width, g_templates.cell);
+    letter.learnt_template = MpdTemplateBuild(letter, g_templates.cell);
   }
   return *letter.learnt_template;
 }

@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "engine/classify/letter_shape.h"
 #include "engine/runtime/pool.h"
 
 namespace dorvane {
@@ -29,15 +30,17 @@ struct HalfSide {
   int cells;
 };
 
-// Writes one row of a quarter's cells, and returns their ink.
-int64_t FillCells(const EngineVector<uint16_t>& column_ink, const HalfSide& across,
-                  uint8_t* cells) {
+// Writes one row of a quarter's cells, and returns their ink. `changes` tells for each column of
+// the glyph how many more rows have ink there than in the one before.
+int64_t FillCells(const int16_t* changes, const HalfSide& across, uint8_t* cells) {
   int64_t total = 0;
-  int column = across.edge;
+  int rows_with_ink = 0;
+  const int16_t* change = changes + (across.step > 0 ? 0 : across.edge + 1);
   for (int left = across.pixels; left > 0; left -= across.cell) {
     int ink = 0;
-    for (int i = std::min(left, across.cell); i > 0; --i, column += across.step) {
-      ink += column_ink[static_cast<size_t>(column)];
+    for (int i = std::min(left, across.cell); i > 0; --i, change += across.step) {
+      rows_with_ink += across.step * *change;
+      ink += rows_with_ink;
     }
     total += ink;
     *cells++ = static_cast<uint8_t>(std::min(ink, 255));
@@ -62,13 +65,13 @@ int SquaredDifferences(const uint8_t* cells, const uint8_t* others, int count) {
 
 }  // namespace
 
-MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSize cell) {
+MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell) {
   MpdTemplate learnt;
-  learnt.stroke_width = static_cast<uint16_t>(stroke_width);
-  const std::array across = {HalfSide(glyph.width, false, cell.width),
-                             HalfSide(glyph.width, true, cell.width)};
-  const std::array down = {HalfSide(glyph.height, false, cell.height),
-                           HalfSide(glyph.height, true, cell.height)};
+  learnt.stroke_width = letter.stroke_width;
+  const auto [width, height] = LetterGlyphSize(letter);
+  const std::array across = {HalfSide(width, false, cell.width), HalfSide(width, true, cell.width)};
+  const std::array down = {HalfSide(height, false, cell.height),
+                           HalfSide(height, true, cell.height)};
   int cells = 0;
   for (size_t quarter = 0; quarter < learnt.grids.size(); ++quarter) {
     MpdGrid& grid = learnt.grids[quarter];
@@ -76,20 +79,30 @@ MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSiz
     cells += grid.CellCount();
   }
   learnt.cells.resize(static_cast<size_t>(cells));
-  EngineVector<uint16_t> column_ink(static_cast<size_t>(glyph.width));
-  int64_t ink = 0;
-  for (size_t half = 0; half < down.size(); ++half) {
-    const HalfSide& rows = down[half];
-    for (int first = 0, cell_row = 0; first < rows.pixels; first += rows.cell, ++cell_row) {
-      std::ranges::fill(column_ink, 0);
-      for (int y = first; y < std::min(first + rows.cell, rows.pixels); ++y) {
-        const uint8_t* row = glyph.Row(rows.edge + y * rows.step);
-        for (size_t x = 0; x < column_ink.size(); ++x) column_ink[x] += row[x] != 0;
+
+  // For each row of cells, first those of the upper half.
+  const int columns = width + 1;
+  EngineVector<int16_t> changes(static_cast<size_t>((down[0].cells + down[1].cells) * columns));
+  ForEachRunOfGlyph(letter, [&](int row, int first, int last) {
+    int16_t* of_half = changes.data();
+    for (const HalfSide& rows : down) {
+      const int from_edge = (row - rows.edge) * rows.step;
+      if (from_edge < rows.pixels) {
+        int16_t* const of_cells = of_half + from_edge / rows.cell * columns;
+        ++of_cells[first];
+        --of_cells[last + 1];
       }
+      of_half += rows.cells * columns;
+    }
+  });
+  int64_t ink = 0;
+  const int16_t* of_cells = changes.data();
+  for (size_t half = 0; half < down.size(); ++half) {
+    for (int row = 0; row < down[half].cells; ++row, of_cells += columns) {
       for (size_t side = 0; side < across.size(); ++side) {
         const MpdGrid& grid = learnt.grids[2 * half + side];
-        ink += FillCells(column_ink, across[side],
-                         learnt.cells.data() + grid.start + cell_row * grid.columns);
+        ink += FillCells(of_cells, across[side],
+                         learnt.cells.data() + grid.start + row * grid.columns);
       }
     }
   }

@@ -10,10 +10,11 @@
 #include <array>
 #include <cstdint>
 
-#include "engine/bitmap/byte_map.h"
 #include "engine/runtime/engine_vector.h"
 
 namespace dorvane {
+
+struct Letter;
 
 struct MpdCellSize {
   int width = 1;
@@ -40,7 +41,7 @@ struct MpdTemplate {
   EngineVector<uint8_t> cells;   // ink pixels, 255 for more
 };
 
-MpdTemplate* MpdTemplateBuild(const ByteMap& glyph, int stroke_width, MpdCellSize cell);
+MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell);
 void MpdTemplateFree(MpdTemplate* learnt);  // ignores null
 
 // The squared differences of the cells of one quarter; cells that only one grid has count in full.

@@ -137,7 +137,7 @@ class Search {
   }
   void SearchSet(SignatureSet set);
   void ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode);
-  void SignatureFullScan(const SignatureTemplateSet& set);
+  void SignatureFullScan(SignatureSet id);
   void GlyphTemplateScan();
 
   int DistanceTo(const SignatureTemplate& t) const {
@@ -260,10 +260,11 @@ void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode)
   }
 }
 
-void Search::SignatureFullScan(const SignatureTemplateSet& set) {
+void Search::SignatureFullScan(SignatureSet id) {
+  const SignatureTemplateSet& set = SignatureTemplates(id);
   const bool may_be_mark = (kMarkAspects >> glyph_.AspectClass() & 1) != 0;
   // As near as a mark may be, or as any other character.
-  const auto near = set.scan.Near(glyph_, margin_, may_be_mark, enabled_);
+  const auto near = SignatureTemplateScan(id, enabled_).Near(glyph_, margin_, may_be_mark);
   // The scan goes through so much that the processor's caches have lost what they are.
   for (const SignatureScan::Neighbour& neighbour : near) {
     __builtin_prefetch(&set.kinds[neighbour.place]);
@@ -271,7 +272,6 @@ void Search::SignatureFullScan(const SignatureTemplateSet& set) {
   list_.candidates.reserve(list_.candidates.size() + near.size());
   for (const auto [place, distance] : near) {
     const SignatureTemplate t = set.kinds[place];
-    if (!IsOffered(t)) continue;
     const bool is_mark = may_be_mark && IsLongMark(t.Code());
     const bool fits = AspectFits(t) && !IsShortHyphen(t);
     if (!fits && !is_mark) continue;
@@ -320,7 +320,7 @@ void Search::SearchSet(SignatureSet set) {
   if (set == SignatureSet::kPrinterDots) margin_ = 0;  // other letters come near, too
   const SignatureTemplateSet& templates = SignatureTemplates(set);
   if (templates.tree.empty() || around_.search_mode > last) {
-    SignatureFullScan(templates);
+    SignatureFullScan(set);
   } else {
     ScanLeaves(templates, mode);
   }

@@ -15,8 +15,14 @@ constexpr int32_t kVersionWithSize = 6;
 constexpr size_t kMostInnerNodes = 2000;
 constexpr size_t kMostNodes = 2 * kMostInnerNodes + 1;
 
+struct OfferedTemplates {
+  CharFlags offered{};
+  SignatureScan scan;
+};
+
 struct SignatureState {
   std::array<SignatureTemplateSet, 4> sets;
+  std::array<OfferedTemplates, 4> scans;  // of these
   std::array<bool, kTemplateCode + 1> has_template{};
   EngineVector<SignatureTemplate> built_in;
 };
@@ -106,6 +112,7 @@ bool ReadSet(DataReader& reader) {
   const size_t count = reader.U16();
   if (!ReadTemplates(reader, count, set.templates) || reader.Failed()) return false;
   g_signatures.sets[static_cast<size_t>(index)] = std::move(set);
+  g_signatures.scans[static_cast<size_t>(index)] = {};
   return true;
 }
 
@@ -131,13 +138,22 @@ void PrepareSearch(SignatureTemplateSet& set) {
     set.rows.push_back(left.first(static_cast<size_t>(end - left.begin())));
     left = left.subspan(set.rows.back().size());
   }
-  if (!set.tree.empty()) return;
-  set.scan.Reserve(set.templates.size());
+}
+
+SignatureScan ScanOf(const SignatureTemplateSet& set, const CharFlags& offered) {
+  SignatureScan scan;
+  scan.Reserve(set.templates.size());
   const auto fitting = FittingAspects();
-  for (const SignatureTemplate& t : set.templates) {
-    const uint16_t marks = IsLongMark(t.Code()) ? kMarkAspects : 0;
-    set.scan.Add(t.signature, t.radius, t.Code(), fitting[t.aspect] | marks);
+  for (const std::span<const SignatureTemplate> row : set.rows) {
+    const int code = row[0].Code();
+    if (!offered[static_cast<size_t>(code)]) continue;
+    const uint16_t marks = IsLongMark(code) ? kMarkAspects : 0;
+    auto place = static_cast<uint16_t>(row.data() - set.templates.data());
+    for (const SignatureTemplate& t : row) {
+      scan.Add(t.signature, t.radius, place++, fitting[t.aspect] | marks);
+    }
   }
+  return scan;
 }
 
 }  // namespace
@@ -172,6 +188,14 @@ const SignatureTemplateSet& SignatureTemplates(SignatureSet id) {
   // Most pages need one set alone.
   if (set.kinds.empty()) PrepareSearch(set);
   return set;
+}
+
+const SignatureScan& SignatureTemplateScan(SignatureSet id, const CharFlags& offered) {
+  OfferedTemplates& templates = g_signatures.scans[static_cast<size_t>(id)];
+  if (templates.offered != offered) {
+    templates = {offered, ScanOf(SignatureTemplates(id), offered)};
+  }
+  return templates.scan;
 }
 
 bool HasSignatureTemplate(int code) {

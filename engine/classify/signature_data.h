@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <span>
 
+#include "engine/classify/character_set.h"
 #include "engine/classify/signature.h"
 #include "engine/classify/signature_scan.h"
 #include "engine/runtime/engine_vector.h"
@@ -78,7 +79,6 @@ struct SignatureTemplateSet {
   EngineVector<SignatureKind> kinds;                      // theirs
   EngineVector<std::span<const SignatureTemplate>> rows;  // of them, each of one character
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
-  SignatureScan scan;                   // of the templates, where there is no tree
 };
 
 enum class SignatureSet {
@@ -92,6 +92,11 @@ int SignatureSectionLoad(EngineStream& stream);  // 0 or kMalformedData
 void SignatureSectionFree();
 
 const SignatureTemplateSet& SignatureTemplates(SignatureSet id);
+
+// For sets without a tree: finds the templates of offered characters by their places. Most pages
+// offer the same ones from their beginning to their end.
+const SignatureScan& SignatureTemplateScan(SignatureSet id, const CharFlags& offered);
+
 bool HasSignatureTemplate(int code);  // in any set
 
 // Those that are compared whatever the data brings. The host's languages count as they were when

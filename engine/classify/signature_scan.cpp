@@ -52,13 +52,16 @@ const auto g_signatures_near = [] {
 
 void SignatureScan::Reserve(size_t signatures) {
   blocks_.reserve((signatures + kBlockSize - 1) / kBlockSize);
-  kinds_.reserve(signatures);
+  places_.reserve(signatures);
 }
 
-void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int code,
+void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, uint16_t place,
                         uint16_t aspects) {
-  const size_t lane = kinds_.size() % kBlockSize;
-  if (lane == 0) blocks_.emplace_back();
+  const size_t lane = places_.size() % kBlockSize;
+  if (lane == 0) {
+    blocks_.emplace_back();
+    aspects_.push_back(0);
+  }
   SignatureBlock& block = blocks_.back();
   const GlyphSignature pixels = ByColumns(signature);
 #pragma GCC unroll 18
@@ -66,26 +69,15 @@ void SignatureScan::Add(const GlyphSignature& signature, uint8_t radius, int cod
     block.pixels[i][lane] = pixels.Byte(static_cast<int>(i));
   }
   block.radii[lane] = radius;
-  kinds_.push_back({static_cast<uint16_t>(code), aspects});
+  aspects_.back() |= aspects;
+  places_.push_back(place);
 }
 
-const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class,
-                                                           std::span<const bool> offered) const {
-  const EngineVector<uint8_t>& known = memory_.offered;
-  if (known.size() != offered.size() ||
-      std::memcmp(known.data(), offered.data(), known.size()) != 0) {
-    memory_.offered.assign(offered.begin(), offered.end());
-    memory_.aspects.assign(blocks_.size(), 0);
-    for (size_t i = 0; i < kinds_.size(); ++i) {
-      if (offered[kinds_[i].code]) memory_.aspects[i / kBlockSize] |= kinds_[i].aspects;
-    }
-    for (EngineVector<uint16_t>& blocks : memory_.worth_it) blocks.clear();
-    Forget();
-  }
+const EngineVector<uint16_t>& SignatureScan::BlocksWorthIt(int aspect_class) const {
   EngineVector<uint16_t>& blocks = memory_.worth_it[static_cast<size_t>(aspect_class)];
   if (!blocks.empty()) return blocks;
   for (size_t i = 0; i < blocks_.size(); ++i) {
-    if ((memory_.aspects[i] >> aspect_class & 1) != 0) blocks.push_back(static_cast<uint16_t>(i));
+    if ((aspects_[i] >> aspect_class & 1) != 0) blocks.push_back(static_cast<uint16_t>(i));
   }
   return blocks;
 }
@@ -97,17 +89,16 @@ void SignatureScan::Forget() const {
 }
 
 std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGlyph& glyph,
-                                                              int margin, bool wide,
-                                                              std::span<const bool> offered) const {
-  const EngineVector<uint16_t>& blocks = BlocksWorthIt(glyph.AspectClass(), offered);
+                                                              int margin, bool wide) const {
   constexpr size_t kMostNeighbours = 1 << 20;
-  if (memory_.neighbours.size() > kMostNeighbours) Forget();
+  if (memory_.answers.empty() || memory_.neighbours.size() > kMostNeighbours) Forget();
   Question question = glyph.signature.words;  // whose last bits are free
   question.back() |=
       static_cast<uint64_t>(margin << 8 | glyph.AspectClass() << 2 | int{wide} << 1 | 1);
   Answer& answer = memory_.answers[PlaceOf(question, memory_.answers.size())];
   if (answer.question == question) return Neighbours(answer);
 
+  const EngineVector<uint16_t>& blocks = BlocksWorthIt(glyph.AspectClass());
   memory_.near.resize(blocks_.size());
   const size_t found =
       g_signatures_near(blocks_.data(), blocks.data(), blocks.size(),
@@ -117,8 +108,8 @@ std::span<const SignatureScan::Neighbour> SignatureScan::Near(const SignatureGly
     const size_t first = blocks[near.block] * kBlockSize;
     for (uint64_t left = near.lanes; left != 0; left &= left - 1) {
       const auto lane = static_cast<size_t>(std::countr_zero(left));
-      if (first + lane >= kinds_.size()) break;
-      memory_.neighbours.push_back({static_cast<uint16_t>(first + lane), near.distances[lane]});
+      if (first + lane >= places_.size()) break;
+      memory_.neighbours.push_back({places_[first + lane], near.distances[lane]});
     }
   }
   answer.count = static_cast<uint32_t>(memory_.neighbours.size()) - answer.first;

@@ -1,8 +1,7 @@
 // Finds the templates near a glyph. It holds their signatures a second time, 64 side by side, and
 // compares a glyph with all of these in one go.
 //
-// Pages keep asking for the same characters, so it remembers which signatures these rule out. And
-// words whose letters touch are cut again and again, so it remembers what it has found, too.
+// Words whose letters touch are cut again and again, so it remembers what it has found.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_SCAN_H_
 
@@ -20,14 +19,12 @@ namespace dorvane {
 
 class SignatureScan {
  public:
-  bool IsEmpty() const { return kinds_.empty(); }
-
   void Reserve(size_t signatures);
 
-  // `aspects` has a bit for each aspect class of the glyphs that this one is worth comparing with.
-  // Signatures of one character are best added one after the other, and all before the first
-  // search.
-  void Add(const GlyphSignature& signature, uint8_t radius, int code, uint16_t aspects);
+  // `place` is what a neighbour is named by; `aspects` has a bit for each aspect class of the
+  // glyphs that this one is worth comparing with. Signatures of one character are best added one
+  // after the other, and all before the first search.
+  void Add(const GlyphSignature& signature, uint8_t radius, uint16_t place, uint16_t aspects);
 
   struct Neighbour {
     uint16_t place;
@@ -35,19 +32,13 @@ class SignatureScan {
     friend bool operator==(const Neighbour&, const Neighbour&) = default;
   };
 
-  // All signatures of offered codes and fitting aspects whose distance from the glyph is at most
-  // their radius and the margin, in the order of their places; `wide` lets in half as much again.
-  // There may be others as near among them: looking up what each one is takes longer here than
-  // where it is needed anyway. Valid until the next call.
-  std::span<const Neighbour> Near(const SignatureGlyph& glyph, int margin, bool wide,
-                                  std::span<const bool> offered) const;
+  // All signatures of fitting aspects whose distance from the glyph is at most their radius and the
+  // margin, as they were added; `wide` lets in half as much again. There may be others as near
+  // among them: looking up what each one is takes longer here than where it is needed anyway. Valid
+  // until the next call.
+  std::span<const Neighbour> Near(const SignatureGlyph& glyph, int margin, bool wide) const;
 
  private:
-  struct Kind {
-    uint16_t code;
-    uint16_t aspects;
-  };
-
   using Question = std::array<uint64_t, 3>;
   struct Answer {
     Question question{};
@@ -56,16 +47,14 @@ class SignatureScan {
 
   // What calls leave for the next one.
   struct Memory {
-    EngineVector<uint8_t> offered;                    // the codes that the lists are for
-    EngineVector<uint16_t> aspects;                   // of those among each block's signatures
-    std::array<EngineVector<uint16_t>, 16> worth_it;  // by aspect class; empty until asked for
+    std::array<EngineVector<uint16_t>, 16>
+        worth_it;  // blocks by aspect class; empty until asked for
     WideVector<NearSignatures> near;
     EngineVector<Answer> answers;        // each in the place of its question
     EngineVector<Neighbour> neighbours;  // of all answers
   };
 
-  const EngineVector<uint16_t>& BlocksWorthIt(int aspect_class,
-                                              std::span<const bool> offered) const;
+  const EngineVector<uint16_t>& BlocksWorthIt(int aspect_class) const;
 
   void Forget() const;
   std::span<const Neighbour> Neighbours(const Answer& answer) const {
@@ -73,7 +62,8 @@ class SignatureScan {
   }
 
   WideVector<SignatureBlock> blocks_;
-  EngineVector<Kind> kinds_;  // of each signature
+  EngineVector<uint16_t> aspects_;  // of the signatures in each block
+  EngineVector<uint16_t> places_;   // of each signature
   mutable Memory memory_;
 };
 

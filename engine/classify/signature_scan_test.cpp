@@ -27,8 +27,7 @@ TEST(SignatureScan, NamesAllNearOnesThatAreWorthIt) {
       uint16_t aspects;
     };
     std::vector<Template> templates;
-    const auto code = [round](int i) { return i / (round + 1); };
-    constexpr bool kOffered[] = {true, false, true};
+    const auto place = [](size_t i) { return static_cast<uint16_t>(2 * i + 1); };
     SignatureScan scan;
     for (int i = 0; i < 3 * round; ++i) {
       GlyphSignature other = RandomSignature(random);
@@ -38,19 +37,15 @@ TEST(SignatureScan, NamesAllNearOnesThatAreWorthIt) {
             glyph.signature.words[word] ^ (i % 7 == 0 ? mask : other.words[word] & mask);
       }
       other.words[2] &= uint64_t{0xFFFF} << 48;
-      const uint16_t aspects = code(i) % 3 == 2 && round % 2 == 0 ? 1 << 6 : 3 << 5;
+      const uint16_t aspects = i >= 2 * round && round % 2 == 0 ? 1 << 6 : 3 << 5;
       const auto radius = static_cast<uint8_t>(random() % 4 == 0 ? 255 : random() % 160);
       templates.push_back({other, radius, aspects});
-      scan.Add(other, radius, code(i), aspects);
+      scan.Add(other, radius, place(static_cast<size_t>(i)), aspects);
     }
-    constexpr bool kNoneOffered[std::size(kOffered)] = {};
-    EXPECT_TRUE(scan.Near(glyph, 22, true, kNoneOffered).empty());
     for (const int margin : {0, 22}) {
       for (const bool wide : {false, true}) {
         std::vector<SignatureScan::Neighbour> expected;
-        const auto is_worth_it = [&](size_t i) {
-          return kOffered[code(static_cast<int>(i))] && (templates[i].aspects >> 5 & 1) != 0;
-        };
+        const auto is_worth_it = [&](size_t i) { return (templates[i].aspects >> 5 & 1) != 0; };
         for (size_t i = 0; i < templates.size(); ++i) {
           const auto& [signature, radius, aspects] = templates[i];
           if (!is_worth_it(i)) continue;
@@ -58,12 +53,12 @@ TEST(SignatureScan, NamesAllNearOnesThatAreWorthIt) {
           if (wide) reach += reach / 2;
           const int distance = std::min(SignatureDistance(glyph.signature, signature), 255);
           if (distance <= reach) {
-            expected.push_back({static_cast<uint16_t>(i), static_cast<uint8_t>(distance)});
+            expected.push_back({place(i), static_cast<uint8_t>(distance)});
           }
         }
         std::vector<SignatureScan::Neighbour> near;
-        for (const auto& neighbour : scan.Near(glyph, margin, wide, kOffered)) {
-          if (is_worth_it(neighbour.place)) near.push_back(neighbour);
+        for (const auto& neighbour : scan.Near(glyph, margin, wide)) {
+          if (is_worth_it(neighbour.place / 2)) near.push_back(neighbour);
         }
         ASSERT_EQ(near.size(), expected.size());
         ASSERT_TRUE(std::ranges::equal(near, expected)) << margin << wide;
