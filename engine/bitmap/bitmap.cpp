@@ -148,7 +148,14 @@ void BitmapSetAll(Bitmap& bitmap) {
 }
 
 bool BitmapIsEmpty(const Bitmap& bitmap) {
-  return std::ranges::none_of(bitmap.Buffer(), [](uint32_t word) { return word != 0; });
+  constexpr size_t kBlock = 64;  // words that are looked at together
+  std::span<const uint32_t> words = bitmap.Buffer();
+  for (; words.size() >= kBlock; words = words.subspan(kBlock)) {
+    uint32_t ink = 0;
+    for (size_t i = 0; i < kBlock; ++i) ink |= words[i];
+    if (ink != 0) return false;
+  }
+  return std::ranges::none_of(words, [](uint32_t word) { return word != 0; });
 }
 
 void BitmapFillMargins(Bitmap& bitmap, bool value) {

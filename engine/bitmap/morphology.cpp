@@ -114,6 +114,7 @@ void OpenColumns(const Bitmap& source, Bitmap& opened, int length) {
 }
 
 void Open(const Bitmap& source, Bitmap& destination, const IpStrel& element) {
+  if (BitmapIsEmpty(source)) return BitmapClear(destination);
   const bool is_line =
       std::min(element.width, element.height) == 1 &&
       std::all_of(element.cells, element.cells + std::max(element.width, element.height),
@@ -156,6 +157,7 @@ void MorphOpenBox(const Bitmap& source, Bitmap& destination, int width, int heig
 
 // The dilation needs room beyond the edges, in the directions that the element has.
 void MorphClose(const Bitmap& source, Bitmap& destination, const Strel& element) {
+  if (BitmapIsEmpty(source)) return BitmapClear(destination);
   const int column = element.width > 1, row = element.height > 1;
   Bitmap closed = LibraryBitmap(source.width() + 64 * column, source.height() + 64 * row);
   Bitmap dilated = BitmapCloneBlank(closed);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cassert>
 
 #include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/image_library.h"
@@ -12,6 +13,11 @@ namespace dorvane {
 namespace {
 
 constexpr int kMostRounds = 4;
+
+bool CanFillByWords(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode) {
+  return (mode == ReconstructMode::kFourConnected || mode == ReconstructMode::kEightConnected) &&
+         marker.HasLibraryMargins() && mask.HasLibraryMargins();
+}
 
 void FillByWords(const Bitmap& marker, const Bitmap& mask, Bitmap& output, ReconstructMode mode,
                  int rounds) {
@@ -145,6 +151,19 @@ int ReconstructPlainly(Bitmap& marker, Bitmap& mask, Bitmap& output, Reconstruct
 
 }  // namespace
 
+Bitmap BitmapReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds) {
+  assert(marker.width() == mask.width() && marker.height() == mask.height());
+  Bitmap reached = BitmapCloneBlank(mask);
+  if (BitmapIsEmpty(marker)) return reached;
+  if (CanFillByWords(marker, mask, mode)) {
+    FillByWords(marker, mask, reached, mode, rounds);
+  } else {
+    Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
+    ReconstructPlainly(seeds, open, reached, mode);
+  }
+  return reached;
+}
+
 int MorphReconstruct(Bitmap& marker, Bitmap& mask, Bitmap& output, ReconstructMode mode,
                      int rounds) {
   if (marker.width() != mask.width() || mask.width() != output.width() ||
@@ -152,10 +171,7 @@ int MorphReconstruct(Bitmap& marker, Bitmap& mask, Bitmap& output, ReconstructMo
     return -3;
   }
   if (rounds < 1) return -1;
-  const bool connected =
-      mode == ReconstructMode::kFourConnected || mode == ReconstructMode::kEightConnected;
-  if (connected && marker.HasLibraryMargins() && mask.HasLibraryMargins() &&
-      output.HasLibraryMargins()) {
+  if (CanFillByWords(marker, mask, mode) && output.HasLibraryMargins()) {
     FillByWords(marker, mask, output, mode, rounds);
     BitmapMaskSubtract(output, mask);
     return 0;

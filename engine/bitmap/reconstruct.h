@@ -27,6 +27,9 @@ enum class ReconstructMode {
 int MorphReconstruct(Bitmap& marker, Bitmap& mask, Bitmap& output, ReconstructMode mode,
                      int rounds);
 
+// What the marker reaches, as an image of its own.
+Bitmap BitmapReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds);
+
 enum class HoleFill {
   kFourConnectedInk = 3,  // holes may not leak through corners of the ink
   kEightConnectedInk = 4,

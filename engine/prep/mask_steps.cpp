@@ -31,10 +31,7 @@ Bitmap MaskPart(const Bitmap& mask, const Rect& box) {
 }
 
 Bitmap MaskReached(const Bitmap& marker, const Bitmap& mask, ReconstructMode mode, int rounds) {
-  Bitmap seeds = BitmapClone(marker), open = BitmapClone(mask);
-  Bitmap reached = BitmapCloneBlank(mask);
-  MorphReconstruct(seeds, open, reached, mode, rounds);
-  return reached;
+  return BitmapReached(marker, mask, mode, rounds);
 }
 
 Bitmap MaskLongRuns(const Bitmap& mask, int least_width, int least_height) {

@@ -139,22 +139,20 @@ class RingSearch {
       return box.Width() >= LeastWidth() && runs - box.Height() >= LeastHeight() &&
              3 * ink < RectArea(box) && !ReachesHostZone(box);
     };
-    if (std::ranges::none_of(pieces, [&](const CcrObject& piece) {
-          return may_have_ring(piece.box, piece.pixel_count, piece.run_count);
-        })) {
-      return rings;  // as on most pages
+    // Few pages have any, so these are taken one by one. Only they are as large as their box.
+    for (const CcrObject& piece : pieces) {
+      const Rect& box = piece.box;
+      if (!may_have_ring(box, piece.pixel_count, piece.run_count)) continue;
+      ExtractComponents(
+          {page_, box},
+          {.with_shapes = true, .least_width = box.Width(), .least_height = box.Height()},
+          [&](const IpFoundComponent& found) {
+            Bitmap drawing = BitmapForBox(box);
+            RunRecordsDraw(found, drawing, {.x0 = box.left, .y0 = box.top});
+            AddRings(drawing, box, rings);
+            return IpNext::kGoOn;
+          });
     }
-    const CcrOptions options = {
-        .with_shapes = true, .least_width = LeastWidth(), .least_height = LeastHeight()};
-    ExtractComponents(page_, options, [&](const IpFoundComponent& found) {
-      const Rect box = BoxOf(found);
-      if (may_have_ring(box, found.pixel_count, found.run_count)) {
-        Bitmap drawing = BitmapForBox(box);
-        RunRecordsDraw(found, drawing, {.x0 = box.left, .y0 = box.top});
-        AddRings(drawing, box, rings);
-      }
-      return IpNext::kGoOn;
-    });
     return rings;
   }
 

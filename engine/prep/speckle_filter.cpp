@@ -34,9 +34,12 @@ Bitmap FindPictures(const Bitmap& solid, const Bitmap& ink, const PrepMaskParams
 }
 
 // One part in 2000 is enough. Where a picture fills the strip, no paper is left to tell by.
-bool HasManySpecks(const Bitmap& specks, const Bitmap& pictures, const ReductionShifts& shifts) {
+bool HasManySpecks(Bitmap specks, const Bitmap& pictures, const ReductionShifts& shifts) {
   int64_t area = int64_t{specks.width()} * specks.height();
-  if (pictures) area -= BitmapCountPixels(pictures) << (shifts.x + shifts.y);
+  if (pictures) {
+    area -= BitmapCountPixels(pictures) << (shifts.x + shifts.y);
+    BitmapCombineScaled(specks, pictures, shifts.x, shifts.y, RasterOpCode::kAndNot);
+  }
   const int64_t count = BitmapCountPixels(specks);
   return count > 0 && count * 2000 >= area;
 }
@@ -59,31 +62,40 @@ bool SpeckleFilter::Clean(int32_t first_row, int32_t row_count, const Bitmap& so
   // With some rows above and below, so that letters are whole where the strips meet.
   const int32_t above = std::min(first_row, kPageMarginRows);
   const int32_t below = std::clamp(page_.height - first_row - row_count, 0, kPageMarginRows);
-  Bitmap specks = CopyWithMargins(PageRows(page_, first_row - above, above + row_count + below));
-  Bitmap cores = BitmapCloneBlank(specks);
-  MorphErode(specks, cores, params_.speckle_element);
-  Bitmap kept = BitmapCloneBlank(specks);
+  Bitmap rows = CopyWithMargins(PageRows(page_, first_row - above, above + row_count + below));
+  const auto own_rows = [&](Bitmap& image) {
+    return BitmapCrop(image, image.margins().top + above, row_count);
+  };
+  Bitmap cores = BitmapCloneBlank(rows);
+  MorphErode(rows, cores, params_.speckle_element);
+  const auto kept_after = [&](int rounds) {
+    return BitmapReached(cores, rows, ReconstructMode::kEightConnected, rounds);
+  };
   constexpr int kRounds = 4;
-  MorphReconstruct(cores, specks, kept, ReconstructMode::kEightConnected, kRounds);
 
-  Bitmap own_specks = BitmapCrop(specks, specks.margins().top + above, row_count);
-  Bitmap own_kept = BitmapCrop(kept, kept.margins().top + above, row_count);
   const ReductionShifts& level1 = params_.resolution.shifts;
   const ReductionShifts level2 = {level1.x + 1, level1.y + 1};
   Bitmap pictures;
   if (state_ == State::kToBeTested || params_.spares_pictures) {
     pictures = FindPictures(solid, ink, params_);
   }
-  if (pictures) {
-    Bitmap in_pictures = BitmapClone(own_specks);
-    BitmapCombineScaled(in_pictures, pictures, level2.x, level2.y, RasterOpCode::kAnd);
-    RasterOp(in_pictures, own_specks, RasterOpCode::kAndNot);
-    if (params_.spares_pictures) RasterOp(in_pictures, own_kept, RasterOpCode::kOr);
-  }
   if (state_ == State::kToBeTested) {
-    state_ = HasManySpecks(own_specks, pictures, level2) ? State::kOn : State::kOff;
+    const auto has_many_after = [&](int rounds) {
+      Bitmap specks = BitmapClone(rows);
+      RasterOp(kept_after(rounds), specks, RasterOpCode::kAndNot);
+      return HasManySpecks(own_rows(specks), pictures, level2);
+    };
+    // One round leaves hardly more than specks, and on most pages that's too little already.
+    state_ = has_many_after(1) && has_many_after(kRounds) ? State::kOn : State::kOff;
   }
   if (state_ == State::kOff) return false;
+
+  Bitmap kept = kept_after(kRounds), own_kept = own_rows(kept);
+  if (pictures && params_.spares_pictures) {
+    Bitmap in_pictures = BitmapClone(own_rows(rows));
+    BitmapCombineScaled(in_pictures, pictures, level2.x, level2.y, RasterOpCode::kAnd);
+    RasterOp(in_pictures, own_kept, RasterOpCode::kOr);
+  }
   Bitmap strip = PageRows(page_, first_row, row_count);
   BitmapCopyWords(own_kept, strip);
   return true;
