@@ -53,12 +53,6 @@ PixPart PartOf(const IpFoundComponent& found) {
   return part;
 }
 
-// Leptonica does the same, but not many words at once.
-IP_WIDE_LOOPS
-void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
-  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
-}
-
 void TurnAll(Pix* from, Pix* to) {
   const auto words = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
   TurnWords(pixGetData(from), words, pixGetData(to));
@@ -266,6 +260,11 @@ PixPointer PlainGrey(Pix* grey) {
   PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
   TurnAll(grey, plain.get());
   return plain;
+}
+
+IP_WIDE_LOOPS
+void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
+  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
 }
 
 void TurnToPlain(Pix* grey) {

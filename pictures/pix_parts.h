@@ -105,7 +105,8 @@ PixPointer InkAround(Pix* seeds, Pix* ink);
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
 void TurnToPlain(Pix* grey);
-void TurnFromPlain(Pix* plain);  // as Leptonica has it
+void TurnWords(const uint32_t* words, size_t count, uint32_t* turned);  // either way, of any rows
+void TurnFromPlain(Pix* plain);                                         // as Leptonica has it
 
 // Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
 inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
