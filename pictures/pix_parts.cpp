@@ -148,6 +148,14 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   }
 }
 
+void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to) {
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    uint32_t colour;
+    std::memcpy(&colour, colours, sizeof(colour));
+    to[i] = __builtin_bswap32(colour) & ~uint32_t{UINT8_MAX};
+  }
+}
+
 IP_WIDE_LOOPS
 bool AreGreys(const uint8_t* colours, size_t pixels) {
   uint8_t others = 0;

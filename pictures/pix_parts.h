@@ -74,6 +74,7 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
 
 // Those of pixels that have a byte for each colour.
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to);  // reads a byte behind them
 bool AreGreys(const uint8_t* colours, size_t pixels);  // as many programs write them
 
 void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums);  // to those of each pixel
