@@ -56,8 +56,8 @@ TEST(GreyJpeg, MayKeepItsColours) {
   const PixPointer expected(pixReadMem(file.data(), file.size()));
   ASSERT_NE(read, nullptr);
   ASSERT_EQ(pixGetDepth(read.get()), 32);
-  EXPECT_TRUE(std::equal(PixRow(expected.get(), 0), PixRow(expected.get(), 45),
-                         PixRow(read.get(), 0)));
+  EXPECT_TRUE(
+      std::equal(PixRow(expected.get(), 0), PixRow(expected.get(), 45), PixRow(read.get(), 0)));
   EXPECT_EQ(pixGetYRes(read.get()), pixGetYRes(expected.get()));
 }
 

@@ -267,7 +267,7 @@ class PngReader {
         return true;
       case PNG_COLOR_TYPE_RGB:
         has_colours_ = has_colours_ || !AreGreys(row, width);
-        SetGreys(row, width, greys);
+        (has_colours_ ? SetGreys : TakeGreys)(row, width, greys);
         return true;
       case PNG_COLOR_TYPE_PALETTE:
         has_colours_ = true;

@@ -166,6 +166,11 @@ bool AreGreys(const uint8_t* colours, size_t pixels) {
 }
 
 IP_WIDE_LOOPS
+void TakeGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i) greys[i] = colours[3 * i];
+}
+
+IP_WIDE_LOOPS
 void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums) {
   for (size_t i = 0; i < pixels; ++i) sums[i] = static_cast<uint16_t>(sums[i] + greys[i]);
 }

@@ -76,6 +76,7 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
 void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to);  // reads a byte behind them
 bool AreGreys(const uint8_t* colours, size_t pixels);  // as many programs write them
+void TakeGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);  // of pixels without colour
 
 void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums);  // to those of each pixel
 
