@@ -19,19 +19,31 @@
 namespace dorvane {
 namespace {
 
+// By how much greys differ that stand so far apart in a row.
+IP_WIDE_LOOPS
+void CompareGreys(const uint8_t* greys, size_t apart, size_t count, uint8_t* changes) {
+  for (size_t x = 0; x < count; ++x) {
+    const uint8_t before = greys[x], behind = greys[x + apart];
+    changes[x] = static_cast<uint8_t>(std::max(before, behind) - std::min(before, behind));
+  }
+}
+
 // By how much greys differ that stand so far to both sides of a pixel, at the clearest edges of the
 // print. The farther they stand, the more pixels are near enough to an edge.
 int32_t ClearestChange(Pix* grey, int32_t aside) {
   constexpr int32_t kStep = 16, kEdges = 600;  // some rows tell enough; one pixel of so many
   std::array<int32_t, 256> counts = {};
-  const int32_t end = pixGetWidth(grey) - aside;
+  const int32_t in_row = std::max(pixGetWidth(grey) - 2 * aside, 0);
+  std::vector<uint32_t> plain(static_cast<size_t>(pixGetWpl(grey)));
+  const auto* const greys = reinterpret_cast<const uint8_t*>(plain.data());
+  std::vector<uint64_t> changes((static_cast<size_t>(in_row) + 7) / 8);
   int32_t pixels = 0;
-  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep) {
-    const l_uint32* const row = PixRow(grey, y);
-    for (int32_t x = aside; x < end; ++x, ++pixels) {
-      const int32_t before = GET_DATA_BYTE(row, x - aside), behind = GET_DATA_BYTE(row, x + aside);
-      if (behind == before) continue;  // as most are; these needn't be counted
-      ++counts[static_cast<size_t>(std::abs(behind - before))];
+  for (int32_t y = 0; y < pixGetHeight(grey); y += kStep, pixels += in_row) {
+    TurnWords(PixRow(grey, y), plain.size(), plain.data());
+    CompareGreys(greys, static_cast<size_t>(2 * aside), static_cast<size_t>(in_row),
+                 reinterpret_cast<uint8_t*>(changes.data()));
+    for (uint64_t eight : changes) {  // most are none, which needn't be counted
+      for (; eight != 0; eight >>= 8) ++counts[eight & UINT8_MAX];
     }
   }
   int32_t left = pixels / kEdges * aside;

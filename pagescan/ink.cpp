@@ -6,6 +6,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -19,32 +20,46 @@ namespace {
 
 constexpr int32_t kTile = 16;  // pixels to each side
 
+// A page of plain greys, and what all its thresholds are made of.
+struct LitPage {
+  explicit LitPage(Pix* plain)
+      : rows(plain),
+        width(pixGetWidth(plain)),
+        height(pixGetHeight(plain)),
+        grain(GrainOf(plain)),
+        darkest(ChosenOfTiles<kTile>(rows, width, height, kDarker)) {}
+
+  PixRows rows;
+  int32_t width, height;
+  int32_t grain;
+  std::vector<uint8_t> darkest;  // of each tile
+};
+
 // Where paper ends and ink begins, for each tile of the page. Half way between ground and print, a
 // letter is as thick as it was printed. How far print stands out depends on what is around it: thin
 // strokes, small letters and coloured words never reach the black of a headline, and on a dark band
 // never the white of the paper.
 class InkThresholds {
  public:
-  InkThresholds(Pix* even, const InkLimits& limits)
-      : rows_(even),
-        width_(pixGetWidth(even)),
-        height_(pixGetHeight(even)),
+  InkThresholds(const LitPage& page, const InkLimits& limits)
+      : rows_(page.rows),
+        width_(page.width),
+        height_(page.height),
         across_((width_ + kTile - 1) / kTile),
         down_((height_ + kTile - 1) / kTile),
-        grain_(GrainOf(even)),
         way_to_ground_(limits.way_to_ground) {
-    const int32_t farthest = 4 * grain_;  // hardly any pixel is so far from its ground
+    const int32_t farthest = 4 * page.grain;  // hardly any pixel is so far from its ground
     palest_ = std::clamp(kPaper - farthest, kPaper / 4, limits.palest);
-    const std::vector<uint8_t> darkest = ChosenOfTiles<kTile>(rows_, width_, height_, kDarker);
+    const std::vector<uint8_t>& darkest = page.darkest;
     const auto palest_ink = static_cast<int16_t>(palest_);
     const std::vector<Greys> dark = SumsAround([&](size_t tile) {
       if (darkest[tile] >= palest_) return Greys();  // as most are
       return Sum(tile, [=](int16_t grey) { return grey < palest_ink; });
     });
     std::vector<Greys> light(dark.size());  // what stands out from a dark ground
-    std::vector<bool> is_ground(dark.size());
+    std::vector<uint8_t> is_ground(dark.size());
     for (size_t tile = 0; tile < dark.size(); ++tile) is_ground[tile] = IsGround(tile, dark[tile]);
-    if (std::ranges::find(is_ground, true) != is_ground.end()) {
+    if (std::ranges::find(is_ground, 1) != is_ground.end()) {
       const int32_t apart = std::max(farthest, kApart);
       light = SumsAround([&](size_t tile) {
         if (!is_ground[tile]) return Greys();
@@ -61,8 +76,6 @@ class InkThresholds {
       thresholds_.push_back(static_cast<uint8_t>(threshold));
     }
   }
-
-  int32_t Grain() const { return grain_; }
 
   // What is darker is ink; 0 where there is none.
   const uint8_t* OfTiles(int32_t row) const {
@@ -148,7 +161,7 @@ class InkThresholds {
   PixRows rows_;
   int32_t width_, height_;
   int32_t across_, down_;  // tiles
-  int32_t grain_, way_to_ground_;
+  int32_t way_to_ground_;
   int32_t palest_;                   // what is paler may be grain, which must not become ink
   std::vector<uint8_t> thresholds_;  // one a tile
 };
@@ -211,8 +224,8 @@ class Sharpener {
 
 // `greys_at` answers some pixels of a row, from a place on.
 template <class GreysAt>
-PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t height,
-                      GreysAt greys_at) {
+PixPointer InkByTiles(const LitPage& page, const InkThresholds& thresholds, GreysAt greys_at) {
+  const int32_t width = page.width, height = page.height;
   PixPointer ink = Checked(pixCreate(width, height, 1));
   const PixRows to(ink.get());
   for (int32_t top = 0; top < height; top += kTile) {
@@ -233,6 +246,12 @@ PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t he
   return ink;
 }
 
+PixPointer CertainInk(const LitPage& page, const InkThresholds& thresholds) {
+  return InkByTiles(page, thresholds, [&page](int32_t left, int32_t y, int32_t) {
+    return page.rows.Plain(y) + left;
+  });
+}
+
 // Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
 PixPointer PlainOfLast(PixPointer grey) {
   if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
@@ -243,9 +262,18 @@ PixPointer PlainOfLast(PixPointer grey) {
 }  // namespace
 
 PixPointer InkOfPlain(Pix* plain, const InkLimits& limits) {
-  return InkByTiles(
-      InkThresholds(plain, limits), pixGetWidth(plain), pixGetHeight(plain),
-      [rows = PixRows(plain)](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
+  const LitPage page(plain);
+  return CertainInk(page, InkThresholds(page, limits));
+}
+
+std::vector<PixPointer> InksWithin(std::span<const InkLimits> all_limits, Pix* even) {
+  const PixPointer plain = PlainGrey(even);
+  const LitPage page(plain.get());
+  std::vector<PixPointer> inks;
+  for (const InkLimits& limits : all_limits) {
+    inks.push_back(CertainInk(page, InkThresholds(page, limits)));
+  }
+  return inks;
 }
 
 PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
@@ -262,16 +290,13 @@ PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
 
 PixPointer InkToRead(PixPointer even, const InkLimits& limits) {
   PixPointer plain = PlainOfLast(std::move(even));
-  const InkThresholds thresholds(plain.get(), limits);
-  const int32_t width = pixGetWidth(plain.get()), height = pixGetHeight(plain.get());
-  const PixPointer certain = InkByTiles(
-      thresholds, width, height, [rows = PixRows(plain.get())](int32_t left, int32_t y, int32_t) {
-        return rows.Plain(y) + left;
-      });
-  Sharpener sharpener(plain.get(), 2 * thresholds.Grain());
-  const PixPointer ink = InkByTiles(
-      thresholds, width, height,
-      [&](int32_t left, int32_t y, int32_t pixels) { return sharpener.At(left, y, pixels); });
+  const LitPage page(plain.get());
+  const InkThresholds thresholds(page, limits);
+  const PixPointer certain = CertainInk(page, thresholds);
+  Sharpener sharpener(plain.get(), 2 * page.grain);
+  const PixPointer ink = InkByTiles(page, thresholds, [&](int32_t left, int32_t y, int32_t pixels) {
+    return sharpener.At(left, y, pixels);
+  });
   plain.reset();  // what follows takes its memory
   // What touches no certain ink is grain, or the remains of a crease.
   return InkAround(certain.get(), ink.get());

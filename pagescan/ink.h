@@ -3,6 +3,9 @@
 #ifndef DORVANE_PAGESCAN_INK_H_
 #define DORVANE_PAGESCAN_INK_H_
 
+#include <span>
+#include <vector>
+
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -19,6 +22,9 @@ struct InkLimits {
 // `even` is a picture as EvenlyLit() leaves it; the result has 1 bit a pixel. What is `hidden`, a
 // mask, is no ink.
 PixPointer Ink(Pix* even, const InkLimits& limits = {}, Pix* hidden = nullptr);
+
+// The same for each of some limits.
+std::vector<PixPointer> InksWithin(std::span<const InkLimits> all_limits, Pix* even);
 
 // The same for greys that lie as those of PlainGrey().
 PixPointer InkOfPlain(Pix* plain, const InkLimits& limits = {});

@@ -56,13 +56,14 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
   int32_t text_height = 0;
   size_t end = kLimits.size();
   int64_t former_pixels = 0;
+  const std::vector<PixPointer> inks = InksWithin(kLimits, even);
   for (size_t i = 0; i < kLimits.size(); ++i) {
-    const PixPointer ink = Ink(even, kLimits[i]);
-    const int64_t pixels = CountPixels(ink.get());
+    Pix* const ink = inks[i].get();
+    const int64_t pixels = CountPixels(ink);
     if (i > 0 && 100 * pixels > kMostMore * former_pixels) end = std::min(end, i);
     former_pixels = pixels;
-    shapes[i] = ShapeBoxes(ink.get());
-    if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink.get()).text;
+    shapes[i] = ShapeBoxes(ink);
+    if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink).text;
   }
   std::array<LetterCount, kLimits.size()> letters;
   std::ranges::transform(shapes, letters.begin(), [=](const std::vector<ShapeBox>& of_limits) {

@@ -22,18 +22,12 @@ uint32_t Joined(Ink ink, uint32_t a, uint32_t b) {
 }
 
 // Joins each pixel of a row with the one so many before it. There's room before the row.
-IP_WIDE_LOOPS
 void JoinAcross(Ink ink, const uint32_t* row, size_t words, size_t step, uint32_t* joined) {
   const uint32_t *const near = row - step / kBits, *const far = near - 1;
   const size_t bits = step % kBits;
   for (size_t i = 0; i < words; ++i) {
     joined[i] = Joined(ink, row[i], near[i] >> bits | far[i] << 1 << (kBits - 1 - bits));
   }
-}
-
-IP_WIDE_LOOPS
-void JoinDown(Ink ink, const uint32_t* above, size_t words, uint32_t* row) {
-  for (size_t i = 0; i < words; ++i) row[i] = Joined(ink, row[i], above[i]);
 }
 
 // A stretch of so many pixels is joined by steps that grow with what has been joined.
@@ -51,43 +45,60 @@ struct Stretch {
   size_t length, behind;
 };
 
-PixPointer JoinedBy(Ink ink, const Stretch& across, const Stretch& down, Pix* pix) {
-  const auto width = static_cast<size_t>(pixGetWidth(pix));
-  const auto height = static_cast<size_t>(pixGetHeight(pix));
-  const size_t words = (width + kBits - 1) / kBits, room = across.length / kBits + 2;
-  const uint32_t last_word = ~uint32_t{0} << (words * kBits - width);
-  PixPointer result = Checked(pixCreateTemplate(pix));
-  const PixRows from(pix), to(result.get());
+// Around the image there is no ink.
+struct InkRows {
+  size_t words, height;
+  uint32_t last_word;  // its pixels of the image
+};
 
-  // Around the image there is no ink.
-  std::vector<uint32_t> row(words + 2 * room), next(row.size());
-  std::vector<uint32_t> rows((height + down.behind) * words);
-  for (size_t y = 0; y < height; ++y) {
-    std::copy_n(from[static_cast<int32_t>(y)], words, &row[room]);
-    row[room + words - 1] &= last_word;
-    std::fill_n(&row[room + words], room, 0);
+// `row` and `next` have so much room on both sides.
+IP_WIDE_LOOPS
+void JoinAllAcross(Ink ink, const InkRows& image, const PixRows& from, const Stretch& across,
+                   size_t room, uint32_t* row, uint32_t* next, uint32_t* to) {
+  for (size_t y = 0; y < image.height; ++y, to += image.words) {
+    std::copy_n(from[static_cast<int32_t>(y)], image.words, row);
+    row[image.words - 1] &= image.last_word;
+    std::fill_n(row + image.words, room, 0);
     JoinStretch(across.length, [&](size_t step) {
-      JoinAcross(ink, &row[room], words + room, step, &next[room]);
+      JoinAcross(ink, row, image.words + room, step, next);
       std::swap(row, next);
     });
-    const uint32_t* const behind = &row[room + across.behind / kBits];
+    const uint32_t* const behind = row + across.behind / kBits;
     const size_t bits = across.behind % kBits;
-    uint32_t* const joined = &rows[y * words];
-    for (size_t i = 0; i < words; ++i) {
-      joined[i] = behind[i] << bits | behind[i + 1] >> 1 >> (kBits - 1 - bits);
+    for (size_t i = 0; i < image.words; ++i) {
+      to[i] = behind[i] << bits | behind[i + 1] >> 1 >> (kBits - 1 - bits);
     }
-    joined[words - 1] &= last_word;
+    to[image.words - 1] &= image.last_word;
   }
+}
+
+IP_WIDE_LOOPS
+void JoinAllDown(Ink ink, const InkRows& image, const Stretch& down, uint32_t* rows) {
+  const size_t words = image.words;
   JoinStretch(down.length, [&](size_t step) {
-    for (size_t y = height + down.behind; y-- > 0;) {
-      uint32_t* const joined = &rows[y * words];
+    for (size_t y = image.height + down.behind; y-- > 0;) {
+      uint32_t* const joined = rows + y * words;
       if (y >= step) {
-        JoinDown(ink, joined - step * words, words, joined);
+        const uint32_t* const above = joined - step * words;
+        for (size_t i = 0; i < words; ++i) joined[i] = Joined(ink, joined[i], above[i]);
       } else if (ink == Ink::kAll) {
         std::fill_n(joined, words, 0);
       }
     }
   });
+}
+
+PixPointer JoinedBy(Ink ink, const Stretch& across, const Stretch& down, Pix* pix) {
+  const auto width = static_cast<size_t>(pixGetWidth(pix));
+  const auto height = static_cast<size_t>(pixGetHeight(pix));
+  const size_t words = (width + kBits - 1) / kBits, room = across.length / kBits + 2;
+  const InkRows image = {words, height, ~uint32_t{0} << (words * kBits - width)};
+  std::vector<uint32_t> row(words + 2 * room), next(row.size());
+  std::vector<uint32_t> rows((height + down.behind) * words);
+  JoinAllAcross(ink, image, PixRows(pix), across, room, &row[room], &next[room], rows.data());
+  JoinAllDown(ink, image, down, rows.data());
+  PixPointer result = Checked(pixCreateTemplateNoInit(pix));
+  const PixRows to(result.get());
   for (size_t y = 0; y < height; ++y) {
     std::copy_n(&rows[(y + down.behind) * words], words, to[static_cast<int32_t>(y)]);
   }

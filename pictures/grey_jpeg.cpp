@@ -41,6 +41,9 @@ class JpegReader {
     return ReadRows(times_smaller) ? greys_.Picture() : nullptr;
   }
 
+  // Null unless the file is sound and has the usual three colours.
+  PixPointer ReadColours() { return DecodeColours() ? std::move(colours_) : nullptr; }
+
   // Whether the file ends too early. What is missing of the picture is white.
   bool IsCutOff() const { return lacks_rows_; }
   bool IsGrey() const { return jpeg_.num_components == 1; }
@@ -113,6 +116,25 @@ class JpegReader {
     return errors_.num_warnings == 0 || first_warning_ == JWRN_JPEG_EOF;
   }
 
+  bool DecodeColours() {
+    if (setjmp(on_error_) != 0) return false;
+    OpenHeader();
+    if (jpeg_.num_components != 3) return false;
+    jpeg_start_decompress(&jpeg_);
+    colours_.reset(pixCreateNoInit(static_cast<int32_t>(jpeg_.output_width),
+                                   static_cast<int32_t>(jpeg_.output_height), 32));
+    if (!colours_) return false;
+    pixSetResolution(colours_.get(), DotsPerInch(jpeg_.X_density), DotsPerInch(jpeg_.Y_density));
+    row_.resize(size_t{3} * jpeg_.output_width + 1);
+    for (int32_t y = 0; y < pixGetHeight(colours_.get()); ++y) {
+      JSAMPLE* row = row_.data();
+      jpeg_read_scanlines(&jpeg_, &row, 1);
+      SetColours(row, jpeg_.output_width, PixRow(colours_.get(), y));
+    }
+    jpeg_finish_decompress(&jpeg_);
+    return errors_.num_warnings == 0;
+  }
+
   // What four inks leave of red, green and blue. Files have how much paper each leaves.
   void TakeBlack(JSAMPLE* row) const {
     for (size_t i = 0; i < jpeg_.output_width; ++i) {
@@ -135,6 +157,7 @@ class JpegReader {
   int first_warning_ = 0;
   bool lacks_rows_ = false;
   GreyRows greys_;
+  PixPointer colours_;
   std::vector<uint8_t> row_;
 };
 
@@ -157,6 +180,7 @@ PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smalle
     if (picture && reader.IsCutOff()) source.NoteCutOff();
     if (picture && reader.IsGrey()) source.NoteGrey();
   }
+  if (!picture && times_smaller == 1) picture = JpegReader(content).ReadColours();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && colours == Colours::kKeep) {  // its greys were read, so something is there
     picture.reset(pixReadMemJpeg(content.data(), content.size(), 0, 1, nullptr,

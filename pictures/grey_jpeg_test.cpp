@@ -47,6 +47,20 @@ TEST(GreyJpeg, HasTheGreysOfItsColours) {
   }
 }
 
+TEST(GreyJpeg, MayKeepItsColours) {
+  std::vector<uint8_t> file = WrittenAsJpeg(false, false);
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(file.data(), file.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  const PixPointer read = ReadJpeg(source, Colours::kKeep, 1);
+  const PixPointer expected(pixReadMem(file.data(), file.size()));
+  ASSERT_NE(read, nullptr);
+  ASSERT_EQ(pixGetDepth(read.get()), 32);
+  EXPECT_TRUE(
+      std::equal(PixRow(expected.get(), 0), PixRow(expected.get(), 45), PixRow(read.get(), 0)));
+  EXPECT_EQ(pixGetYRes(read.get()), pixGetYRes(expected.get()));
+}
+
 // In four inks, as printers have them, all over it.
 std::vector<uint8_t> WrittenForPrinters() {
   constexpr JDIMENSION kSide = 16;

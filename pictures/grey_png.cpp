@@ -8,7 +8,6 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
-#include <cstring>
 #include <functional>
 #include <memory>
 #include <new>
@@ -27,15 +26,6 @@ constexpr uint8_t kWhite = UINT8_MAX;
 constexpr uint8_t kDark = 20;  // black is taken for what lies around a sheet
 
 constexpr size_t kMostInflated = 1 << 27;  // bytes, as an A4 page in colour has them at 600 dpi
-
-// As Leptonica has them. A byte behind the last one is read, too.
-void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to) {
-  for (size_t i = 0; i < pixels; ++i) {
-    uint32_t colour;
-    std::memcpy(&colour, colours + 3 * i, sizeof(colour));
-    to[i] = __builtin_bswap32(colour) & ~uint32_t{UINT8_MAX};
-  }
-}
 
 // The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
 void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
@@ -277,7 +267,7 @@ class PngReader {
         return true;
       case PNG_COLOR_TYPE_RGB:
         has_colours_ = has_colours_ || !AreGreys(row, width);
-        SetGreys(row, width, greys);
+        (has_colours_ ? SetGreys : TakeGreys)(row, width, greys);
         return true;
       case PNG_COLOR_TYPE_PALETTE:
         has_colours_ = true;

@@ -53,12 +53,6 @@ PixPart PartOf(const IpFoundComponent& found) {
   return part;
 }
 
-// Leptonica does the same, but not many words at once.
-IP_WIDE_LOOPS
-void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
-  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
-}
-
 void TurnAll(Pix* from, Pix* to) {
   const auto words = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
   TurnWords(pixGetData(from), words, pixGetData(to));
@@ -154,6 +148,14 @@ void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
   }
 }
 
+void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to) {
+  for (size_t i = 0; i < pixels; ++i, colours += 3) {
+    uint32_t colour;
+    std::memcpy(&colour, colours, sizeof(colour));
+    to[i] = __builtin_bswap32(colour) & ~uint32_t{UINT8_MAX};
+  }
+}
+
 IP_WIDE_LOOPS
 bool AreGreys(const uint8_t* colours, size_t pixels) {
   uint8_t others = 0;
@@ -161,6 +163,11 @@ bool AreGreys(const uint8_t* colours, size_t pixels) {
     others |= static_cast<uint8_t>((colours[0] ^ colours[1]) | (colours[1] ^ colours[2]));
   }
   return others == 0;
+}
+
+IP_WIDE_LOOPS
+void TakeGreys(const uint8_t* colours, size_t pixels, uint8_t* greys) {
+  for (size_t i = 0; i < pixels; ++i) greys[i] = colours[3 * i];
 }
 
 IP_WIDE_LOOPS
@@ -266,6 +273,11 @@ PixPointer PlainGrey(Pix* grey) {
   PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
   TurnAll(grey, plain.get());
   return plain;
+}
+
+IP_WIDE_LOOPS
+void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
+  for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
 }
 
 void TurnToPlain(Pix* grey) {

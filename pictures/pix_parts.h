@@ -74,7 +74,9 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
 
 // Those of pixels that have a byte for each colour.
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
+void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to);  // reads a byte behind them
 bool AreGreys(const uint8_t* colours, size_t pixels);  // as many programs write them
+void TakeGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);  // of pixels without colour
 
 void AddGreys(const uint8_t* greys, size_t pixels, uint16_t* sums);  // to those of each pixel
 
@@ -105,7 +107,8 @@ PixPointer InkAround(Pix* seeds, Pix* ink);
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
 void TurnToPlain(Pix* grey);
-void TurnFromPlain(Pix* plain);  // as Leptonica has it
+void TurnWords(const uint32_t* words, size_t count, uint32_t* turned);  // either way, of any rows
+void TurnFromPlain(Pix* plain);                                         // as Leptonica has it
 
 // Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
 inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
