@@ -44,11 +44,14 @@ IpStatus IpCcExtractor::Extract(const IpCcRequest& request, IpRowSource source,
   kept_runs_.Reset();
   merged_ = nullptr;
   current_->Clear();
+  current_->Close();
+  if (!current_->complete_) return kIpNoMemory;
   // One row more than there are: an empty one, which closes what is still open.
   for (int32_t i = 0; i <= request.row_count; ++i) {
     std::swap(above_, current_);
     current_->Clear();
     if (i < request.row_count && source(*current_) == IpNext::kStop) return kIpStoppedByCallback;
+    current_->Close();
     const int32_t y = request.first_row + i;
     if (!current_->complete_ || !ConnectRow(y, request)) return kIpNoMemory;
     const IpStatus status = ReportFinished(y, request, sink);
@@ -60,23 +63,19 @@ IpStatus IpCcExtractor::Extract(const IpCcRequest& request, IpRowSource source,
 
 bool IpCcExtractor::ConnectRow(int32_t y, const IpCcRequest& request) {
   const int32_t reach = request.connectivity == IpConnectivity::kEight ? 1 : 0;
+  const bool with_runs = request.with_runs;
   const IpRunItem* above = above_->items_.begin();
-  const IpRunItem* const above_end = above_->items_.end();
-  uint32_t place = 0;
-  for (IpRunItem& item : current_->items_) {
+  for (IpRunItem& item : current_->Runs()) {
     const IpRun run = item.run;
-    while (above != above_end && above->run.last < run.first - reach) ++above;
-    IpComponent* component = nullptr;
-    for (; above != above_end && above->run.first <= run.last + reach; ++above) {
-      IpComponent* touched = Root(above->component);
-      if (component == nullptr) {
-        component = touched;
-      } else if (component != touched) {
-        Merge(*component, *touched, y);
+    while (above->run.last < run.first - reach) ++above;
+    IpComponent* component;
+    if (above->run.first <= run.last + reach) {
+      component = Root(above->component);
+      // The last run that it touches may reach the next one as well.
+      for (; above[1].run.first <= run.last + reach; ++above) {
+        IpComponent* const touched = Root(above[1].component);
+        if (component != touched) Merge(*component, *touched);
       }
-    }
-    if (component != nullptr) {
-      --above;  // may reach the next run as well
     } else {
       component = components_.Get();
       if (component == nullptr) return false;
@@ -86,16 +85,15 @@ bool IpCcExtractor::ConnectRow(int32_t y, const IpCcRequest& request) {
     item.component = component;
     component->left = std::min(component->left, run.first);
     component->right = std::max(component->right, run.last);
-    component->last_row = y;
-    component->last_item = place++;
+    component->last_item = &item;
     component->pixel_count += run.Length();
     ++component->run_count;
-    if (request.with_runs && !KeepRun(*component, run, y)) return false;
+    if (with_runs && !KeepRun(*component, run, y)) return false;
   }
   return true;
 }
 
-bool IpCcExtractor::KeepRun(IpComponent& component, IpRun run, int32_t y) {
+inline bool IpCcExtractor::KeepRun(IpComponent& component, IpRun run, int32_t y) {
   IpKeptRun* kept = kept_runs_.Get();
   if (kept == nullptr) return false;
   *kept = {nullptr, y, run};
@@ -104,7 +102,7 @@ bool IpCcExtractor::KeepRun(IpComponent& component, IpRun run, int32_t y) {
   return true;
 }
 
-void IpCcExtractor::Merge(IpComponent& left, IpComponent& right, int32_t y) {
+void IpCcExtractor::Merge(IpComponent& left, IpComponent& right) {
   left.left = std::min(left.left, right.left);
   left.right = std::max(left.right, right.right);
   left.top = std::min(left.top, right.top);
@@ -114,24 +112,25 @@ void IpCcExtractor::Merge(IpComponent& left, IpComponent& right, int32_t y) {
     left.last_kept->next = right.first_kept;
     left.last_kept = right.last_kept;
   }
+  left.has_merged = true;
   right.parent = &left;
-  right.last_row = y;  // not finished
+  right.last_item = nullptr;  // not finished
   right.next = merged_;
   merged_ = &right;
 }
 
 void IpCcExtractor::ForgetMerged() {
   if (merged_ == nullptr) return;
-  for (IpRunItem& item : current_->items_) item.component = Root(item.component);
+  for (IpRunItem& item : current_->Runs()) item.component = Root(item.component);
   while (merged_ != nullptr) components_.Put(std::exchange(merged_, merged_->next));
 }
 
 // Reports the components of the row above that have no run in row y.
 IpStatus IpCcExtractor::ReportFinished(int32_t y, const IpCcRequest& request,
                                        IpComponentSink sink) {
-  for (size_t i = 0; i < above_->items_.size(); ++i) {
-    IpComponent* component = above_->items_[i].component;
-    if (component->last_row == y || component->last_item != i) continue;
+  for (const IpRunItem& item : above_->Runs()) {
+    IpComponent* component = item.component;
+    if (component->last_item != &item) continue;
     const int32_t width = component->right - component->left + 1;
     const int32_t height = y - component->top;
     if (width >= request.least_width && height >= request.least_height) {
@@ -157,7 +156,7 @@ IpStatus IpCcExtractor::ReportFinished(int32_t y, const IpCcRequest& request,
 // Merging has only strung the runs together; here they are dealt out to their rows.
 bool IpCcExtractor::SortRuns(const IpComponent& component, int32_t height) {
   const auto rows = static_cast<size_t>(height);
-  if (!runs_.ResizeZeroed(static_cast<size_t>(component.run_count)) ||
+  if (!runs_.Resize(static_cast<size_t>(component.run_count)) ||
       !row_starts_.ResizeZeroed(rows + 2)) {
     return false;
   }
@@ -170,6 +169,7 @@ bool IpCcExtractor::SortRuns(const IpComponent& component, int32_t height) {
     runs_[row_starts_[static_cast<size_t>(kept->row - component.top) + 1]++] = kept->run;
   }
   row_starts_.Truncate(rows + 1);
+  if (!component.has_merged) return true;
 
   const auto by_column = [](IpRun a, IpRun b) { return a.first < b.first; };
   for (size_t i = 0; i < rows; ++i) {

@@ -51,17 +51,19 @@ struct IpKeptRun {
   IpRun run;
 };
 
+struct IpRunItem;
+
 // A component while its rows are being read.
 struct IpComponent {
   IpComponent* next = nullptr;
   IpComponent* parent = nullptr;  // what it was merged into while the current row was read
   int32_t left, right, top;
-  int32_t last_row = 0;    // the latest row with a run of it,
-  uint32_t last_item = 0;  // and the place of its rightmost run there
+  const IpRunItem* last_item = nullptr;  // its rightmost run in the latest row that has one
   int32_t pixel_count = 0, run_count = 0;
   int32_t seed_column, seed_row;
   IpKeptRun* first_kept = nullptr;
   IpKeptRun* last_kept = nullptr;
+  bool has_merged = false;  // with another, so its runs aren't in order
 };
 
 // One run of a row, with its component once that is known.
@@ -76,7 +78,9 @@ class IpRowRuns {
  public:
   explicit IpRowRuns(IpContext* context) : items_(context) {}
 
-  void Add(IpRun run) { complete_ &= items_.Add({run, nullptr}); }
+  void Add(IpRun run) {
+    if (!items_.Add({run, nullptr})) complete_ = false;
+  }
   void Clear() {
     items_.Clear();
     complete_ = true;
@@ -84,6 +88,10 @@ class IpRowRuns {
 
  private:
   friend class IpCcExtractor;
+
+  // Behind the last run stands one that no other reaches.
+  void Close() { Add({INT32_MAX, INT32_MAX}); }
+  std::span<IpRunItem> Runs() const { return {items_.begin(), items_.size() - 1}; }
 
   IpArray<IpRunItem> items_;
   bool complete_ = true;
@@ -118,7 +126,7 @@ class IpCcExtractor {
  private:
   bool ConnectRow(int32_t y, const IpCcRequest& request);
   bool KeepRun(IpComponent& component, IpRun run, int32_t y);
-  void Merge(IpComponent& left, IpComponent& right, int32_t y);
+  void Merge(IpComponent& left, IpComponent& right);
   void ForgetMerged();
   IpStatus ReportFinished(int32_t y, const IpCcRequest& request, IpComponentSink sink);
   bool SortRuns(const IpComponent& component, int32_t height);

@@ -38,10 +38,15 @@ class IpArray {
     data_[size_++] = value;
     return true;
   }
-  bool ResizeZeroed(size_t size) {
+  // What is in it then is unknown.
+  bool Resize(size_t size) {
     if (size > capacity_ && !Grow(size)) return false;
-    std::fill_n(data_, size, T{});
     size_ = size;
+    return true;
+  }
+  bool ResizeZeroed(size_t size) {
+    if (!Resize(size)) return false;
+    std::fill_n(data_, size, T{});
     return true;
   }
 

@@ -43,28 +43,26 @@ inline void IpVisitLoadedRuns(Load&& load, IpRun columns, bool ink, Visit&& visi
   constexpr uint64_t kAll = ~uint64_t{0};
   const uint64_t flip = ink ? 0 : kAll;
   uint64_t inside = kAll >> columns.first % 32;
-  uint64_t before = 0;  // the pixel left of the current word
-  int32_t start = -1;   // of the open run
+  uint64_t open = 0;  // all bits while a run goes on
+  int32_t start = 0;  // of that run
   for (int32_t word = columns.first / 32; word <= columns.last / 32; word += 2) {
     const int32_t base = word * 32;
     if (columns.last - base < 63) inside &= kAll << (63 - (columns.last - base));
-    const uint64_t pixels = (load(word) ^ flip) & inside;
+    // Each pixel that differs from those before it begins or ends a run.
+    uint64_t others = ((load(word) ^ flip) & inside) ^ open;
     inside = kAll;
-
-    uint64_t edges = pixels ^ (pixels >> 1 | before << 63);
-    before = pixels & 1;
-    while (edges != 0) {
-      const int bit = std::countl_zero(edges);
-      edges ^= (uint64_t{1} << 63) >> bit;
-      if (start < 0) {
+    while (others != 0) {
+      const int bit = std::countl_zero(others);
+      others ^= kAll >> bit;
+      open = ~open;
+      if (open != 0) {
         start = base + bit;
       } else {
         visit(IpRun{start, base + bit - 1});
-        start = -1;
       }
     }
   }
-  if (start >= 0) visit(IpRun{start, columns.last});
+  if (open != 0) visit(IpRun{start, columns.last});
 }
 
 // The same in a row of words. With kByteOrder the row is one in engine order.
@@ -73,7 +71,10 @@ inline void IpVisitRuns(const uint32_t* row, IpRun columns, bool ink, Visit&& vi
   const int32_t last_word = columns.last / 32;
   if (ink && columns.first >= 0) {  // much of a page is white, and most rows begin so
     int32_t word = columns.first / 32;
-    while (word < last_word && row[word] == 0) ++word;
+    const auto is_white = [row](int32_t i) {
+      return (row[i] | row[i + 1] | row[i + 2] | row[i + 3]) == 0;
+    };
+    while (word + 3 < last_word && is_white(word)) word += 4;
     columns.first = std::max(columns.first, 32 * word);
   }
   const auto word_at = [row](int32_t word) -> uint64_t {
