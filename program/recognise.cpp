@@ -421,19 +421,25 @@ bool TellLanguage(const std::string& page) {
   return true;
 }
 
+// What each reading of a page begins with. The overview is for the one that looks for pictures.
+PageScan ScanOf(const ImageFile& file, int32_t number, const Options& options,
+                PixPointer* overview) {
+  return options.zones.empty() ? file.ReadPage(number, overview, PageOnItsSide::kIsTurned)
+                               : file.ReadPage(number);
+}
+
 // A page of a file for one reading, with its zones and pictures.
 class FilePage {
  public:
   FilePage(const ImageFile& file, int32_t number, const Options& options,
-           const std::vector<HostLanguage>& languages)
+           const std::vector<HostLanguage>& languages, PageScan scan, PixPointer overview = nullptr)
       : file_(file),
         zones_(options.zones),
         finds_zones_(zones_.empty()),
         names_languages_(options.names_languages),
         has_one_alphabet_(ByAlphabet(options.languages).size() == 1),
-        page_(finds_zones_ ? file.ReadPage(number, &overview_, PageOnItsSide::kIsTurned)
-                           : file.ReadPage(number),
-              file.path(), number) {
+        overview_(std::move(overview)),
+        page_(std::move(scan), file.path(), number) {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
   }
 
@@ -488,9 +494,13 @@ class FilePage {
 void WritePage(const ImageFile& file, int32_t number, const Options& options,
                DocumentOutput& document) {
   std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  if (alphabets.size() == 1) {
-    return FilePage(file, number, options, alphabets.front()).Read(nullptr, &document);
-  }
+  PixPointer overview;
+  PageScan scan = ScanOf(file, number, options, &overview);
+  const auto write = [&](const std::vector<HostLanguage>& languages, CLetterCont* lines) {
+    FilePage(file, number, options, languages, std::move(scan), std::move(overview))
+        .Read(nullptr, &document, lines);
+  };
+  if (alphabets.size() == 1) return write(alphabets.front(), nullptr);
   const bool has_english = std::ranges::count(options.languages, HostLanguage::kEnglish) > 0;
   std::vector<CLetterCont> readings(alphabets.size());
   size_t best = 0;
@@ -499,7 +509,7 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
     if (has_english && std::ranges::count(languages, HostLanguage::kEnglish) == 0) {
       languages.push_back(HostLanguage::kEnglish);
     }
-    FilePage(file, number, options, languages).Read(&readings[i]);
+    FilePage(file, number, options, languages, scan).Read(&readings[i]);
     if (CertaintyOf(readings[i]) > CertaintyOf(readings[best])) best = i;
   }
   CLetterCont lines;
@@ -510,7 +520,7 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
     }
     lines = TakenLines(surest, readings[best]);
   }
-  FilePage(file, number, options, alphabets[best]).Read(nullptr, &document, &lines);
+  write(alphabets[best], &lines);
 }
 
 // Whether most letters have too few pixels to be told apart.
@@ -537,13 +547,17 @@ void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters,
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   if (output.document) return WritePage(file, number, options, *output.document);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
-  FilePage page(file, number, options, alphabets.front());
+  PixPointer overview;
+  PageScan scan = ScanOf(file, number, options, &overview);
+  const bool is_read_once = alphabets.size() == 1;
+  FilePage page(file, number, options, alphabets.front(),
+                is_read_once ? std::move(scan) : PageScan(scan), std::move(overview));
   CLetterCont letters;
   try {
     page.Read(&letters);
     for (size_t i = 1; i < alphabets.size() && g_interrupted == 0; ++i) {
       CLetterCont other;
-      FilePage(file, number, options, alphabets[i]).Read(&other);
+      FilePage(file, number, options, alphabets[i], scan).Read(&other);
       TakeSurerLines(letters, other);
     }
   } catch (const std::exception&) {
