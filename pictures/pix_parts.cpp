@@ -97,6 +97,19 @@ void MeansOfNine(const uint16_t* sums, size_t width, uint8_t* means) {
   }
 }
 
+template <class Choose>
+void ChooseIn(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns, Choose choose) {
+  uint8_t* const chosen = columns.data();
+  const size_t width = columns.size();
+  const uint8_t* row = rows.first;
+  for (int32_t y = 0; y < rows.count; ++y, row += rows.to_next) {
+    for (size_t x = 0; x < width; ++x) chosen[x] = choose(chosen[x], row[x]);
+  }
+  for (size_t half = 1; half < tile; half *= 2) {
+    for (size_t x = 0; x + half < width; ++x) chosen[x] = choose(chosen[x], chosen[x + half]);
+  }
+}
+
 uint32_t StrideOf(Pix* pix) {
   return static_cast<uint32_t>(4 * pixGetWpl(pix));
 }
@@ -118,6 +131,18 @@ PixPointer Cells(Pix* ink, int threshold) {
 
 uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+}
+
+IP_WIDE_LOOPS
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns,
+                   Darker darker) {
+  ChooseIn(rows, tile, columns, darker);
+}
+
+IP_WIDE_LOOPS
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns,
+                   Lighter lighter) {
+  ChooseIn(rows, tile, columns, lighter);
 }
 
 IP_WIDE_LOOPS
@@ -241,6 +266,10 @@ PixPointer PlainGrey(Pix* grey) {
   return plain;
 }
 
+void TurnToPlain(Pix* grey) {
+  TurnWords(grey, grey);
+}
+
 uint8_t* PlainRow(Pix* plain, int32_t y) {
   return reinterpret_cast<uint8_t*>(PixRow(plain, y));
 }
@@ -287,7 +316,7 @@ ShapeBox BoxOf(const PixPart& part) {
 }
 
 void TurnFromPlain(Pix* plain) {
-  TurnWords(plain, plain);
+  TurnToPlain(plain);
   pixSetPadBits(plain, 0);
 }
 
