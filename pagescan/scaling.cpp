@@ -127,7 +127,7 @@ void OpenNecks(Pix* plain) {
 
 // The shares of four rows in one between them.
 IP_WIDE_LOOPS
-void JoinRows(const std::array<const int32_t*, 4>& rows, const std::array<int16_t, 4>& shares,
+void JoinRows(const std::array<const int32_t*, 4>& rows, std::array<int16_t, 4> shares,
               int32_t width, uint8_t* to) {
   const auto [a, b, c, d] = rows;
   for (int32_t x = 0; x < width; ++x) {
@@ -195,21 +195,27 @@ PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
       for (Strip& strip : strips) strip.LookAt(row);
     }
     uint8_t* const to = PlainRow(result.get(), y);
+    int32_t joined = 0;  // so many columns are done
+    const auto join_up_to = [&, top = first](int32_t end) {
+      const auto row = [&](int32_t i) { return &stretched[Size((top + i) & 3)][Size(joined)]; };
+      if (joined < end) {
+        JoinRows({row(0), row(1), row(2), row(3)}, shares, end - joined, to + joined);
+      }
+    };
     for (Strip& strip : strips) {
       const size_t left = Size(strip.left);
       if (strip.even_rows >= kAround) {
+        join_up_to(strip.left);
         std::fill_n(to + left, strip.width, strip.grey);
+        joined = strip.left + strip.width;
         continue;
       }
       for (strip.next = std::max(strip.next, first); strip.next < next; ++strip.next) {
         const size_t row = Size(strip.next & 3);
         Stretch(&originals[row][1], &across[left], Size(strip.width), &stretched[row][left]);
       }
-      const auto row = [&, top = first](int32_t i) {
-        return &stretched[Size((top + i) & 3)][left];
-      };
-      JoinRows({row(0), row(1), row(2), row(3)}, shares, strip.width, to + left);
     }
+    join_up_to(width);
   }
   return result;
 }

@@ -109,16 +109,20 @@ void TurnFromPlain(Pix* plain);  // as Leptonica has it
 
 // Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
 inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
-  std::array<uint8_t, 16> is_dark = {};
-#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
-  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
-  // The product's highest byte has a bit of each.
-  const auto gather = [&is_dark](size_t first) {
-    uint64_t bytes;
-    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
-    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
-  };
-  return gather(0) << 8 | gather(8);
+  using Greys = uint8_t __attribute__((vector_size(16)));
+  Greys greys = ~Greys();
+  std::memcpy(&greys, row, static_cast<size_t>(pixels));
+  const auto is_dark = greys < threshold;
+#ifdef __SSE2__
+  using Mask = char __attribute__((vector_size(16)));
+  const auto last_first = __builtin_shufflevector(is_dark, is_dark, 15, 14, 13, 12, 11, 10, 9, 8, 7,
+                                                  6, 5, 4, 3, 2, 1, 0);
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb128(reinterpret_cast<Mask>(last_first)));
+#else
+  uint32_t bits = 0;
+  for (int32_t x = 0; x < 16; ++x) bits = bits << 1 | (is_dark[x] != 0);
+  return bits;
+#endif
 }
 
 // Blackens those of a row of 1 bit a pixel whose grey in a plain row is darker.

@@ -11,7 +11,13 @@
 namespace dorvane {
 
 struct LevelShift {
-  int32_t At(int32_t x) const;
+  // Rounded by hand, since std::floor keeps the compiler from moving several letters at once.
+  int32_t At(int32_t x) const {
+    const double distance = x - column;
+    const double rows = (slope + (bend + twist * distance) * distance) * distance + 0.5;
+    const auto whole = static_cast<int32_t>(rows);
+    return whole - (whole > rows ? 1 : 0);
+  }
   double SlopeAt(int32_t x) const {
     const double distance = x - column;
     return slope + (2 * bend + 3 * twist * distance) * distance;

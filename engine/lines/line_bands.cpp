@@ -71,7 +71,8 @@ bool BandSearch::BuildProfile(Filter belongs) {
     if (height < params_.min_text_height || height > params_.max_text_height) continue;
     const RowRange rows = DeskewedRows(*fragment);
     if (!belongs(rows)) continue;
-    for (int32_t row = rows.top; row <= rows.bottom; ++row) At(row) += fragment->box.Width();
+    const int32_t width = fragment->box.Width();
+    for (int32_t row = rows.top; row <= rows.bottom; ++row) At(row) += width;
   }
   int64_t sum = 0;
   for (int32_t row = first_; row < end_; ++row) sum += At(row);

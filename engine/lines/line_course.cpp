@@ -8,11 +8,22 @@
 #include <utility>
 
 #include "engine/runtime/median.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
 
 using Letters = std::span<const FragmentBox>;
+
+// How far the course moves each letter down, `most` at most.
+IP_WIDE_LOOPS void FindShifts(Letters letters, const LevelShift& course, int32_t most,
+                              int32_t* shifts) {
+  const LevelShift level = course;
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const int32_t shift = level.At(letters[i].MiddleX());
+    shifts[i] = std::max(std::min(shift, most), -most);
+  }
+}
 
 // How sharply the rows of letters stand apart once a course is made level: the sum of the squares
 // of a row profile. Only boxes count, so a probe costs two steps for each letter and one for each
@@ -26,10 +37,12 @@ class RowSharpness {
   }
 
   double Of(Letters letters, const LevelShift& course) {
+    shifts_.resize(std::max(shifts_.size(), letters.size()));
+    FindShifts(letters, course, margin_, shifts_.data());
     size_t first = steps_.size(), last = 0;
+    const int32_t* next_shift = shifts_.data();
     for (const FragmentBox& letter : letters) {
-      const int32_t shift =
-          margin_ - box_.top + std::clamp(course.At(letter.MiddleX()), -margin_, margin_);
+      const int32_t shift = margin_ - box_.top + *next_shift++;
       const auto top = static_cast<size_t>(shift + letter.top);
       const auto below = static_cast<size_t>(shift + letter.bottom + 1);
       ++steps_[top];
@@ -50,6 +63,7 @@ class RowSharpness {
   const FragmentBox box_;
   int32_t margin_;  // how far a course may move a letter, up or down
   EngineVector<int32_t> steps_;
+  EngineVector<int32_t> shifts_;  // of the letters in work
 };
 
 // Dust is lower than any letter, and needs no finer steps.

@@ -75,7 +75,7 @@ double Agreement(const EngineVector<Inks>& lines, size_t letters, double pitch, 
 double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   constexpr size_t kNeighbours = 3;
   constexpr double kStep = 0.01, kHardly = 0.5;
-  EngineVector<int> distances(static_cast<size_t>(12 * height));  // in half columns
+  EngineVector<double> distances(static_cast<size_t>(12 * height));  // how many, in half columns
   int pairs = 0;
   for (const Inks& inks : lines) {
     for (size_t i = 0; i < inks.size(); ++i) {
@@ -90,17 +90,26 @@ double RoughPitch(const EngineVector<Inks>& lines, int32_t height) {
   }
   while (!distances.empty() && distances.back() == 0) distances.pop_back();
   double best = 0, most = kHardly * pairs;
-  for (double pitch = 0.5 * height; pitch < 1.6 * height; pitch += kStep * height) {
+  const double end = 1.6 * height;
+  for (double pitch = 0.5 * height; pitch < end;) {
+    constexpr int kAtOnce = 2;  // pitches
+    using Values [[gnu::vector_size(kAtOnce * sizeof(double))]] = double;
+    Values pitches, step, cosine = Values{} + 1, sum = {};
+    for (int i = 0; i < kAtOnce; ++i, pitch += kStep * height) {
+      pitches[i] = pitch;
+      step[i] = std::cos(std::numbers::pi / pitch);
+    }
     // Each cosine follows from the two before.
-    const double step = std::cos(std::numbers::pi / pitch);
-    double sum = 0, cosine = 1, before = step;
-    for (const int count : distances) {
+    Values before = step;
+    for (const double count : distances) {
       sum += count * cosine;
       before = std::exchange(cosine, 2 * step * cosine - before);
     }
-    if (sum <= most) continue;
-    most = sum;
-    best = pitch;
+    for (int i = 0; i < kAtOnce && pitches[i] < end; ++i) {
+      if (sum[i] <= most) continue;
+      most = sum[i];
+      best = pitches[i];
+    }
   }
   return best;
 }

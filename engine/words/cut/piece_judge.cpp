@@ -99,8 +99,7 @@ NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {
     const double above = static_cast<double>(context.bands.base.value - row) / x_height;
     return kMarksEach * (above + kLowest);
   };
-  ByteMap scratch;
-  NnValues values = WornGlyphInput(LetterGlyph(letter, scratch));
+  NnValues values = WornGlyphInput(letter);
   int32_t* next = values.data() + kWornGlyphInputs;
   next = PutMeasure(height_of(box.top), kHeightMarks, next);
   next = PutMeasure(height_of(box.bottom), kHeightMarks, next);
