@@ -65,13 +65,14 @@ inline bool IpCancelled(const IpContext* context) {
   return context->progress != nullptr && context->progress(context->progress_user) != 0;
 }
 
-// Zeroed work memory of one operation; false when the context had none to give.
+// Work memory of one operation; false when the context had none to give.
+enum class IpWorkStart { kUnset, kZero };
 template <typename T>
 class IpWork {
  public:
-  IpWork(IpContext* context, size_t count)
+  IpWork(IpContext* context, size_t count, IpWorkStart start = IpWorkStart::kUnset)
       : context_(context),
-        data_(static_cast<T*>(IpCtxAllocZeroed(context, count > 0 ? count : 1, sizeof(T)))) {}
+        data_(static_cast<T*>(Allocate(context, count > 0 ? count : 1, start))) {}
   ~IpWork() { IpCtxFree(context_, data_); }
   IpWork(const IpWork&) = delete;
   IpWork& operator=(const IpWork&) = delete;
@@ -81,6 +82,11 @@ class IpWork {
   T& operator[](size_t i) const { return data_[i]; }
 
  private:
+  static void* Allocate(IpContext* context, size_t count, IpWorkStart start) {
+    return start == IpWorkStart::kZero ? IpCtxAllocZeroed(context, count, sizeof(T))
+                                       : IpCtxAlloc(context, count * sizeof(T));
+  }
+
   IpContext* context_;
   T* data_;
 };

@@ -18,7 +18,8 @@ namespace {
 
 constexpr int kBits = 32;
 constexpr int64_t kLeastStripRows = 32;
-constexpr int64_t kLeastWords = 8;  // that are worth a loop of their own
+constexpr int64_t kStripWords = 2048;  // that most strips hold
+constexpr int64_t kLeastWords = 8;     // that are worth a loop of their own
 
 struct Dilation {
   static constexpr uint32_t kStart = 0;
@@ -64,22 +65,23 @@ class Morphology {
         height_(height),
         reach_(ElementReach(element, kMirrored, width, height)),
         row_words_(IpRowWords(width + std::max({-reach_.left, reach_.right, int64_t{0}}))),
-        strip_rows_(std::min(height, std::max(kLeastStripRows, reach_.bottom - reach_.top))),
+        strip_rows_(std::min(height, std::max({kLeastStripRows, kStripWords / row_words_,
+                                               reach_.bottom - reach_.top}))),
         above_(std::max<int64_t>(-reach_.top, 0) + 1),
         below_(std::max<int64_t>(reach_.bottom, 0) + 1),
-        source_words_((above_ + strip_rows_ + below_) * row_words_),
-        source_(context, static_cast<size_t>(source_words_)),
+        source_(context, static_cast<size_t>((above_ + strip_rows_ + below_) * row_words_)),
         result_(context, static_cast<size_t>(strip_rows_ * row_words_)) {}
 
   IpStatus Run(IpRows destination, IpSourceRows source) {
     if (!source_ || !result_) return kIpNoMemory;
     for (int64_t top = 0; top < height_; top += strip_rows_) {
       const int64_t rows = std::min(strip_rows_, height_ - top);
+      source_words_ = (above_ + rows + below_) * row_words_;
       Load(source, top, rows);
-      std::fill_n(result_.get(), rows * row_words_, Operation::kStart);
       if (solid_) {
         JoinRectangle(rows);
       } else {
+        std::fill_n(result_.get(), rows * row_words_, Operation::kStart);
         JoinCells(rows);
       }
       Store(destination, top, rows);
@@ -116,16 +118,15 @@ class Morphology {
     }
   }
 
-  // Joins the strip, shifted by an offset, into the result.
-  template <bool kInverted>
-  void JoinShifted(int64_t rows, int64_t dx, int64_t dy) {
+  // Takes the strip, shifted by an offset, into the result: set(result, word) for each word.
+  template <typename Set>
+  void TakeShifted(int64_t rows, int64_t dx, int64_t dy, Set set) {
     const uint32_t* shifted = source_.get() + (above_ + dy) * row_words_ + (dx >> 5);
     uint32_t* result = result_.get();
     const int left = static_cast<int>(dx & 31);
     const int right = kBits - 1 - left;
     for (int64_t i = 0; i < rows * row_words_; ++i) {
-      const uint32_t word = shifted[i] << left | shifted[i + 1] >> 1 >> right;
-      result[i] = Operation::Join(result[i], kInverted ? ~word : word);
+      set(result[i], shifted[i] << left | shifted[i + 1] >> 1 >> right);
     }
   }
 
@@ -135,8 +136,13 @@ class Morphology {
       for (int x = 0; x < element_.width; ++x, ++cell) {
         const int64_t dx = std::clamp(Offset(x, element_.origin_x), reach_.left, reach_.right);
         const int64_t dy = std::clamp(Offset(y, element_.origin_y), reach_.top, reach_.bottom);
-        if (*cell == kIpCellHit) JoinShifted<false>(rows, dx, dy);
-        if (*cell == kIpCellMiss && !kMirrored) JoinShifted<true>(rows, dx, dy);
+        if (*cell == kIpCellHit) {
+          TakeShifted(rows, dx, dy,
+                      [](uint32_t& to, uint32_t word) { to = Operation::Join(to, word); });
+        } else if (*cell == kIpCellMiss && !kMirrored) {
+          TakeShifted(rows, dx, dy,
+                      [](uint32_t& to, uint32_t word) { to = Operation::Join(to, ~word); });
+        }
       }
     }
   }
@@ -164,7 +170,7 @@ class Morphology {
       JoinFurtherOn(step * row_words_);
       covered += step;
     }
-    JoinShifted<false>(rows, reach_.left, reach_.top);
+    TakeShifted(rows, reach_.left, reach_.top, [](uint32_t& to, uint32_t word) { to = word; });
   }
 
   // Joins every pixel of the strip with the one `step` columns or so many words further on. The
@@ -176,11 +182,10 @@ class Morphology {
     }
   }
   void JoinFurtherOn(int64_t words) {
-    uint32_t* part = source_.get();
-    for (int64_t left = source_words_ - words; left > 0; left -= words, part += words) {
-      const uint32_t* other = part + words;
-      const int64_t count = std::min(words, left);
-      for (int64_t i = 0; i < count; ++i) part[i] = Operation::Join(part[i], other[i]);
+    uint32_t* strip = source_.get();
+#pragma GCC ivdep  // what lies further on is read before it's written
+    for (int64_t i = 0; i < source_words_ - words; ++i) {
+      strip[i] = Operation::Join(strip[i], strip[i + words]);
     }
   }
 
@@ -191,7 +196,7 @@ class Morphology {
   const int64_t row_words_;
   const int64_t strip_rows_;  // high elements need high strips, or most rows would be loaded often
   const int64_t above_, below_;  // rows of the strip before and after those computed
-  const int64_t source_words_;
+  int64_t source_words_ = 0;     // of the strip
   const IpWork<uint32_t> source_;
   const IpWork<uint32_t> result_;
 };

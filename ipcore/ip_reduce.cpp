@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <span>
 
+#include "ipcore/ip_wide_loops.h"
+
 namespace dorvane {
 namespace {
 
@@ -45,18 +47,27 @@ void HalveRows(const uint32_t* __restrict upper, const uint32_t* __restrict lowe
   if (source_words % 2 != 0) destination[whole_words] = halve(source_words - 1) << 16;
 }
 
-using RowHalver = decltype(&HalveRows<kAny>);
-
-RowHalver RowHalverFor(int threshold) {
+IP_WIDE_LOOPS
+void HalveRows(int threshold, const uint32_t* upper, const uint32_t* lower, int64_t source_words,
+               uint32_t* destination, int64_t words) {
   switch (threshold) {
     case kAny:
-      return HalveRows<kAny>;
+      return HalveRows<kAny>(upper, lower, source_words, destination, words);
     case 2:
-      return HalveRows<2>;
+      return HalveRows<2>(upper, lower, source_words, destination, words);
     case 3:
-      return HalveRows<3>;
+      return HalveRows<3>(upper, lower, source_words, destination, words);
     default:
-      return HalveRows<kAll>;
+      return HalveRows<kAll>(upper, lower, source_words, destination, words);
+  }
+}
+
+IP_WIDE_LOOPS
+void MergeRow(const uint32_t* row, int64_t words, int threshold, uint32_t* merged) {
+  if (threshold == kAny) {
+    for (int64_t x = 0; x < words; ++x) merged[x] |= row[x];
+  } else {
+    for (int64_t x = 0; x < words; ++x) merged[x] &= row[x];
   }
 }
 
@@ -72,28 +83,22 @@ IpStatus ReduceMerged(IpContext* context, IpRows destination, int32_t width, int
   const int64_t source_words = WordsInBlocks(source_width, factor);
   const IpWork<uint32_t> work(context, 2 * static_cast<size_t>(source_words));
   if (!work) return kIpNoMemory;
-  const RowHalver halve = RowHalverFor(threshold);
 
   for (int32_t y = 0; y < height; ++y) {
     uint32_t* merged = work.get();
     uint32_t* halved = merged + source_words;
     std::copy_n(source[int64_t{y} * factor], source_words, merged);
     for (int i = 1; i < factor; ++i) {
-      const uint32_t* row = source[int64_t{y} * factor + i];
-      if (threshold == kAny) {
-        for (int64_t x = 0; x < source_words; ++x) merged[x] |= row[x];
-      } else {
-        for (int64_t x = 0; x < source_words; ++x) merged[x] &= row[x];
-      }
+      MergeRow(source[int64_t{y} * factor + i], source_words, threshold, merged);
     }
     int64_t words = source_words;
     for (int left = factor; left > 2; left /= 2) {
-      halve(merged, merged, words, halved, (words + 1) / 2);
+      HalveRows(threshold, merged, merged, words, halved, (words + 1) / 2);
       words = (words + 1) / 2;
       std::swap(merged, halved);
     }
     uint32_t* row = destination[y];
-    halve(merged, merged, words, row, IpRowWords(width));
+    HalveRows(threshold, merged, merged, words, row, IpRowWords(width));
     row[IpRowWords(width) - 1] &= IpLastWordMask(width);
   }
   return kIpOk;
@@ -133,10 +138,10 @@ IpStatus IpScale(IpContext*, IpRows destination, int32_t width, int32_t height, 
   if (width < 1 || height < 1) return kIpOk;
   if (!destination.Hold(width) || !source.Hold(source_width)) return kIpBadArgument;
   const int64_t words = IpRowWords(width), source_words = WordsInBlocks(source_width, 2);
-  const RowHalver halve = RowHalverFor(threshold);
   for (int32_t y = 0; y < height; ++y) {
     uint32_t* row = destination[y];
-    halve(source[2 * int64_t{y}], source[2 * int64_t{y} + 1], source_words, row, words);
+    HalveRows(threshold, source[2 * int64_t{y}], source[2 * int64_t{y} + 1], source_words, row,
+              words);
     row[words - 1] &= IpLastWordMask(width);
   }
   return kIpOk;

@@ -32,7 +32,7 @@ class IpShearSegments {
       : words_(IpRowWords(width, depth)),
         layers_(MostSegmentsInABlock(depth, shear)),
         first_rows_(context, static_cast<size_t>(blocks())),
-        masks_(context, static_cast<size_t>(blocks() * layers_ * kBlockWords)) {
+        masks_(context, static_cast<size_t>(blocks() * layers_ * kBlockWords), IpWorkStart::kZero) {
     if (*this) Cut(width, depth, shear);
   }
 

@@ -85,7 +85,8 @@ IpStatus IpColumnRunLengthHistogram(IpContext* context, IpSourceRows image, int3
   const int32_t first_word = x / 32, last_word = (x + width - 1) / 32;
   // Where the run of each column begins, in rows from the top. 0 is the edge: without edge runs,
   // what begins there does not count.
-  IpWork<int32_t> starts(context, static_cast<size_t>(last_word - first_word + 1) * 32);
+  IpWork<int32_t> starts(context, static_cast<size_t>(last_word - first_word + 1) * 32,
+                         IpWorkStart::kZero);
   if (!starts) return kIpNoMemory;
 
   for (int32_t line = 0; line <= height; ++line) {

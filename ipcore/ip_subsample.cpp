@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "ipcore/ip_wide_loops.h"
+
 namespace dorvane {
 namespace {
 
@@ -77,6 +79,7 @@ void JoinRows(IpRows destination, int64_t pixel_count, int64_t row_count, IpSour
 
 }  // namespace
 
+IP_WIDE_LOOPS
 IpStatus IpSubsample2(IpContext*, IpRows destination, int32_t pixel_count, int32_t row_count,
                       IpSourceRows source, int factor) {
   if (pixel_count < 1) return kIpOk;

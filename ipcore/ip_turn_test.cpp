@@ -118,7 +118,7 @@ TEST_F(IpTurn, EndsWhenTheHostAsksOrMemoryIsOut) {
   EXPECT_EQ(Turn(IpRotate180, source, source), kIpCancelled);
 
   context.progress = nullptr;
-  context.memory.allocate_zeroed = [](size_t, size_t, void*) -> void* { return nullptr; };
+  context.memory.allocate = [](size_t, void*) -> void* { return nullptr; };
   const PackedImage before = source;
   EXPECT_EQ(Turn(IpRotate180, source, source), kIpNoMemory);
   EXPECT_EQ(source.words, before.words);

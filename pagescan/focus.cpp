@@ -2,10 +2,16 @@
 
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
+#include "ipcore/ip_row_scan.h"
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/even_light.h"
 #include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
@@ -51,10 +57,33 @@ int32_t Contrast(Pix* even) {
 }
 
 // Away from the ink, grain stays as it is.
-void SharpenAround(Pix* ink, l_int32 reach, l_float32 amount, Pix* even) {
-  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, reach, amount));
-  const PixPointer print = Dilated(ink, 2 * reach + 1, 2 * reach + 1);
-  pixCombineMasked(even, sharp.get(), print.get());
+PixPointer PrintAround(Pix* ink, l_int32 reach) {
+  return Dilated(ink, 2 * reach + 1, 2 * reach + 1);
+}
+
+constexpr int32_t kBeside = 2;                       // pixels
+constexpr size_t kSquare = size_t{2 * kBeside + 1};  // to each side
+
+// The sums of pixels below one another.
+IP_WIDE_LOOPS
+void AddRows(const std::array<const uint8_t*, kSquare>& rows, size_t width, uint16_t* sums) {
+  const auto [a, b, c, d, e] = rows;
+  for (size_t x = 0; x < width; ++x) {
+    sums[x] = static_cast<uint16_t>(a[x] + b[x] + c[x] + d[x] + e[x]);
+  }
+}
+
+// Adds to each pixel 4/5 of what sets it apart from the mean of its square.
+IP_WIDE_LOOPS
+void SharpenRow(const uint8_t* greys, const uint16_t* sums, size_t width, uint8_t* sharp) {
+  constexpr uint16_t kWhole = 125, kOwn = 225, kOfSquare = 4;  // 9/5 and, of all 25, 4/5
+  for (size_t x = kBeside; x + kBeside < width; ++x) {
+    const auto square = static_cast<uint16_t>(
+        kOfSquare * (sums[x - 2] + sums[x - 1] + sums[x] + sums[x + 1] + sums[x + 2]));
+    const auto own = static_cast<uint16_t>(kOwn * greys[x] + kWhole / 2);
+    const auto grey = static_cast<uint16_t>((std::max(own, square) - square) / kWhole);
+    sharp[x] = static_cast<uint8_t>(std::min<uint16_t>(grey, UINT8_MAX));
+  }
 }
 
 }  // namespace
@@ -71,15 +100,32 @@ void SharpenPrint(Pix* even) {
   constexpr l_int32 kReach = 3;            // pixels
   constexpr l_float32 kAmount = 3;         // of what sets a pixel apart from those around it
   constexpr l_int32 kPrint = kPaper - 20;  // pale points and hairlines, too
-  SharpenAround(DarkerThan(even, kPrint).get(), kReach, kAmount, even);
+  const PixPointer sharp = Checked(pixUnsharpMaskingGray(even, kReach, kAmount));
+  pixCombineMasked(even, sharp.get(), PrintAround(DarkerThan(even, kPrint).get(), kReach).get());
 }
 
 void SharpenSmallPrint(Pix* ink, Pix* even) {
   constexpr int32_t kBlurred = 90;  // percent of the contrast lie between neighbours, or less
-  constexpr l_int32 kReach = 2;     // pixels
-  constexpr l_float32 kAmount = 0.8F;
   if (100 * ClearestChange(even, 1) > kBlurred * Contrast(even)) return;
-  SharpenAround(ink, kReach, kAmount, even);
+  const PixPointer print = PrintAround(ink, kBeside), plain = PlainGrey(even);
+  const PixRows from(plain.get()), to(even);
+  const int32_t width = pixGetWidth(even);
+  std::vector<uint16_t> sums(static_cast<size_t>(width));
+  std::vector<uint8_t> sharp(sums.size());
+  TurnToPlain(even);
+  for (int32_t y = kBeside; y < pixGetHeight(even) - kBeside; ++y) {
+    bool is_known = false;
+    IpVisitRuns(PixRow(print.get(), y), {kBeside, width - 1 - kBeside}, true, [&](IpRun run) {
+      if (!std::exchange(is_known, true)) {
+        AddRows({from.Plain(y - 2), from.Plain(y - 1), from.Plain(y), from.Plain(y + 1),
+                 from.Plain(y + 2)},
+                sums.size(), sums.data());
+        SharpenRow(from.Plain(y), sums.data(), sums.size(), sharp.data());
+      }
+      std::copy_n(&sharp[static_cast<size_t>(run.first)], run.Length(), to.Plain(y) + run.first);
+    });
+  }
+  TurnFromPlain(even);
 }
 
 }  // namespace dorvane

@@ -38,15 +38,17 @@ class InkThresholds {
     const std::vector<uint8_t> darkest = ChosenOfTiles<kTile>(rows_, width_, height_, kDarker);
     const auto palest_ink = static_cast<int16_t>(palest_);
     const std::vector<Greys> dark = SumsAround([&](size_t tile) {
-      if (darkest[tile] >= palest_) return Greys{.area = AreaOf(tile)};  // as most are
+      if (darkest[tile] >= palest_) return Greys();  // as most are
       return Sum(tile, [=](int16_t grey) { return grey < palest_ink; });
     });
     std::vector<Greys> light(dark.size());  // what stands out from a dark ground
-    if (std::ranges::any_of(dark, IsGround)) {
+    std::vector<bool> is_ground(dark.size());
+    for (size_t tile = 0; tile < dark.size(); ++tile) is_ground[tile] = IsGround(tile, dark[tile]);
+    if (std::ranges::find(is_ground, true) != is_ground.end()) {
       const int32_t apart = std::max(farthest, kApart);
       light = SumsAround([&](size_t tile) {
+        if (!is_ground[tile]) return Greys();
         const Greys& ground = dark[tile];
-        if (!IsGround(ground)) return Greys();
         const auto least = static_cast<int16_t>(ground.sum / ground.pixels + apart);
         return Sum(tile, [=](int16_t grey) { return grey > least; });
       });
@@ -54,7 +56,8 @@ class InkThresholds {
     // Nothing that is lighter than all print gets darker than that when it's sharpened.
     const int32_t no_ink = std::max(palest_, kPalestOfPrint);
     for (size_t tile = 0; tile < dark.size(); ++tile) {
-      const int32_t threshold = darkest[tile] < no_ink ? Threshold(dark[tile], light[tile]) : 0;
+      const int32_t threshold =
+          darkest[tile] < no_ink ? Threshold(dark[tile], is_ground[tile], light[tile]) : 0;
       thresholds_.push_back(static_cast<uint8_t>(threshold));
     }
   }
@@ -72,21 +75,18 @@ class InkThresholds {
 
   struct Greys {
     int32_t sum = 0, pixels = 0;
-    int32_t area = 0;  // pixels, too, with those that don't count
 
-    void operator+=(const Greys& other) {
-      sum += other.sum;
-      pixels += other.pixels;
-      area += other.area;
-    }
+    Greys operator+(const Greys& other) const { return {sum + other.sum, pixels + other.pixels}; }
   };
 
   // Print never covers so much of its ground.
-  static bool IsGround(const Greys& dark) { return 5 * dark.pixels > 3 * dark.area; }
+  bool IsGround(size_t tile, const Greys& dark) const {
+    return dark.pixels > 0 && 5 * dark.pixels > 3 * AreaAround(tile);
+  }
 
-  int32_t Threshold(const Greys& dark, const Greys& light) const {
+  int32_t Threshold(const Greys& dark, bool is_ground, const Greys& light) const {
     if (dark.pixels == 0) return palest_;
-    const bool has_light = IsGround(dark) && light.pixels > 0;
+    const bool has_light = is_ground && light.pixels > 0;
     const int32_t paper = has_light ? light.sum / light.pixels : kPaper;
     const int32_t print = dark.sum / dark.pixels;
     return std::min(print + (paper - print) * way_to_ground_ / 100, palest_);
@@ -109,31 +109,37 @@ class InkThresholds {
       };
       pixels == kTile ? add(kTile) : add(pixels);  // known lengths are worked on at once
     }
-    return {sum, counted, AreaOf(tile)};
+    return {sum, counted};
   }
 
   int32_t LeftOf(size_t tile) const { return static_cast<int32_t>(tile) % across_ * kTile; }
   int32_t TopOf(size_t tile) const { return static_cast<int32_t>(tile) / across_ * kTile; }
-  int32_t AreaOf(size_t tile) const {
-    return std::min(kTile, width_ - LeftOf(tile)) * std::min(kTile, height_ - TopOf(tile));
+  // The pixels of a tile and of the ones around it.
+  int32_t AreaAround(size_t tile) const {
+    constexpr int32_t kAside = kTile * static_cast<int32_t>(kAcross);
+    const int32_t left = LeftOf(tile), top = TopOf(tile);
+    return (std::min(left + kTile + kAside, width_) - std::max(left - kAside, 0)) *
+           (std::min(top + 2 * kTile, height_) - std::max(top - kTile, 0));
   }
 
-  // For each tile, those of it and of the ones around it: first down, then across.
+  // For each tile, those of it and of the ones around it: first down, then across. Blank tiles
+  // stand behind each row, and above and below all.
   template <class GreysOf>
   std::vector<Greys> SumsAround(GreysOf greys_of) const {
-    const auto across = static_cast<size_t>(across_), tiles = across * static_cast<size_t>(down_);
-    std::vector<Greys> down(tiles), sums(tiles);
-    for (size_t tile = 0; tile < tiles; ++tile) {
-      const Greys greys = greys_of(tile);
-      down[tile] += greys;
-      if (tile >= across) down[tile - across] += greys;
-      if (tile + across < tiles) down[tile + across] += greys;
+    const auto across = static_cast<size_t>(across_), rows = static_cast<size_t>(down_);
+    const size_t stride = across + kAcross, end = (rows + 1) * stride;
+    std::vector<Greys> greys(end + stride), down(greys.size()), sums(across * rows);
+    for (size_t tile = 0; tile < sums.size(); ++tile) {
+      greys[stride + tile / across * stride + tile % across] = greys_of(tile);
     }
-    for (size_t row = 0; row < tiles; row += across) {
+    for (size_t i = stride; i < end; ++i)
+      down[i] = greys[i - stride] + greys[i] + greys[i + stride];
+    for (size_t y = 0; y < rows; ++y) {
+      const Greys* const row = &down[(y + 1) * stride];
+      static_assert(kAcross == 2);
       for (size_t x = 0; x < across; ++x) {
-        for (size_t i = x - std::min(x, kAcross); i < std::min(x + kAcross + 1, across); ++i) {
-          sums[row + x] += down[row + i];
-        }
+        const Greys* const here = row + x;
+        sums[y * across + x] = here[-2] + here[-1] + here[0] + here[1] + here[2];
       }
     }
     return sums;
@@ -227,20 +233,20 @@ PixPointer InkByTiles(const InkThresholds& thresholds, int32_t width, int32_t he
   return ink;
 }
 
+// Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
+PixPointer PlainOfLast(PixPointer grey) {
+  if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
+  TurnToPlain(grey.get());
+  return grey;
+}
+
+}  // namespace
+
 PixPointer InkOfPlain(Pix* plain, const InkLimits& limits) {
   return InkByTiles(
       InkThresholds(plain, limits), pixGetWidth(plain), pixGetHeight(plain),
       [rows = PixRows(plain)](int32_t left, int32_t y, int32_t) { return rows.Plain(y) + left; });
 }
-
-// Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
-PixPointer PlainOfLast(PixPointer grey) {
-  if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
-  pixEndianByteSwap(grey.get());
-  return grey;
-}
-
-}  // namespace
 
 PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
   const PixPointer plain = PlainGrey(even);
@@ -252,10 +258,6 @@ PixPointer Ink(Pix* even, const InkLimits& limits, Pix* hidden) {
     });
   }
   return InkOfPlain(plain.get(), limits);
-}
-
-PixPointer InkOfLast(PixPointer even, const InkLimits& limits) {
-  return InkOfPlain(PlainOfLast(std::move(even)).get(), limits);
 }
 
 PixPointer InkToRead(PixPointer even, const InkLimits& limits) {

@@ -20,11 +20,12 @@ struct InkLimits {
 // mask, is no ink.
 PixPointer Ink(Pix* even, const InkLimits& limits = {}, Pix* hidden = nullptr);
 
-// For greys that nobody needs any more, whose memory it takes.
-PixPointer InkOfLast(PixPointer even, const InkLimits& limits = {});
+// The same for greys that lie as those of PlainGrey().
+PixPointer InkOfPlain(Pix* plain, const InkLimits& limits = {});
 
-// The same with the thin strokes and the small holes of letters, which a lens blurs away. It also
-// brings out creases and stains, and does no good to enlarged pictures, whose strokes are wide.
+// For greys that nobody needs any more, whose memory it takes. It finds the thin strokes and the
+// small holes of letters, which a lens blurs away. It also brings out creases and stains, and does
+// no good to enlarged pictures, whose strokes are wide.
 PixPointer InkToRead(PixPointer even, const InkLimits& limits = {});
 
 }  // namespace dorvane

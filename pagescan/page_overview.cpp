@@ -23,6 +23,21 @@ int32_t WhiteOf(Pix* grey) {
   return PaperOf(grey).grey - kGrain;
 }
 
+// The same as pixGammaTRC(), which looks at each pixel by itself.
+void Lighten(int32_t white, Pix* grey) {
+  Numa* lighter = numaGammaTRC(1, 0, static_cast<l_float32>(white));
+  std::array<uint8_t, 256> greys = {};
+  for (size_t i = 0; i < greys.size(); ++i) {
+    l_int32 value = 0;
+    numaGetIValue(lighter, static_cast<l_int32>(i), &value);
+    greys[i] = static_cast<uint8_t>(value);
+  }
+  numaDestroy(&lighter);
+  uint8_t* const first = PlainRow(grey, 0);  // in any order
+  std::transform(first, PlainRow(grey, pixGetHeight(grey)), first,
+                 [&greys](uint8_t value) { return greys[value]; });
+}
+
 // A picture of 1 bit a pixel in grey. Much of a page is white, where 32 pixels are made at once.
 PixPointer SharesOfInk(Pix* ink) {
   static_assert(kSmaller == 3);
@@ -88,7 +103,9 @@ PixPointer OverviewOf(Pix* picture) {
           [most = static_cast<uint8_t>(white)](uint8_t grey) { return std::min(grey, most); });
       small.Take();
     }
-    return Checked(pixGammaTRC(nullptr, small.Picture().get(), 1, 0, white));
+    PixPointer overview = small.Picture();
+    Lighten(white, overview.get());
+    return overview;
   }
   return Checked(pixCopy(nullptr, picture));
 }

@@ -43,6 +43,7 @@
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
 #include "pagescan/upright_lines.h"
+#include "pagescan/upside_down.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
 
@@ -200,8 +201,12 @@ class ScanMaker {
     if (!is_grey_) picture_ = DarkerThan(picture_.get(), UINT8_MAX);
   }
 
-  PageScan Make(PixPointer* overview, const ReadColours& read_colours) {
+  PageScan Make(PixPointer* overview, const ReadColours& read_colours, MayTurn may_turn) {
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
+    if (may_turn != MayTurn::kNot && SeemsUpsideDown(picture_.get())) {
+      scan_.quarters = 2;
+      picture_ = Checked(pixRotateOrth(picture_.get(), scan_.quarters));
+    }
     MakePixelsOfFaxSquare(&picture_, &stated_, &scan_);
     if (is_grey_) {
       sheet_ = CutOutPage();
@@ -219,6 +224,7 @@ class ScanMaker {
     CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
+    if (may_turn == MayTurn::kAnyWay && !scan_.has_rows.value_or(true)) return std::move(scan_);
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
@@ -281,6 +287,7 @@ class ScanMaker {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
+    if (colours) colours = Checked(pixRotateOrth(colours.get(), scan_.quarters));
     if (colours && sheet_) {
       colours = pixGetDepth(colours.get()) == 8 ? SeenFromAbove(colours.get(), *sheet_).picture
                                                 : ColoursFromAbove(colours.get(), *sheet_);
@@ -390,10 +397,11 @@ class ScanMaker {
         DarkenStops(shapes_, print.text, ink_.get(), picture_.get());
         if (print.text <= kSmallText) SharpenSmallPrint(ink_.get(), picture_.get());
       }
-      picture_ = Scaled(std::move(picture_), scan_.x_scale, scan_.y_scale);
+      picture_ = ScaledToPlain(std::move(picture_), scan_.x_scale, scan_.y_scale);
       RefuseLongSides(picture_.get());
       ink_ = IsPlainOneBit(picture_.get()) ? std::move(picture_)
-                                           : InkOfLast(std::move(picture_), ink_limits_);
+                                           : InkOfPlain(picture_.get(), ink_limits_);
+      picture_.reset();
     } else if (is_grey_) {
       ink_ = InkToRead(std::move(picture_), ink_limits_);
     }
@@ -446,9 +454,10 @@ PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   return bend ? bend->ToFlat(in_picture) : in_picture;
 }
 
-PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,
+                      MayTurn may_turn) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make(overview, read_colours);
+  return ScanMaker(std::move(picture)).Make(overview, read_colours, may_turn);
 }
 
 }  // namespace dorvane

@@ -127,10 +127,10 @@ std::vector<ShapeBox> HighLetters(const std::vector<ShapeBox>& shapes) {
 std::vector<LetterPair> LetterPairs(Pix* ink) {
   std::vector<ShapeBox> letters = HighLetters(ShapeBoxes(ink));
   std::ranges::sort(letters, {}, &ShapeBox::left);
+  const std::vector<size_t> before = LettersBefore(letters);
   std::vector<LetterPair> pairs;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    if (before) pairs.push_back({letters[*before], letters[i]});
+    if (before[i] != i) pairs.push_back({letters[before[i]], letters[i]});
   }
   return pairs;
 }

@@ -76,6 +76,7 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
     size_t before = kNone;  // the next one to the left
     int32_t count = 1;      // up to here; likewise the solid ones
     int32_t solid = 0;
+    bool is_in_long_row = false;
     bool is_of_leader = false;
   };
   const bool are_flipped = leaders == Leaders::kDown;
@@ -108,13 +109,19 @@ std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leade
         break;
       }
     }
-    if (dot.before != kNone) {
-      dot.count = dots[dot.before].count + 1;
-      dot.solid = dots[dot.before].solid;
-    }
-    dot.solid += IsSolid(are_flipped ? Flipped(shape) : shape, rows);
+    if (dot.before != kNone) dot.count = dots[dot.before].count + 1;
     in_band[static_cast<size_t>(shape.top / kBand)].push_back(dots.size());
     dots.push_back(dot);
+  }
+  for (size_t i = dots.size(); i-- > 0;) {
+    Dot& dot = dots[i];
+    dot.is_in_long_row |= dot.count >= kFewest;
+    if (dot.is_in_long_row && dot.before != kNone) dots[dot.before].is_in_long_row = true;
+  }
+  for (Dot& dot : dots) {
+    if (!dot.is_in_long_row) continue;
+    if (dot.before != kNone) dot.solid = dots[dot.before].solid;
+    dot.solid += IsSolid(are_flipped ? Flipped(dot.box) : dot.box, rows);
   }
   for (size_t i = dots.size(); i-- > 0;) {
     Dot& dot = dots[i];
@@ -162,22 +169,40 @@ bool StandBeside(const ShapeBox& left, const ShapeBox& right) {
 
 }  // namespace
 
-std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter) {
-  const ShapeBox& right = letters[letter];
-  for (size_t i = letter; i-- > 0 && right.left - letters[i].left <= 4 * right.height;) {
-    if (StandBeside(letters[i], right)) return i;
+// A letter covers the middle of the one that it stands beside, so only those are looked at.
+std::vector<size_t> LettersBefore(const std::vector<ShapeBox>& letters) {
+  constexpr int32_t kBand = 16;  // pixels
+  constexpr size_t kNone = SIZE_MAX;
+  int32_t lowest = 0;
+  for (const ShapeBox& letter : letters) lowest = std::max(lowest, letter.Bottom());
+  std::vector<size_t> last(static_cast<size_t>(lowest / kBand) + 1, kNone);  // by their middles
+  std::vector<size_t> before_in_band(letters.size()), before(letters.size());
+  for (size_t i = 0; i < letters.size(); ++i) {
+    const ShapeBox& right = letters[i];
+    size_t nearest = kNone;
+    for (int32_t band = right.top / kBand; band <= right.Bottom() / kBand; ++band) {
+      for (size_t left = last[static_cast<size_t>(band)];
+           left != kNone && right.left - letters[left].left <= 4 * right.height &&
+           (nearest == kNone || left > nearest);
+           left = before_in_band[left]) {
+        if (StandBeside(letters[left], right)) nearest = left;
+      }
+    }
+    before[i] = nearest == kNone ? i : nearest;
+    const auto middle = static_cast<size_t>((right.top + right.height / 2) / kBand);
+    before_in_band[i] = std::exchange(last[middle], i);
   }
-  return std::nullopt;
+  return before;
 }
 
 std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters) {
   std::ranges::sort(letters, {}, &ShapeBox::left);
-  std::vector<size_t> row_of(letters.size());
+  std::vector<size_t> row_of = LettersBefore(letters);
   std::vector<std::vector<ShapeBox>> rows;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    row_of[i] = before ? row_of[*before] : rows.size();
-    if (!before) rows.emplace_back();
+    const bool is_first = row_of[i] == i;
+    row_of[i] = is_first ? rows.size() : row_of[row_of[i]];
+    if (is_first) rows.emplace_back();
     rows[row_of[i]].push_back(letters[i]);
   }
   return rows;
@@ -218,12 +243,12 @@ int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest) {
     const int32_t feet = std::abs(a.Bottom() - b.Bottom());
     return 2 * lower >= higher && std::min(heads, feet) <= 1 + higher / 6;
   };
-  std::vector<size_t> row_of(letters.size());
+  std::vector<size_t> row_of = LettersBefore(letters);
   std::vector<int64_t> rows;
   for (size_t i = 0; i < letters.size(); ++i) {
-    const auto before = LetterBefore(letters, i);
-    const bool goes_on = before && are_in_line(letters[*before], letters[i]);
-    row_of[i] = goes_on ? row_of[*before] : rows.size();
+    const size_t before = row_of[i];
+    const bool goes_on = before != i && are_in_line(letters[before], letters[i]);
+    row_of[i] = goes_on ? row_of[before] : rows.size();
     if (!goes_on) rows.push_back(0);
     ++rows[row_of[i]];
   }
@@ -274,11 +299,11 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   struct Row {
     int32_t letters = 0, heights = 0;
   };
+  const std::vector<size_t> before = LettersBefore(letters);
   std::vector<Row> rows(letters.size());  // up to each letter
   for (size_t i = 0; i < letters.size(); ++i) {
     const ShapeBox& letter = letters[i];
-    if (const auto before = LetterBefore(letters, i)) rows[i] = rows[*before];
-    Row& row = rows[i];
+    Row& row = rows[i] = rows[before[i]];
     ++row.letters;
     row.heights += letter.height;
     const double mean = 1.0 * row.heights / row.letters;

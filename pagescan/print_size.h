@@ -23,8 +23,9 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 // Those that may be letters.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 
-// The neighbour on the left of a letter in its row. All letters go from left to right.
-std::optional<size_t> LetterBefore(const std::vector<ShapeBox>& letters, size_t letter);
+// The neighbour on the left of each letter in its row, or the letter itself. They go from left to
+// right.
+std::vector<size_t> LettersBefore(const std::vector<ShapeBox>& letters);
 
 // More take long to be put into rows, and are the grain of a picture.
 inline constexpr size_t kMostLetters = 20'000;

@@ -7,7 +7,9 @@
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 #ifdef __SSSE3__
@@ -20,6 +22,10 @@
 
 namespace dorvane {
 namespace {
+
+size_t Size(int32_t pixels) {
+  return static_cast<size_t>(pixels);
+}
 
 constexpr int32_t kBits = 8, kOne = 1 << kBits;  // shares are counted in parts of one
 
@@ -71,39 +77,37 @@ void AddUp(const int16_t* pixels, const Between* places, int32_t* sums) {
 #endif
 }
 
-// A row of the original, as wide as the enlarged picture.
+// What so many places, or a few more, get from a row.
 IP_WIDE_LOOPS
-void Stretch(const uint8_t* row, const std::vector<Between>& across, std::vector<int16_t>& original,
-             std::vector<int32_t>& stretched) {
-  int16_t* const pixels = &original[1];  // one pixel before, two behind
-  std::copy(row, row + original.size() - 3, pixels);
-  original.front() = pixels[0];
-  std::fill_n(original.end() - 2, 2, *(original.end() - 3));
-  for (size_t x = 0; x < across.size(); x += kAtOnce) AddUp(pixels, &across[x], &stretched[x]);
+void Stretch(const int16_t* pixels, const Between* places, size_t count, int32_t* stretched) {
+  for (size_t i = 0; i < count; i += kAtOnce) AddUp(pixels, places + i, stretched + i);
 }
 
-// By how much each pixel of a row is paler than those above and below it.
+constexpr uint8_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
+
+// By how much each pixel of a row is paler than those above and below it. Answers the most.
 IP_WIDE_LOOPS
-void ComparePixels(const uint8_t* greys, const uint8_t* above, const uint8_t* below, size_t width,
-                   int16_t* paler) {
+uint8_t ComparePixels(const uint8_t* greys, const uint8_t* above, const uint8_t* below,
+                      size_t width, uint8_t* paler) {
+  uint8_t most = 0;
   for (size_t x = 0; x < width; ++x) {
-    paler[x] = static_cast<int16_t>(greys[x] - std::max(above[x], below[x]));
+    const uint8_t around = std::max(above[x], below[x]);
+    paler[x] = static_cast<uint8_t>(std::max(greys[x], around) - around);
+    most = std::max(most, paler[x]);
   }
+  return most;
 }
 
 IP_WIDE_LOOPS
-void OpenNecksOfRow(const uint8_t* greys, const int16_t* paler, size_t width, uint8_t* to) {
-  constexpr int16_t kPaler = 40, kDarker = 20;  // than those above and below, and on both sides
+void OpenNecksOfRow(const uint8_t* greys, const uint8_t* paler, size_t width, uint8_t* to) {
   for (size_t x = 2; x + 2 < width; ++x) {
-    const int16_t grey = greys[x], is_by = paler[x];
-    const int16_t left = greys[x - 1], far_left = greys[x - 2];
-    const int16_t right = greys[x + 1], far_right = greys[x + 2];
-    const int16_t beside = std::min(paler[x - 1] >= kPaler ? far_left : left,
-                                    paler[x + 1] >= kPaler ? far_right : right);
-    const auto darker = static_cast<int16_t>(beside - grey);
-    const auto open = static_cast<int16_t>(std::min(grey + is_by, 255));
+    const uint8_t grey = greys[x], is_by = paler[x];
+    const uint8_t beside = std::min(paler[x - 1] >= kPaler ? greys[x - 2] : greys[x - 1],
+                                    paler[x + 1] >= kPaler ? greys[x + 2] : greys[x + 1]);
+    const auto darker = static_cast<uint8_t>(std::max(beside, grey) - grey);
+    const auto left = static_cast<uint8_t>(UINT8_MAX - grey);
     const bool is_neck = (is_by >= kPaler) & (darker >= kDarker);
-    to[x] = static_cast<uint8_t>(is_neck ? open : grey);
+    to[x] = static_cast<uint8_t>(grey + (is_neck ? std::min(is_by, left) : 0));
   }
 }
 
@@ -111,19 +115,19 @@ void OpenNecksOfRow(const uint8_t* greys, const int16_t* paler, size_t width, ui
 // of a small i. They would join them.
 void OpenNecks(Pix* plain) {
   const auto width = static_cast<size_t>(pixGetWidth(plain));
-  std::vector<uint8_t> greys(width);
-  std::vector<int16_t> paler(width);
+  std::vector<uint8_t> greys(width), paler(width);
   for (int32_t y = 1; y + 1 < pixGetHeight(plain); ++y) {
     uint8_t* const row = PlainRow(plain, y);
+    const uint8_t *const above = PlainRow(plain, y - 1), *const below = PlainRow(plain, y + 1);
+    if (ComparePixels(row, above, below, width, paler.data()) < kPaler) continue;
     std::copy_n(row, width, greys.begin());
-    ComparePixels(row, PlainRow(plain, y - 1), PlainRow(plain, y + 1), width, paler.data());
     OpenNecksOfRow(greys.data(), paler.data(), width, row);
   }
 }
 
 // The shares of four rows in one between them.
 IP_WIDE_LOOPS
-void JoinRows(const std::array<const int32_t*, 4>& rows, const std::array<int16_t, 4>& shares,
+void JoinRows(const std::array<const int32_t*, 4>& rows, std::array<int16_t, 4> shares,
               int32_t width, uint8_t* to) {
   const auto [a, b, c, d] = rows;
   for (int32_t x = 0; x < width; ++x) {
@@ -133,42 +137,108 @@ void JoinRows(const std::array<const int32_t*, 4>& rows, const std::array<int16_
   }
 }
 
+// Some columns of the enlarged picture, and the pixels of the original that they are made of. Most
+// of a page is even paper, which stays as it is.
+struct Strip {
+  int32_t left, width;
+  int32_t first, last;  // in the original
+
+  uint8_t grey = 0;       // of the first pixel in the row that was looked at last
+  int32_t even_rows = 0;  // so many up to there have no other grey
+  int32_t next = -1;      // row of the original that isn't stretched yet
+
+  void LookAt(const uint8_t* row) {
+    const bool is_even = std::memcmp(row + first, row + first + 1, Size(last - first)) == 0;
+    even_rows = !is_even ? 0 : row[first] == grey ? even_rows + 1 : 1;
+    grey = row[first];
+  }
+};
+
+std::vector<Strip> StripsOf(const std::vector<Between>& across, int32_t width, int32_t original) {
+  constexpr int32_t kWidth = 128;
+  static_assert(kWidth % kAtOnce == 0);
+  std::vector<Strip> strips;
+  for (int32_t left = 0; left < width; left += kWidth) {
+    const int32_t end = std::min(left + kWidth, width);
+    strips.push_back({.left = left,
+                      .width = end - left,
+                      .first = std::max(across[Size(left)].first, 0),
+                      .last = std::min(across[Size(end - 1)].first + 3, original - 1)});
+  }
+  return strips;
+}
+
 PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
+  constexpr int32_t kAround = 4;  // rows that one between them is made of
   const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
   std::vector<Between> across = PlacesOf(width, original_width);
   while (across.size() % kAtOnce != 0) across.push_back(across.back());
   const std::vector<Between> down = PlacesOf(height, last_row + 1);
+  std::vector<Strip> strips = StripsOf(across, width, original_width);
   const PixPointer source = PlainGrey(grey);
   OpenNecks(source.get());
   PixPointer result = Checked(pixCreateNoInit(width, height, 8));
-  std::vector<int16_t> original(static_cast<size_t>(original_width) + 3);
-  std::array<std::vector<int32_t>, 4> stretched;  // the last rows that were needed
+  // The last rows that were needed; the originals with one pixel before and two behind.
+  std::array<std::vector<int16_t>, kAround> originals;
+  std::array<std::vector<int32_t>, kAround> stretched;
+  for (std::vector<int16_t>& row : originals) row.resize(Size(original_width) + 3);
   for (std::vector<int32_t>& row : stretched) row.resize(across.size());
   int32_t next = -1;  // row of the original
   for (int32_t y = 0; y < height; ++y) {
-    const auto [first, shares] = down[static_cast<size_t>(y)];
-    for (; next < first + 4; ++next) {
-      Stretch(PlainRow(source.get(), std::clamp(next, 0, last_row)), across, original,
-              stretched[static_cast<size_t>(next & 3)]);
+    const auto [first, shares] = down[Size(y)];
+    for (; next < first + kAround; ++next) {
+      const uint8_t* const row = PlainRow(source.get(), std::clamp(next, 0, last_row));
+      std::vector<int16_t>& original = originals[Size(next & 3)];
+      std::copy_n(row, original_width, original.begin() + 1);
+      original.front() = row[0];
+      std::fill_n(original.end() - 2, 2, row[original_width - 1]);
+      for (Strip& strip : strips) strip.LookAt(row);
     }
-    const auto row = [&, top = first](int32_t i) {
-      return stretched[static_cast<size_t>((top + i) & 3)].data();
+    uint8_t* const to = PlainRow(result.get(), y);
+    int32_t joined = 0;  // so many columns are done
+    const auto join_up_to = [&, top = first](int32_t end) {
+      const auto row = [&](int32_t i) { return &stretched[Size((top + i) & 3)][Size(joined)]; };
+      if (joined < end) {
+        JoinRows({row(0), row(1), row(2), row(3)}, shares, end - joined, to + joined);
+      }
     };
-    JoinRows({row(0), row(1), row(2), row(3)}, shares, width, PlainRow(result.get(), y));
+    for (Strip& strip : strips) {
+      const size_t left = Size(strip.left);
+      if (strip.even_rows >= kAround) {
+        join_up_to(strip.left);
+        std::fill_n(to + left, strip.width, strip.grey);
+        joined = strip.left + strip.width;
+        continue;
+      }
+      for (strip.next = std::max(strip.next, first); strip.next < next; ++strip.next) {
+        const size_t row = Size(strip.next & 3);
+        Stretch(&originals[row][1], &across[left], Size(strip.width), &stretched[row][left]);
+      }
+    }
+    join_up_to(width);
   }
-  TurnFromPlain(result.get());
   return result;
 }
 
 }  // namespace
 
 PixPointer Scaled(PixPointer picture, double x_scale, double y_scale) {
+  PixPointer scaled = ScaledToPlain(std::move(picture), x_scale, y_scale);
+  if (pixGetDepth(scaled.get()) == 8) TurnFromPlain(scaled.get());
+  return scaled;
+}
+
+PixPointer ScaledToPlain(PixPointer picture, double x_scale, double y_scale) {
   const auto x = static_cast<float>(x_scale), y = static_cast<float>(y_scale);
   if (pixGetDepth(picture.get()) == 1) {
     if (x >= 1 && y >= 1) return Checked(pixScaleBySampling(picture.get(), x, y));
     picture = Checked(pixConvert1To8(nullptr, picture.get(), kPaper, 0));
   }
-  if (x < 1 || y < 1) return Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+  if (x < 1 || y < 1) {
+    PixPointer smaller = Checked(pixScaleGeneral(picture.get(), x, y, 0.0f, 0));
+    TurnToPlain(smaller.get());
+    return smaller;
+  }
   return Enlarged(picture.get(), static_cast<int32_t>(pixGetWidth(picture.get()) * x_scale),
                   static_cast<int32_t>(pixGetHeight(picture.get()) * y_scale));
 }

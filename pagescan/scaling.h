@@ -11,6 +11,7 @@ namespace dorvane {
 // `picture` has 8 bits a pixel, or 1 and no colours of its own.
 // Pixels of ink are repeated where nothing gets smaller; all else is averaged, which leaves greys.
 PixPointer Scaled(PixPointer picture, double x_scale, double y_scale);
+PixPointer ScaledToPlain(PixPointer picture, double x_scale, double y_scale);  // what has greys
 
 }  // namespace dorvane
 

@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "engine/runtime/median.h"
+#include "ipcore/ip_wide_loops.h"
 #include "pagescan/even_light.h"
 
 namespace dorvane {
@@ -108,6 +109,25 @@ Letters LettersAmong(const std::vector<ShapeBox>& page_shapes) {
   return letters;
 }
 
+// The line of each letter.
+IP_WIDE_LOOPS
+void FindLines(const Middle* letters, size_t count, Middle shares, float middle, int32_t* lines) {
+  for (size_t i = 0; i < count; ++i) {
+    lines[i] = static_cast<int32_t>(middle + shares.x * letters[i].x + shares.y * letters[i].y);
+  }
+}
+
+// Leaves zeros for the next counts.
+IP_WIDE_LOOPS
+int32_t TakeSquares(int32_t* counts, size_t size) {
+  int32_t sum = 0;
+  for (size_t i = 0; i < size; ++i) {
+    sum += counts[i] * counts[i];
+    counts[i] = 0;
+  }
+  return sum;
+}
+
 // How much the letters crowd on lines of a slope.
 class Crowding {
  public:
@@ -125,16 +145,10 @@ class Crowding {
 
  private:
   int64_t Crowd(float x_share, float y_share) {
-    std::ranges::fill(counts_, 0);
-    const float middle = letters_.reach + 1;
-    // Apart from the counting, processors take several letters at a time.
-    std::ranges::transform(letters_.some, lines_.begin(), [=](const Middle& letter) {
-      return static_cast<int32_t>(middle + x_share * letter.x + y_share * letter.y);
-    });
+    FindLines(letters_.some.data(), lines_.size(), {x_share, y_share}, letters_.reach + 1,
+              lines_.data());
     for (const int32_t line : lines_) ++counts_[static_cast<size_t>(line)];
-    int32_t crowd = 0;  // fits, as some letters are few
-    for (const int32_t count : counts_) crowd += count * count;
-    return crowd;
+    return TakeSquares(counts_.data(), counts_.size());  // fits, as some letters are few
   }
 
   const Letters& letters_;

@@ -8,7 +8,9 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdlib>
+#include <cstring>
 #include <functional>
+#include <memory>
 #include <new>
 #include <optional>
 #include <utility>
@@ -23,6 +25,17 @@ namespace {
 
 constexpr uint8_t kWhite = UINT8_MAX;
 constexpr uint8_t kDark = 20;  // black is taken for what lies around a sheet
+
+constexpr size_t kMostInflated = 1 << 27;  // bytes, as an A4 page in colour has them at 600 dpi
+
+// As Leptonica has them. A byte behind the last one is read, too.
+void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to) {
+  for (size_t i = 0; i < pixels; ++i) {
+    uint32_t colour;
+    std::memcpy(&colour, colours + 3 * i, sizeof(colour));
+    to[i] = __builtin_bswap32(colour) & ~uint32_t{UINT8_MAX};
+  }
+}
 
 // The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
 void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
@@ -69,6 +82,11 @@ class PngReader {
 
   PixPointer ReadInk() { return info_ != nullptr && InflateInk() ? WithResolution() : nullptr; }
 
+  // Of usual pictures in colour; null for all others.
+  PixPointer ReadColours() {
+    return info_ != nullptr && InflateColours() ? WithResolution() : nullptr;
+  }
+
   StatedSize Size() {
     if (info_ == nullptr || !ReadHeader()) return {};
     constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
@@ -110,6 +128,35 @@ class PngReader {
     return IsInk() && !HasTransparentColour() && !IsInterlaced() && InflateRows();
   }
 
+  bool InflateColours() {
+    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+    OpenHeader();
+    const size_t row_size = png_get_rowbytes(png_, info_);
+    const size_t height = png_get_image_height(png_, info_);
+    const size_t room = InflatedPng::RoomFor(row_size, height);
+    if (png_get_color_type(png_, info_) != PNG_COLOR_TYPE_RGB || !IsPlain() ||
+        HasTransparentColour() || IsInterlaced() || room > kMostInflated) {
+      return false;
+    }
+    room_ = std::make_unique_for_overwrite<uint8_t[]>(room);
+    picture_.reset(pixCreateNoInit(static_cast<int32_t>(png_get_image_width(png_, info_)),
+                                   static_cast<int32_t>(height), 32));
+    if (!picture_) return false;
+    InflatedPng rows(Compressed(), 3, row_size, height, room_.get());
+    for (size_t y = 0; y < height; ++y) {
+      const uint8_t* const row = rows.NextRow();
+      if (row == nullptr) return false;
+      SetColours(row, row_size / 3, PixRow(picture_.get(), static_cast<int32_t>(y)));
+    }
+    return true;
+  }
+
+  // With the beginning of their chunk, which the library has read.
+  std::span<const uint8_t> Compressed() const {
+    constexpr size_t kChunkStart = 8;
+    return {left_.data() - kChunkStart, left_.size() + kChunkStart};
+  }
+
   bool ReadRows(int32_t times_smaller) {
     if (setjmp(png_jmpbuf(png_)) != 0) return false;
     OpenHeader();
@@ -138,12 +185,10 @@ class PngReader {
 
   // The quick way for all but huge pictures. False when the file isn't quite sound.
   bool InflateRows() {
-    constexpr size_t kMost = 1 << 27;  // bytes, as an A4 page in colour has them at 600 dpi
-    constexpr size_t kChunkStart = 8;  // bytes of the first pixels' chunk that the library has read
     const size_t row_size = png_get_rowbytes(png_, info_);
     const size_t height = png_get_image_height(png_, info_);
     const size_t room = InflatedPng::RoomFor(row_size, height);
-    if (room > kMost) return false;
+    if (room > kMostInflated) return false;
     // The greys take the place of their colours in a picture that is high enough for these.
     const size_t width = png_get_image_width(png_, info_), bits = IsInk() ? 1 : 8;
     const size_t whole_words = (bits * width + 31) / 32 * 4;
@@ -151,8 +196,8 @@ class PngReader {
                                    static_cast<int32_t>(room / whole_words + 1),
                                    static_cast<int32_t>(bits)));
     if (!picture_) return false;
-    InflatedPng rows({left_.data() - kChunkStart, left_.size() + kChunkStart},
-                     png_get_channels(png_, info_), row_size, height, PlainRow(picture_.get(), 0));
+    InflatedPng rows(Compressed(), png_get_channels(png_, info_), row_size, height,
+                     PlainRow(picture_.get(), 0));
     for (size_t y = 0; y < height; ++y) {
       const uint8_t* const row = rows.NextRow();
       uint8_t* const greys = PlainRow(picture_.get(), static_cast<int32_t>(y));
@@ -259,7 +304,8 @@ class PngReader {
   png_structp png_;
   png_infop info_;
   bool has_colours_ = false;
-  PixPointer picture_;  // of all rows at once
+  PixPointer picture_;               // of all rows at once
+  std::unique_ptr<uint8_t[]> room_;  // for those of a picture in colour
   std::vector<uint8_t> greys_of_pass_;
   GreyRows greys_;                // of one after the other
   std::vector<uint8_t> palette_;  // the greys of its colours
@@ -365,6 +411,7 @@ PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller
     if (picture && !has_colours) source.NoteGrey();
   }
   if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadInk();
+  if (!picture && times_smaller == 1) picture = PngReader(source.Content()).ReadColours();
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && errno != ENOMEM) {
     picture = CutOffPngReader().Read(source.Content(), times_smaller);

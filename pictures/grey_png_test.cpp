@@ -140,6 +140,21 @@ TEST(GreyPng, KeepsInkAsItIs) {
   EXPECT_EQ(pixGetYRes(read.get()), 200);
 }
 
+TEST(GreyPng, MayKeepItsColours) {
+  const PixPointer colours = ManyColours();
+  std::vector<uint8_t> file = WrittenAsPng(colours.get());
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(file.data(), file.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  const PixPointer read = ReadPng(source, Colours::kKeep, 1);
+  const PixPointer expected(pixReadMem(file.data(), file.size()));
+  ASSERT_NE(read, nullptr);
+  ASSERT_EQ(pixGetDepth(read.get()), 32);
+  EXPECT_TRUE(
+      std::equal(PixRow(expected.get(), 0), PixRow(expected.get(), 45), PixRow(read.get(), 0)));
+  EXPECT_EQ(pixGetYRes(read.get()), 200);
+}
+
 TEST(GreyPng, MayHaveOneTransparentGrey) {
   using std::string_view_literals::operator""sv;
   constexpr std::string_view kGrey200 = "\0\0\0\x02tRNS\0\xC8\xE3\x2C\x87\xBA"sv;

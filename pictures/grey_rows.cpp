@@ -3,12 +3,26 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
-#include <type_traits>
 #include <utility>
 
+#include "ipcore/ip_wide_loops.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
+namespace {
+
+// Of three columns in up to three rows. To multiply by the share and shift is to divide.
+IP_WIDE_LOOPS
+void MeansOfThree(const uint16_t* sums, size_t squares, int32_t rows, uint8_t* means) {
+  const uint32_t share = (1 << 16) / static_cast<uint32_t>(3 * rows) + 1;
+  for (size_t i = 0; i < squares; ++i) {
+    const auto whole = static_cast<uint16_t>(sums[3 * i] + sums[3 * i + 1] + sums[3 * i + 2]);
+    means[i] = static_cast<uint8_t>(whole * share >> 16);
+  }
+}
+
+}  // namespace
+
 GreyRows::GreyRows(int32_t width, int32_t height, int32_t times_smaller)
     : width_(width), rows_left_(height), times_(times_smaller) {
   const auto smaller = [this](int32_t side) { return (side + times_ - 1) / times_; };
@@ -28,11 +42,15 @@ void GreyRows::Take() {
     ++y_;
     return;
   }
-  AddGreys(row_.data(), row_.size(), sums_.data());
+  if (summed_ == 0) {
+    std::ranges::copy(row_, sums_.begin());
+  } else {
+    AddGreys(row_.data(), row_.size(), sums_.data());
+  }
   if (++summed_ < times_ && rows_left_ > 0) return;
   uint8_t* greys = PlainRow(picture_.get(), y_++);
   const uint16_t* sum = sums_.data();
-  const auto add_means = [&](int32_t squares, auto columns) {
+  const auto add_means = [&](int32_t squares, int32_t columns) {
     if (squares == 0 || columns == 0) return;
     // To multiply by this and shift is to divide by the number of pixels, but takes less time.
     constexpr int kShift = 40;
@@ -44,12 +62,14 @@ void GreyRows::Take() {
     }
   };
   if (times_ == 3) {  // in the overview of each page
-    add_means(width_ / 3, std::integral_constant<int32_t, 3>());
+    const auto squares = static_cast<size_t>(width_ / 3);
+    MeansOfThree(sum, squares, summed_, greys);
+    sum += 3 * squares;
+    greys += squares;
   } else {
     add_means(width_ / times_, times_);
   }
   add_means(1, width_ % times_);
-  std::ranges::fill(sums_, 0);
   summed_ = 0;
 }
 

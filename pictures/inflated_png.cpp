@@ -6,7 +6,9 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <functional>
 #include <memory>
+#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -57,9 +59,17 @@ void AddForecast(const uint8_t* above, uint8_t* row, size_t size, Forecast forec
   for (size_t i = kChannels; i < size; ++i) add(i, row[i - kChannels], above[i - kChannels]);
 }
 
+template <size_t kBytes>
+bool AreZeros(const uint8_t* bytes) {
+  std::array<uint64_t, kBytes / sizeof(uint64_t)> words;
+  std::memcpy(words.data(), bytes, kBytes);
+  return std::accumulate(words.begin(), words.end(), uint64_t{0}, std::bit_or()) == 0;
+}
+
 // The forecast is the one of the three that is nearest to what they would be on a slope. Most rows
 // of colours are stored with it. As each byte waits for the one to the left, all channels of a
-// pixel are restored at once.
+// pixel are restored at once. Behind one that is as that above it, nothing but zeros means that the
+// others are, too.
 template <size_t kChannels>
 void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
   using Bytes = uint8_t __attribute__((vector_size(8)));
@@ -70,18 +80,29 @@ void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
     return __builtin_convertvector(bytes, Channels);
   };
   const auto size_of = [](Channels change) { return change < 0 ? -change : change; };
+  constexpr size_t kPixels = 8 * kChannels;  // bytes that are looked at together
   Channels left = {}, above_left = {};
-  for (size_t i = 0; i < size; i += kChannels) {
-    const Channels upper = load(above + i);
-    const Channels across = upper - above_left, down = left - above_left;
-    const Channels from_left = size_of(across), from_above = size_of(down);
-    const Channels from_above_left = size_of(across + down);
-    const Channels nearer = from_above <= from_above_left ? upper : above_left;
-    const Channels is_left = (from_left <= from_above) & (from_left <= from_above_left);
-    left = (load(row + i) + (is_left ? left : nearer)) & UINT8_MAX;
-    above_left = upper;
-    const Bytes restored = __builtin_convertvector(left, Bytes);
-    std::memcpy(row + i, &restored, kChannels);
+  bool is_as_above = true;  // the pixel to the left
+  for (size_t i = 0, end = 0; i < size; i = end) {
+    end = std::min(i + kPixels, size);
+    if (is_as_above && end == i + kPixels && AreZeros<kPixels>(row + i)) {
+      std::copy_n(above + i, kPixels, row + i);
+      left = above_left = load(above + end - kChannels);
+      continue;
+    }
+    for (; i < end; i += kChannels) {
+      const Channels upper = load(above + i);
+      const Channels across = upper - above_left, down = left - above_left;
+      const Channels from_left = size_of(across), from_above = size_of(down);
+      const Channels from_above_left = size_of(across + down);
+      const Channels nearer = from_above <= from_above_left ? upper : above_left;
+      const Channels is_left = (from_left <= from_above) & (from_left <= from_above_left);
+      left = (load(row + i) + (is_left ? left : nearer)) & UINT8_MAX;
+      above_left = upper;
+      const Bytes restored = __builtin_convertvector(left, Bytes);
+      std::memcpy(row + i, &restored, kChannels);
+    }
+    is_as_above = std::memcmp(row + end - kChannels, above + end - kChannels, kChannels) == 0;
   }
 }
 

@@ -55,11 +55,13 @@ PixPart PartOf(const IpFoundComponent& found) {
 
 // Leptonica does the same, but not many words at once.
 IP_WIDE_LOOPS
-void TurnWords(Pix* from, Pix* to) {
-  const uint32_t* const words = pixGetData(from);
-  uint32_t* const turned = pixGetData(to);
-  const auto count = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
+void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
   for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
+}
+
+void TurnAll(Pix* from, Pix* to) {
+  const auto words = static_cast<size_t>(pixGetWpl(from)) * static_cast<size_t>(pixGetHeight(from));
+  TurnWords(pixGetData(from), words, pixGetData(to));
 }
 
 // A word holds four pixels. With those below them they become two.
@@ -97,6 +99,19 @@ void MeansOfNine(const uint16_t* sums, size_t width, uint8_t* means) {
   }
 }
 
+template <class Choose>
+void ChooseIn(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns, Choose choose) {
+  uint8_t* const chosen = columns.data();
+  const size_t width = columns.size();
+  const uint8_t* row = rows.first;
+  for (int32_t y = 0; y < rows.count; ++y, row += rows.to_next) {
+    for (size_t x = 0; x < width; ++x) chosen[x] = choose(chosen[x], row[x]);
+  }
+  for (size_t half = 1; half < tile; half *= 2) {
+    for (size_t x = 0; x + half < width; ++x) chosen[x] = choose(chosen[x], chosen[x + half]);
+  }
+}
+
 uint32_t StrideOf(Pix* pix) {
   return static_cast<uint32_t>(4 * pixGetWpl(pix));
 }
@@ -118,6 +133,18 @@ PixPointer Cells(Pix* ink, int threshold) {
 
 uint32_t* PixRow(Pix* pix, int32_t y) {
   return pixGetData(pix) + ptrdiff_t{y} * pixGetWpl(pix);
+}
+
+IP_WIDE_LOOPS
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns,
+                   Darker darker) {
+  ChooseIn(rows, tile, columns, darker);
+}
+
+IP_WIDE_LOOPS
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns,
+                   Lighter lighter) {
+  ChooseIn(rows, tile, columns, lighter);
 }
 
 IP_WIDE_LOOPS
@@ -237,8 +264,12 @@ PixPointer Smoothed(Pix* grey) {
 
 PixPointer PlainGrey(Pix* grey) {
   PixPointer plain = Checked(pixCreateTemplateNoInit(grey));
-  TurnWords(grey, plain.get());
+  TurnAll(grey, plain.get());
   return plain;
+}
+
+void TurnToPlain(Pix* grey) {
+  TurnAll(grey, grey);
 }
 
 uint8_t* PlainRow(Pix* plain, int32_t y) {
@@ -247,13 +278,12 @@ uint8_t* PlainRow(Pix* plain, int32_t y) {
 
 IP_WIDE_LOOPS
 void SetDarkBits(const uint8_t* row, int32_t width, uint8_t threshold, uint32_t* dark) {
-  constexpr int32_t kAtOnce = 16;  // half a word
-  for (int32_t x = 0; x < width; x += kAtOnce) {
-    const int32_t pixels = std::min(kAtOnce, width - x);
-    const uint32_t bits = pixels == kAtOnce ? DarkBits(row + x, kAtOnce, threshold)
-                                            : DarkBits(row + x, pixels, threshold);
-    dark[x / 32] |= x % 32 == 0 ? bits << kAtOnce : bits;
+  constexpr int32_t kHalf = 16, kWord = 2 * kHalf;
+  for (; width >= kWord; width -= kWord, row += kWord) {
+    *dark++ |= DarkBits(row, kHalf, threshold) << kHalf | DarkBits(row + kHalf, kHalf, threshold);
   }
+  if (width > 0) *dark |= DarkBits(row, std::min(width, kHalf), threshold) << kHalf;
+  if (width > kHalf) *dark |= DarkBits(row + kHalf, width - kHalf, threshold);
 }
 
 PixPointer DarkerThan(Pix* grey, int32_t threshold) {
@@ -263,7 +293,7 @@ PixPointer DarkerThan(Pix* grey, int32_t threshold) {
   std::vector<uint32_t> words(static_cast<size_t>(pixGetWpl(grey)));
   const auto* const row = reinterpret_cast<const uint8_t*>(words.data());
   for (int32_t y = 0; y < height; ++y) {
-    for (size_t i = 0; i < words.size(); ++i) words[i] = __builtin_bswap32(from[y][i]);
+    TurnWords(from[y], words.size(), words.data());
     SetDarkBits(row, width, static_cast<uint8_t>(threshold), to[y]);
   }
   return dark;
@@ -287,7 +317,7 @@ ShapeBox BoxOf(const PixPart& part) {
 }
 
 void TurnFromPlain(Pix* plain) {
-  TurnWords(plain, plain);
+  TurnToPlain(plain);
   pixSetPadBits(plain, 0);
 }
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -29,37 +30,35 @@ class PixRows {
   ptrdiff_t words_;
 };
 
-// A row is cut into tiles. The first value of each becomes what `choose` prefers of all in it, as
-// the least; the others are lost.
-template <size_t kTile, class Choose>
-void ChooseInTiles(std::vector<uint8_t>& row, Choose choose) {
-  if constexpr (kTile > 1) {
-    constexpr size_t kHalf = kTile / 2;
-    static_assert(kTile == 2 * kHalf);
-    ChooseInTiles<kHalf>(row, choose);
-    uint8_t* const values = row.data();
-    const size_t end = std::max(row.size(), kHalf) - kHalf;
-    for (size_t i = 0; i < end; ++i) values[i] = choose(values[i], values[i + kHalf]);
-  }
-}
+constexpr struct Darker {
+  uint8_t operator()(uint8_t a, uint8_t b) const { return std::min(a, b); }
+} kDarker;
+constexpr struct Lighter {
+  uint8_t operator()(uint8_t a, uint8_t b) const { return std::max(a, b); }
+} kLighter;
 
-// The darkest or the lightest grey of each tile, whichever of two `choose` prefers, row by row.
-// Those at the right and lower edge may be cut off. Some rows of each tile tell enough with a
-// longer step.
-constexpr auto kDarker = [](uint8_t a, uint8_t b) { return std::min(a, b); };
-constexpr auto kLighter = [](uint8_t a, uint8_t b) { return std::max(a, b); };
+// Some rows that lie in the same tiles. Each tile's first column becomes what is preferred of all
+// in it, and of what it was; the others are lost.
+struct TileRows {
+  const uint8_t* first;
+  ptrdiff_t to_next;
+  int32_t count;
+};
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns, Darker);
+void ChooseInTiles(const TileRows& rows, size_t tile, std::vector<uint8_t>& columns, Lighter);
+
+// The darkest or the lightest grey of each tile, row by row. Those at the right and lower edge may
+// be cut off. Some rows of each tile tell enough with a longer step.
 template <int32_t kTile, class Choose>
 std::vector<uint8_t> ChosenOfTiles(const PixRows& greys, int32_t width, int32_t height,
                                    Choose choose, int32_t step = 1) {
+  static_assert(std::has_single_bit(uint32_t{kTile}));
   std::vector<uint8_t> tiles, columns;
   for (int32_t top = 0; top < height; top += kTile) {
-    columns.assign(greys.Plain(top), greys.Plain(top) + width);
-    for (int32_t y = top + step; y < std::min(top + kTile, height); y += step) {
-      const uint8_t* const row = greys.Plain(y);
-      uint8_t* const chosen = columns.data();
-      for (int32_t x = 0; x < width; ++x) chosen[x] = choose(chosen[x], row[x]);
-    }
-    ChooseInTiles<kTile>(columns, choose);
+    const uint8_t* const first = greys.Plain(top);
+    columns.assign(first, first + width);
+    const int32_t rows = (std::min(kTile, height - top) + step - 1) / step;
+    ChooseInTiles({first, step * (greys.Plain(1) - greys.Plain(0)), rows}, kTile, columns, choose);
     for (size_t x = 0; x < columns.size(); x += kTile) tiles.push_back(columns[x]);
   }
   return tiles;
@@ -105,20 +104,25 @@ PixPointer InkAround(Pix* seeds, Pix* ink);
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
+void TurnToPlain(Pix* grey);
 void TurnFromPlain(Pix* plain);  // as Leptonica has it
 
 // Which of 16 or fewer pixels of a plain row are darker than a grey; the first is the highest bit.
 inline uint32_t DarkBits(const uint8_t* row, int32_t pixels, uint8_t threshold) {
-  std::array<uint8_t, 16> is_dark = {};
-#pragma GCC unroll 1  // unrolled, they would no longer be compared in one go
-  for (int32_t x = 0; x < pixels; ++x) is_dark[static_cast<size_t>(x)] = row[x] < threshold;
-  // The product's highest byte has a bit of each.
-  const auto gather = [&is_dark](size_t first) {
-    uint64_t bytes;
-    std::memcpy(&bytes, &is_dark[first], sizeof(bytes));
-    return static_cast<uint32_t>(bytes * 0x8040201008040201 >> 56);
-  };
-  return gather(0) << 8 | gather(8);
+  using Greys = uint8_t __attribute__((vector_size(16)));
+  Greys greys = ~Greys();
+  std::memcpy(&greys, row, static_cast<size_t>(pixels));
+  const auto is_dark = greys < threshold;
+#ifdef __SSE2__
+  using Mask = char __attribute__((vector_size(16)));
+  const auto last_first = __builtin_shufflevector(is_dark, is_dark, 15, 14, 13, 12, 11, 10, 9, 8, 7,
+                                                  6, 5, 4, 3, 2, 1, 0);
+  return static_cast<uint32_t>(__builtin_ia32_pmovmskb128(reinterpret_cast<Mask>(last_first)));
+#else
+  uint32_t bits = 0;
+  for (int32_t x = 0; x < 16; ++x) bits = bits << 1 | (is_dark[x] != 0);
+  return bits;
+#endif
 }
 
 // Blackens those of a row of 1 bit a pixel whose grey in a plain row is darker.

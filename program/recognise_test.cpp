@@ -13,7 +13,8 @@
 
 #include "pictures/pix_pointer.h"
 #include "testkit/pdf_text.h"
-#include "testkit/small_data.h"
+#include "testkit/source_path.h"
+#include "testkit/temporary_folder.h"
 #include "testkit/text_page.h"
 #include "testkit/wear.h"
 
@@ -27,14 +28,13 @@ std::string Content(const std::string& path) {
   return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// A copy of the program that finds small recognition data above its own folder.
+// A copy of the program that finds data for two languages above its own folder.
 class RecogniseTest : public testing::Test {
  protected:
   void SetUp() override {
     std::filesystem::create_directory(home_.Path("data"));
-    testkit::WriteSmallData(data_);
-    for (const auto& file : std::filesystem::directory_iterator(data_.Path(""))) {
-      std::filesystem::copy(file, home_.Path("data"));
+    for (const char* file : {"charsettable.chr", "latin1.shp", "english.lng", "german.lng"}) {
+      std::filesystem::copy(testkit::SourcePath("data/") + file, home_.Path("data"));
     }
     std::filesystem::create_directory(home_.Path("bin"));
     std::filesystem::copy(DORVANE_RECOGNISE, program_);
@@ -52,7 +52,7 @@ class RecogniseTest : public testing::Test {
     return WEXITSTATUS(status);
   }
 
-  const TemporaryFolder home_, data_;
+  const TemporaryFolder home_;
   const std::string program_ = home_.Path("bin/recognise");
   std::string page_, output_, errors_;
 };
@@ -119,10 +119,10 @@ TEST_F(RecogniseTest, Documents) {
 
 // A photograph that gets lighter from left to right, on paper.
 PIX* PageWithPhotograph() {
-  PIX* page = pixCreate(1200, 900, 8);
+  PIX* page = pixCreate(600, 450, 8);
   pixSetAll(page);
-  for (int y = 200; y < 600; ++y) {
-    for (int x = 300; x < 900; ++x) pixSetPixel(page, x, y, static_cast<l_uint32>((x - 200) / 4));
+  for (int y = 100; y < 300; ++y) {
+    for (int x = 150; x < 450; ++x) pixSetPixel(page, x, y, static_cast<l_uint32>((x - 100) / 2));
   }
   pixSetResolution(page, 150, 150);
   return page;

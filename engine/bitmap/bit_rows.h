@@ -17,6 +17,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <span>
 
 #include "ipcore/ip_row_scan.h"
 
@@ -97,6 +98,17 @@ constexpr uint8_t ReverseBits(uint8_t byte) {
 
 inline bool BitRowTest(const uint8_t* row, int x) {
   return (row[x / 8] & 0x80 >> x % 8) != 0;
+}
+
+// The pixels of ink in whole words, in either order.
+inline int64_t BitCountInk(std::span<const uint32_t> words) {
+  int64_t ink = 0;
+  size_t i = 0;
+  for (uint64_t two = 0; i + 2 <= words.size(); i += 2) {
+    std::memcpy(&two, &words[i], sizeof two);
+    ink += std::popcount(two);
+  }
+  return i < words.size() ? ink + std::popcount(words[i]) : ink;
 }
 
 // Columns `first` to `last`, both included; nothing when last < first.

@@ -155,12 +155,13 @@ void BitmapFillMargins(Bitmap& bitmap, bool value) {
   const uint32_t fill = value ? ~0u : 0;
   const std::span<uint32_t> buffer = bitmap.Buffer();
   const uint32_t tail = PixelWord(~IpLastWordMask(bitmap.width()), bitmap.order());
-  uint32_t* margin = buffer.data();
+  const int stride = bitmap.stride() / 4, between_rows = stride - bitmap.words_per_row();
+  uint32_t* margin = bitmap.Words(0) - between_rows;
+  std::fill(buffer.data(), margin + between_rows, fill);
   for (int y = 0; y < bitmap.height(); ++y) {
-    uint32_t* const row = bitmap.Words(y);
-    std::fill(margin, row, fill);
-    margin = row + bitmap.words_per_row();
-    if (tail != 0) margin[-1] = (margin[-1] & ~tail) | (fill & tail);
+    margin += stride;
+    margin[-1] = (margin[-1] & ~tail) | (fill & tail);
+    if (y + 1 < bitmap.height()) std::fill_n(margin, between_rows, fill);
   }
   std::fill(margin, buffer.data() + buffer.size(), fill);
 }

@@ -12,12 +12,6 @@ namespace {
 
 constexpr size_t kRunLimit = 65'535;
 
-int64_t CountInk(std::span<const uint32_t> words) {
-  int64_t ink = 0;
-  for (const uint32_t word : words) ink += std::popcount(word);
-  return ink;
-}
-
 // A word of the image as a library word, without what belongs to the right margin.
 uint32_t ImageWord(const Bitmap& bitmap, int y, int word) {
   const uint32_t pixels = PixelWord(bitmap.Words(y)[word], bitmap.order());
@@ -40,12 +34,12 @@ std::span<uint32_t> Counters(std::span<int32_t> histogram) {
 }  // namespace
 
 int64_t BitmapCountPixels(const Bitmap& bitmap) {
-  return CountInk(bitmap.Buffer());
+  return BitCountInk(bitmap.Buffer());
 }
 
 int BitmapRowInkCount(const Bitmap& bitmap, int buffer_row) {
   return static_cast<int>(
-      CountInk({bitmap.BufferWords(buffer_row), static_cast<size_t>(bitmap.stride() / 4)}));
+      BitCountInk({bitmap.BufferWords(buffer_row), static_cast<size_t>(bitmap.stride() / 4)}));
 }
 
 int BitmapFirstInkRow(const Bitmap& bitmap) {

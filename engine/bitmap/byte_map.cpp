@@ -1,9 +1,11 @@
 #include "engine/bitmap/byte_map.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstdlib>
 #include <cstring>
-#include <span>
+
+#include "engine/bitmap/ink_grid.h"
 
 namespace dorvane {
 namespace {
@@ -49,36 +51,27 @@ Shear MeasureShear(const EngineVector<RowInk>& rows, int width) {
   return {rows_per_column, columns, drift < 0 ? -1 : 1};
 }
 
-// Which share of a target pixel must be ink, in thousandths, by the ink percentage of the source.
-int InkThreshold(int percent, bool tall) {
-  const int k = percent;
-  if (tall) {
-    if (k <= 25) return k + 5;
-    if (k <= 50) return 19 * k - 450;
-    if (k <= 70) return 5 * k + 250;
-    if (k <= 90) return 10 * k - 100;
-    return 19 * k - 910;
-  }
-  if (k < 40) return (9 * k + 50) / 2;
-  if (k < 60) return 9 * k;
-  if (k <= 70) return 9 * k + 50;
-  return 550 + 4 * k;
-}
-
-// Calls use(i, weight) for the source cells under one target cell. With both axes measured in
-// units of 1 / (source cells x target cells), a source cell is as long as there are target cells.
-template <typename Use>
-void ForCellsUnder(int target_cell, int source_cells, int target_cells, Use use) {
-  const int64_t begin = int64_t{target_cell} * source_cells;
-  const int64_t end = begin + source_cells;
-  for (int64_t i = begin / target_cells; i * target_cells < end; ++i) {
-    const int64_t overlap =
-        std::min(end, (i + 1) * target_cells) - std::max(begin, i * target_cells);
-    use(static_cast<int>(i), overlap);
-  }
-}
-
 }  // namespace
+
+uint64_t InkBits(std::span<const uint8_t> pixels) {
+  uint64_t bits = 0;
+  const auto add_eight = [&](size_t first) {
+    uint64_t eight;
+    std::memcpy(&eight, &pixels[first], sizeof(eight));
+    if constexpr (std::endian::native == std::endian::big) eight = __builtin_bswap64(eight);
+    constexpr uint64_t kLow = 0x7f7f'7f7f'7f7f'7f7f;
+    const uint64_t ink = (((eight & kLow) + kLow) | eight) >> 7 & 0x0101'0101'0101'0101;
+    bits |= (ink * 0x0102'0408'1020'4080) >> 56 << first;
+  };
+  size_t next = 0;
+  for (; next + 8 <= pixels.size(); next += 8) add_eight(next);
+  if (pixels.size() >= 8) {
+    add_eight(pixels.size() - 8);
+  } else {
+    for (; next < pixels.size(); ++next) bits |= uint64_t{pixels[next] != 0} << next;
+  }
+  return bits;
+}
 
 void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y) {
   const int left = std::max(0, -x);
@@ -186,49 +179,7 @@ void ByteMapDeslant(ByteMap& map) {
 }
 
 bool ByteMapRescale(const ByteMap& source, ByteMap& target) {
-  const int64_t area = int64_t{source.width} * source.height;
-  const int64_t ink = ByteMapInkCount(source);
-  if (ink == 0) return false;
-
-  const int percent = static_cast<int>(std::min<int64_t>((area / 2 + 100 * ink) / area, 99));
-  const int64_t threshold = (InkThreshold(percent, source.height >= 50) * area + 500) / 1000;
-
-  // Where each target column ends: in a source column, and after so many target-widths of it.
-  struct Edge {
-    int32_t column;
-    uint32_t part;
-  };
-  EngineVector<Edge> edges;
-  edges.reserve(static_cast<size_t>(target.width));
-  for (int x = 1; x <= target.width; ++x) {
-    const int64_t edge = int64_t{x} * source.width;
-    edges.push_back(
-        {static_cast<int32_t>(edge / target.width), static_cast<uint32_t>(edge % target.width)});
-  }
-
-  // The weighted ink of each source column under the current target row, at most the source's
-  // height; the last edge needs one more.
-  EngineVector<uint16_t> column_ink(static_cast<size_t>(source.width) + 1);
-  for (int y = 0; y < target.height; ++y) {
-    std::fill(column_ink.begin(), column_ink.end(), 0);
-    ForCellsUnder(y, source.height, target.height, [&](int source_y, int64_t weight) {
-      const uint8_t* row = source.Row(source_y);
-      const auto row_weight = static_cast<uint16_t>(weight);
-      uint16_t* const ink_below = column_ink.data();
-      for (int x = 0; x < source.width; ++x) ink_below[x] += row[x] != 0 ? row_weight : 0;
-    });
-    uint8_t* target_row = target.Row(y);
-    int64_t whole_columns = 0, before = 0;
-    int32_t column = 0;
-    for (const Edge& edge : edges) {
-      while (column < edge.column) whole_columns += column_ink[column++];
-      const int64_t up_to_edge =
-          target.width * whole_columns + int64_t{edge.part} * column_ink[column];
-      *target_row++ = up_to_edge - before >= threshold;
-      before = up_to_edge;
-    }
-  }
-  return true;
+  return InkGrid(source, target.width, target.height).Draw(target);
 }
 
 }  // namespace dorvane

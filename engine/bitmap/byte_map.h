@@ -4,8 +4,11 @@
 #ifndef DORVANE_ENGINE_BITMAP_BYTE_MAP_H_
 #define DORVANE_ENGINE_BITMAP_BYTE_MAP_H_
 
+#include <algorithm>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 #include "engine/runtime/engine_vector.h"
 
@@ -36,6 +39,28 @@ struct ByteMap {
   uint16_t code = 0;             // the owner's
 };
 
+// A bit for each pixel that is ink, the lowest one for the first.
+inline constexpr size_t kInkBits = 64;  // no more pixels at once
+uint64_t InkBits(std::span<const uint8_t> pixels);
+
+// Calls use(first, last) for the columns of each run of ink in the row.
+template <typename Use>
+void ForEachRunOfRow(const ByteMap& map, int row, Use use) {
+  const std::span<const uint8_t> pixels(map.Row(row), static_cast<size_t>(map.width));
+  int first = 0;
+  bool is_ink = false;
+  for (size_t x = 0; x < pixels.size(); x += kInkBits) {
+    const uint64_t ink = InkBits(pixels.subspan(x, std::min(pixels.size() - x, kInkBits)));
+    for (uint64_t changes = ink ^ (ink << 1 | is_ink); changes != 0; changes &= changes - 1) {
+      const int change = static_cast<int>(x) + std::countr_zero(changes);
+      if (is_ink) use(first, change - 1);
+      first = change;
+      is_ink = !is_ink;
+    }
+  }
+  if (is_ink) use(first, map.width - 1);
+}
+
 // Copies the ink of `source` into `target` with its corner at (x, y), clipped.
 void ByteMapPaste(const ByteMap& source, ByteMap& target, int x, int y);
 
@@ -52,9 +77,8 @@ bool ByteMapInkBox(ByteMap& map, int& top, int& left);
 // Straightens a small slant and thins the rows to about two fifths; rows with a long run stay.
 void ByteMapDeslant(ByteMap& map);
 
-// Resamples the source into the target's size by area. How much ink makes a target pixel depends
-// on how dense and how tall the source is, so thin strokes survive and holes stay open. False, and
-// no change, when the source holds no ink.
+// Resamples the source into the target's size by area: see InkGrid::Draw. False, and no change,
+// when the source holds no ink. The target has at most InkGrid::kMostColumns columns.
 bool ByteMapRescale(const ByteMap& source, ByteMap& target);
 
 }  // namespace dorvane

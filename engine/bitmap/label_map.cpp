@@ -13,7 +13,7 @@ void LabelMap::Fill(uint16_t label) {
 }
 
 void LabelMap::Replace(uint16_t from, uint16_t to) {
-  std::replace(cells_.begin(), cells_.end(), from, to);
+  for (uint16_t& cell : cells_) cell = cell == from ? to : cell;
 }
 
 void LabelMap::FillBorder(uint16_t label) {

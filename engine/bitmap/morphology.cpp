@@ -160,8 +160,12 @@ void MorphClose(const Bitmap& source, Bitmap& destination, const Strel& element)
   Bitmap closed = LibraryBitmap(source.width() + 64 * column, source.height() + 64 * row);
   Bitmap dilated = BitmapCloneBlank(closed);
   BitmapPasteTile(source, closed, column, row);
-  MorphDilate(closed, dilated, element);
-  MorphErode(dilated, closed, element);
+  const auto apply = [&](ElementOperation operation, const Bitmap& from, Bitmap& to) {
+    IpResult(operation(EngineIpContext(), BorderedRows(to), BorderedRows(from), BorderedWidth(from),
+                       BorderedHeight(from), StrelFor(element)));
+  };
+  apply(IpDilate, closed, dilated);
+  apply(IpErode, dilated, closed);
   BitmapCopyTile(closed, destination, column, row);
   BitmapFillMargins(destination, false);
 }

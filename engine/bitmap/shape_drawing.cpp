@@ -4,6 +4,7 @@
 #include <bit>
 #include <cassert>
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/components.h"
 
 namespace dorvane {
@@ -123,9 +124,19 @@ int64_t RunShapeCountInk(const RunShape& shape, const Bitmap& bitmap, const Draw
 }
 
 int64_t RectCountInk(const Rect& box, const Bitmap& bitmap) {
+  const ShapeRun columns = Cut({box.left, box.right}, bitmap.width());
+  const ShapeRun rows = Cut({box.top, box.bottom}, bitmap.height());
+  if (columns.first > columns.last) return 0;
+  const size_t first = static_cast<size_t>(columns.first) / 32;
+  const size_t last = static_cast<size_t>(columns.last) / 32;
+  const uint32_t before = PixelWord(~(~0u >> columns.first % 32), bitmap.order());
+  const uint32_t behind = PixelWord(~(~0u << (31 - columns.last % 32)), bitmap.order());
   int64_t ink = 0;
-  VisitBox(bitmap, box,
-           [&ink](uint32_t word, uint32_t mask) { ink += std::popcount(word & mask); });
+  for (int32_t y = rows.first; y <= rows.last; ++y) {
+    const uint32_t* const words = bitmap.Words(y);
+    ink += BitCountInk({words + first, last - first + 1}) - std::popcount(words[first] & before) -
+           std::popcount(words[last] & behind);
+  }
   return ink;
 }
 

@@ -67,18 +67,16 @@ class TableReader {
 
   // Up to the quote that ends the list. False at the end of the text; the letters read so far stay.
   bool Letters(EngineVector<char>& letters) {
-    EngineVector<char> token;
+    int letter = 0;
     for (int byte = Next(); byte != '"'; byte = Next()) {
       if (byte == kEnd) return false;
       if (byte <= ' ') continue;
       if (byte != ',') {
-        if (token.size() < kMaxNumber) token.push_back(static_cast<char>(byte));
+        letter = letter << 4 | (byte <= '9' ? byte - '0' : (byte - 'A' + 10) & 15);
         continue;
       }
-      token.push_back(0);
-      const char letter = static_cast<char>(std::strtol(token.data(), nullptr, 16));
-      if (letters.size() < kMaxLetters) letters.push_back(letter);
-      token.clear();
+      if (letters.size() < kMaxLetters) letters.push_back(static_cast<char>(letter));
+      letter = 0;
       do byte = Next();
       while (byte >= ' ' || byte == '\t');
       if (byte == kEnd) return false;

@@ -44,10 +44,7 @@ bool MayBeWorn(const Letter& letter, LetterOrigin origin) {
 int ChooseBlobCandidatesScore(SignatureCandidateList& list, Letter& letter, const WordChunk& word,
                               int mode, LetterOrigin origin) {
   const int confidence = SignatureClassifyLetter(list, letter, &word, mode);
-  if (MayBeWorn(letter, origin)) {
-    ByteMap scratch;
-    WeighWornLetter(list, LetterGlyph(letter, scratch));
-  }
+  if (MayBeWorn(letter, origin)) WeighWornLetter(list, letter);
   if (!WantsSecondOpinion(list, letter, mode, origin, confidence)) return confidence;
   return NnSecondOpinion(list, letter).value_or(confidence);
 }

@@ -1,64 +1,23 @@
 #include "engine/classify/letter_shape.h"
 
 #include <algorithm>
-#include <bit>
-#include <cstring>
 #include <span>
 
 #include "engine/classify/word.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
-
-uint64_t InkBits(std::span<const uint8_t> pixels) {
-  uint64_t bits = 0;
-  const auto add_eight = [&](size_t first) {
-    uint64_t eight;
-    std::memcpy(&eight, &pixels[first], sizeof(eight));
-    if constexpr (std::endian::native == std::endian::big) eight = __builtin_bswap64(eight);
-    constexpr uint64_t kLow = 0x7f7f'7f7f'7f7f'7f7f;
-    const uint64_t ink = (((eight & kLow) + kLow) | eight) >> 7 & 0x0101'0101'0101'0101;
-    bits |= (ink * 0x0102'0408'1020'4080) >> 56 << first;
-  };
-  size_t next = 0;
-  for (; next + 8 <= pixels.size(); next += 8) add_eight(next);
-  if (pixels.size() >= 8) {
-    add_eight(pixels.size() - 8);
-  } else {
-    for (; next < pixels.size(); ++next) bits |= uint64_t{pixels[next] != 0} << next;
-  }
-  return bits;
-}
-
 namespace {
-
-template <typename Visit>
-void ForEachRunOfGlyph(const Letter& letter, Visit visit) {
-  const ByteMap& glyph = letter.glyph;
-  const auto width = static_cast<size_t>(glyph.width);
-  for (int y = 0; y < glyph.height; ++y) {
-    Span run{letter.box.top + y, 0, letter.box.left + glyph.width - 1};
-    bool is_ink = false;
-    for (size_t x = 0; x < width; x += kInkBits) {
-      const uint64_t ink = InkBits({glyph.Row(y) + x, std::min(width - x, kInkBits)});
-      for (uint64_t changes = ink ^ (ink << 1 | is_ink); changes != 0; changes &= changes - 1) {
-        const int change = letter.box.left + static_cast<int>(x) + std::countr_zero(changes);
-        if (is_ink) {
-          visit(Span{run.row, run.first, change - 1});
-        } else {
-          run.first = change;
-        }
-        is_ink = !is_ink;
-      }
-    }
-    if (is_ink) visit(run);
-  }
-}
 
 // Calls visit(const Span&) for every run of ink; runs may reach out of the letter's box.
 template <typename Visit>
 void ForEachRun(const Letter& letter, Visit visit) {
-  if (letter.combs == nullptr) ForEachRunOfGlyph(letter, visit);
+  if (letter.combs == nullptr) {
+    ForEachRunOfGlyph(letter, [&](int row, int first, int last) {
+      const Rect& box = letter.box;
+      visit(Span{box.top + row, box.left + first, box.left + last});
+    });
+  }
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     if ((comb->blob->flags & kBlobRemoved) != 0) continue;
     for (const Span& span : comb->blob->spans) visit(span);
@@ -156,7 +115,7 @@ void LetterStrokeWidth(Letter& letter) {
 int64_t LetterPixelCount(const Letter& letter) {
   int64_t pixels = 0;
   if (letter.combs == nullptr) {
-    ForEachRunOfGlyph(letter, [&](const Span& run) { pixels += run.last - run.first + 1; });
+    ForEachRunOfGlyph(letter, [&](int, int first, int last) { pixels += last - first + 1; });
   }
   for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
     pixels += comb->blob->pixel_count;
@@ -183,6 +142,18 @@ const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch) {
     ByteMapPaintRuns(*comb->blob, letter.box, 1, scratch);
   }
   return scratch;
+}
+
+GlyphSize LetterGlyphSize(const Letter& letter) {
+  if (!letter.glyph.IsEmpty()) return {letter.glyph.width, letter.glyph.height};
+  return {letter.box.Width(), letter.box.Height()};
+}
+
+InkGrid LetterInkGrid(const Letter& letter, int columns, int rows) {
+  const auto [width, height] = LetterGlyphSize(letter);
+  InkGrid grid(width, height, columns, rows);
+  ForEachRunOfGlyph(letter, [&](int row, int first, int last) { grid.AddRun(row, first, last); });
+  return grid;
 }
 
 int ItalicLeanAt(int row) {

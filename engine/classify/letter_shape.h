@@ -5,10 +5,12 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
 #define DORVANE_ENGINE_CLASSIFY_LETTER_SHAPE_H_
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <span>
 
+#include "engine/bitmap/ink_grid.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/ink_extents.h"
 #include "engine/runtime/engine_vector.h"
@@ -16,10 +18,6 @@
 namespace dorvane {
 
 struct WordChunk;
-
-// A bit for each pixel that is ink, the lowest one for the first.
-inline constexpr size_t kInkBits = 64;  // no more pixels at once
-uint64_t InkBits(std::span<const uint8_t> pixels);
 
 // One entry for each row of the box, the letter's or a part of it, inside which the ink is clipped.
 EngineVector<InkExtent> LetterRowExtents(const Letter& letter);
@@ -52,6 +50,30 @@ bool MayOpenWord(const WordChunk& word, const Letter& letter);
 
 // The letter's glyph, or else its blobs drawn into `scratch`.
 const ByteMap& LetterGlyph(const Letter& letter, ByteMap& scratch);
+
+struct GlyphSize {
+  int width, height;
+};
+GlyphSize LetterGlyphSize(const Letter& letter);
+
+// Calls use(row, first, last) for each run of that glyph, which isn't drawn for it.
+template <typename Use>
+void ForEachRunOfGlyph(const Letter& letter, Use use) {
+  for (int row = 0; row < letter.glyph.height; ++row) {
+    ForEachRunOfRow(letter.glyph, row, [&](int first, int last) { use(row, first, last); });
+  }
+  if (!letter.glyph.IsEmpty()) return;
+  const Rect& box = letter.box;
+  for (const LetterComb* comb = letter.combs; comb != nullptr; comb = comb->next) {
+    for (const Span& span : comb->blob->spans) {
+      const int first = std::max(span.first, box.left), last = std::min(span.last, box.right);
+      if (span.row < box.top || span.row > box.bottom || first > last) continue;
+      use(span.row - box.top, first - box.left, last - box.left);
+    }
+  }
+}
+
+InkGrid LetterInkGrid(const Letter& letter, int columns, int rows);
 
 // How many columns the top row of italics stands further right than this one.
 int ItalicLeanAt(int row);

@@ -34,6 +34,21 @@ TEST(LetterShape, AGlyphServesWhereThereAreNoBlobs) {
   EXPECT_EQ(LetterPixelCount(letter), 2);
 }
 
+// Four columns of pixels make three of cells, so each pixel has 3 x 2 parts.
+TEST(LetterShape, InkIsPartedIntoCellsWithoutBeingDrawn) {
+  DrawnLetter drawn({"oo.##", "....#", ".....", "##..."}, 20, 100);
+  drawn.letter.box = {21, 100, 24, 103};  // only the ink inside the box counts
+  const auto cells_of = [](const Letter& letter) {
+    std::vector<uint32_t> cells;
+    LetterInkGrid(letter, 3, 2).ForEachCell([&](uint32_t ink) { cells.push_back(ink); });
+    return cells;
+  };
+  EXPECT_EQ(cells_of(drawn.letter), (std::vector<uint32_t>{6, 4, 14, 6, 0, 0}));
+  Letter letter;
+  ByteMapFromRuns(drawn.letter, letter.glyph);
+  EXPECT_EQ(cells_of(letter), cells_of(drawn.letter));
+}
+
 // Glyphs of headlines are wider than what is looked at in one go.
 TEST(LetterShape, RunsOfWideGlyphsAreWhole) {
   constexpr int kSide = 150, kStroke = 40;

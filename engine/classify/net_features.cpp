@@ -182,7 +182,11 @@ ByteMap WithRoomForContours(const ByteMap& glyph) {
   if (side >= kSmallestSide) return glyph;
   const int factor = side == 1 ? 3 : 2;
   ByteMap larger(factor * glyph.width, factor * glyph.height);
-  ByteMapRescale(glyph, larger);
+  for (int y = 0; y < larger.height; ++y) {
+    for (int x = 0; x < larger.width; ++x) {
+      larger.Row(y)[x] = glyph.Row(y / factor)[x / factor] != 0;
+    }
+  }
   return larger;
 }
 

@@ -4,6 +4,7 @@
 #include <bit>
 #include <span>
 
+#include "engine/bitmap/ink_grid.h"
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/lines/recognition_resolution.h"
@@ -50,40 +51,32 @@ int SignatureGlyphSlant(const ByteMap& map) {
   return map.height + map.width - 2 + EdgeSum(map, 0, band) - EdgeSum(map, map.height - band, band);
 }
 
-void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
+void Rescale(SignatureGlyph& glyph, const InkGrid& ink) {
   ByteMap small(kSignatureSide, kSignatureSide);
-  ByteMapRescale(map, small);
+  ink.Draw(small);
   glyph.signature = GlyphSignaturePack(small);
-  glyph.ink_count = 0;
-  for (int i = 0; i < kSignatureBits; ++i) {
-    glyph.ink[static_cast<size_t>(glyph.ink_count)] = static_cast<uint8_t>(i);
-    glyph.ink_count += small.pixels[static_cast<size_t>(i)] != 0;
-  }
   glyph.slant = SignatureGlyphSlant(small);
 }
 
-bool CheckSize(SignatureGlyph& glyph, const ByteMap& map, int text_height = 0) {
+void Rescale(SignatureGlyph& glyph, const ByteMap& map) {
+  Rescale(glyph, InkGrid(map, kSignatureSide, kSignatureSide));
+}
+
+bool CheckSize(SignatureGlyph& glyph, int width, int height, int text_height = 0) {
   constexpr int kLongestDash = 3, kTallestBar = 2;  // in text heights
   const RecognitionResolution& resolution = CurrentResolution();
-  int aspect = SignatureAspect(map.width, map.height, resolution.x, resolution.y);
+  int aspect = SignatureAspect(width, height, resolution.x, resolution.y);
   if (aspect < 0) {
-    const bool is_flat = map.height < map.width;
-    if (map.height == 0 ||
-        std::max(map.width, map.height) > (is_flat ? kLongestDash : kTallestBar) * text_height) {
+    const bool is_flat = height < width;
+    if (height == 0 ||
+        std::max(width, height) > (is_flat ? kLongestDash : kTallestBar) * text_height) {
       return false;
     }
     aspect = is_flat ? kWidestAspect : 0;
   }
   glyph.aspect = aspect;
-  glyph.is_small = HeightInColumns(map.height, resolution.x, resolution.y) < kSmallGlyph;
+  glyph.is_small = HeightInColumns(height, resolution.x, resolution.y) < kSmallGlyph;
   return true;
-}
-
-// The letter's own glyph, or one drawn from its blobs.
-const ByteMap& GlyphOf(Letter& letter, ByteMap& drawn) {
-  if (!letter.glyph.IsEmpty()) return letter.glyph;
-  ByteMapFromRuns(letter, drawn);
-  return drawn;
 }
 
 // A bit for each pixel of a row, the lowest one for the first.
@@ -101,15 +94,11 @@ int InkIn(std::span<const InkRow> rows) {
   return ink;
 }
 
-InkRows InkRowsOf(const ByteMap& map) {
-  InkRows rows;
-  rows.reserve(static_cast<size_t>(map.height));
-  for (int y = 0; y < map.height; ++y) {
-    const std::span<const uint8_t> pixels(map.Row(y), static_cast<size_t>(map.width));
-    rows.push_back(InkBits(pixels.first(std::min(pixels.size(), kInkBits))));
-    if (pixels.size() > kInkBits)
-      rows.back() |= InkRow{InkBits(pixels.subspan(kInkBits))} << kInkBits;
-  }
+InkRows InkRowsOf(const Letter& letter, int height) {
+  InkRows rows(static_cast<size_t>(height));
+  ForEachRunOfGlyph(letter, [&](int row, int first, int last) {
+    rows[static_cast<size_t>(row)] |= ((InkRow{1} << (last + 1 - first)) - 1) << first;
+  });
   return rows;
 }
 
@@ -164,32 +153,33 @@ bool CropThinEdges(const InkRows& ink, int width, ByteMap& map) {
 }
 
 // False for a glyph that has no core.
-bool GlyphCoreExtract(const ByteMap& map, ByteMap& core) {
+bool GlyphCoreExtract(const Letter& letter, int width, int height, ByteMap& core) {
   constexpr int kLeastSide = 12, kMostSide = 100;
-  const bool has_size = map.width >= kLeastSide && map.width <= kMostSide &&
-                        map.height >= kLeastSide && map.height <= kMostSide &&
-                        map.height <= 4 * map.width && map.width <= 4 * map.height;
+  const bool has_size = width >= kLeastSide && width <= kMostSide && height >= kLeastSide &&
+                        height <= kMostSide && height <= 4 * width && width <= 4 * height;
   if (!has_size) return false;
-  const InkRows ink = InkRowsOf(map);
-  const float density = Density(ink, map.width);
+  const InkRows ink = InkRowsOf(letter, height);
+  const float density = Density(ink, width);
   if (density <= 0.6f) return false;
   const auto kernel = [density](int side) {
     return side / 12 + 1 + (density > 0.7f) + (density > 0.8f);
   };
-  const InkRows fits = Erode(ink, kernel(map.width), kernel(map.height));
+  const InkRows fits = Erode(ink, kernel(width), kernel(height));
   if (static_cast<float>(InkIn(fits)) / static_cast<float>(InkIn(ink)) < 0.333f) return false;
-  return CropThinEdges(fits, map.width, core);
+  return CropThinEdges(fits, width, core);
 }
 
 }  // namespace
 
 GlyphSignature GlyphSignaturePack(const ByteMap& map) {
   GlyphSignature signature;
-  for (int y = 0; y < kSignatureSide; ++y) {
-    for (int x = 0; x < kSignatureSide; ++x) {
-      const int bit = BitOf(x, y);
-      signature.words[bit / 64] |= uint64_t{map.Row(y)[x] != 0} << (63 - bit % 64);
+  for (int tile = 0; tile < kSignatureBits / 16; ++tile) {
+    uint64_t bits = 0;
+    for (int y = 0; y < 4; ++y) {
+      const uint8_t* const row = map.Row(tile / 3 * 4 + y) + tile % 3 * 4;
+      for (int x = 0; x < 4; ++x) bits = bits << 1 | row[x];
     }
+    signature.words[static_cast<size_t>(tile / 4)] |= bits << (48 - tile % 4 * 16);
   }
   return signature;
 }
@@ -211,25 +201,28 @@ int SignatureAspect(int width, int height, int x_resolution, int y_resolution) {
   return std::min(kWidestAspect, 128 * width / columns);
 }
 
-bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int text_height) {
-  ByteMap drawn;
-  const ByteMap& map = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, map, text_height)) return false;
+bool SignatureGlyphBuild(SignatureGlyph& glyph, const Letter& letter, bool narrow,
+                         int text_height) {
+  const InkGrid ink = LetterInkGrid(letter, kSignatureSide, kSignatureSide);
+  if (!CheckSize(glyph, ink.Width(), ink.Height(), text_height)) return false;
   if (!narrow || glyph.aspect > kNarrowAspect) {
-    Rescale(glyph, map);
+    Rescale(glyph, ink);
     return true;
   }
-  ByteMap straight = map;
+  ByteMap scratch;
+  ByteMap straight = LetterGlyph(letter, scratch);
   ByteMapDeslant(straight);
-  if (!CheckSize(glyph, straight, text_height)) return false;
+  if (!CheckSize(glyph, straight.width, straight.height, text_height)) return false;
   Rescale(glyph, straight);
   return true;
 }
 
-bool SignatureCoreBuild(SignatureGlyph& glyph, Letter& letter) {
-  ByteMap drawn, core;
-  const ByteMap& map = GlyphOf(letter, drawn);
-  if (!CheckSize(glyph, map) || !GlyphCoreExtract(map, core)) return false;
+bool SignatureCoreBuild(SignatureGlyph& glyph, const Letter& letter) {
+  const auto [width, height] = LetterGlyphSize(letter);
+  ByteMap core;
+  if (!CheckSize(glyph, width, height) || !GlyphCoreExtract(letter, width, height, core)) {
+    return false;
+  }
   Rescale(glyph, core);
   return true;
 }

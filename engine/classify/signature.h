@@ -3,8 +3,6 @@
 //
 // The pixels stand in nine tiles of 4 x 4, row of tiles by row of tiles; a tile is 16 bits, its top
 // left pixel the highest. Difference counts more where wrong pixels touch: see SignatureDistance.
-//
-// Only tests call GlyphSignatureUnpack so far.
 #ifndef DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 #define DORVANE_ENGINE_CLASSIFY_SIGNATURE_H_
 
@@ -58,7 +56,7 @@ inline int SignatureDistance(const GlyphSignature& a, const GlyphSignature& b) {
          std::popcount(z | right(z) >> 16 | below(z) >> 32);
 }
 
-// The map must have the signature's size.
+// The map must have the signature's size, and ink of 1.
 GlyphSignature GlyphSignaturePack(const ByteMap& map);
 ByteMap GlyphSignatureUnpack(const GlyphSignature& signature);
 
@@ -67,8 +65,6 @@ struct SignatureGlyph {
   int AspectClass() const { return aspect >> 4; }
 
   GlyphSignature signature;
-  std::array<uint8_t, kSignatureBits> ink{};  // places of its ink pixels, row by row
-  int ink_count = 0;
   int aspect = 0;  // 128 times its width by its height, at most 255
   int slant = 0;   // 22 for an upright glyph, more when it leans to the right
   bool is_small = false;
@@ -81,11 +77,12 @@ int SignatureAspect(int width, int height, int x_resolution, int y_resolution);
 // False for a glyph that can't be a character. `narrow` also straightens narrow glyphs and takes
 // the length out of them. Dashes and upright bars may be thinner than any other character, as far
 // as the height of the line's text allows: they must not get lost.
-bool SignatureGlyphBuild(SignatureGlyph& glyph, Letter& letter, bool narrow, int text_height = 0);
+bool SignatureGlyphBuild(SignatureGlyph& glyph, const Letter& letter, bool narrow,
+                         int text_height = 0);
 
 // The same for what is left of a heavy glyph after its outer pixels have been taken away. False
 // also for one that isn't heavy.
-bool SignatureCoreBuild(SignatureGlyph& glyph, Letter& letter);
+bool SignatureCoreBuild(SignatureGlyph& glyph, const Letter& letter);
 
 }  // namespace dorvane
 

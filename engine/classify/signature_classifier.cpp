@@ -140,7 +140,6 @@ class Search {
   void ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode);
   void SignatureFullScan(const SignatureTemplateSet& set);
   void GlyphTemplateScan();
-  int LeftShare(const DecisionTreeNode& node) const;
 
   int DistanceTo(const SignatureTemplate& t) const {
     return SignatureDistance(glyph_.signature, t.signature);
@@ -183,10 +182,11 @@ void Search::Add(const SignatureTemplate& t, int distance) {
 }
 
 // How much of an inner node's score goes to the left, in 1024.
-int Search::LeftShare(const DecisionTreeNode& node) const {
-  int64_t value = int64_t{127} * glyph_.ink_count;
-  for (int i = 0; i < glyph_.ink_count; ++i)
-    value -= node.weights[glyph_.ink[static_cast<size_t>(i)]];
+int LeftShare(const DecisionTreeNode& node, const ByteMap& glyph) {
+  int64_t value = 0;
+  for (size_t i = 0; i < node.weights.size(); ++i) {
+    if (glyph.pixels[i] != 0) value += 127 - node.weights[i];
+  }
   if ((node.flags & DecisionTreeNode::kSoft) == 0) {
     const int64_t x = std::clamp<int64_t>(2 * (value + node.bias), -512, 512);
     if (std::abs(x) > 511) return x < 0 ? 0 : 1024;
@@ -243,7 +243,8 @@ class LeafWalk {
 void Search::ScanLeaves(const SignatureTemplateSet& set, const SearchMode& mode) {
   EngineVector<bool> seen(set.templates.size());
   LeafWalk walk(set.tree);
-  const auto share = [this](const DecisionTreeNode& node) { return LeftShare(node); };
+  const ByteMap glyph = GlyphSignatureUnpack(glyph_.signature);
+  const auto share = [&](const DecisionTreeNode& node) { return LeftShare(node, glyph); };
   const int most = SettingGet(Setting::kSecondOpinion) != 0 ? mode.leaves : 1;
   int64_t least_score = 0;
   for (int leaves = 0; leaves < most; ++leaves) {
@@ -493,14 +494,14 @@ class NearestTemplates {
 };
 
 void NearestTemplates::SignatureCandidateSearch(SignatureSet set, const CharFlags& codes) {
-  const SignatureTemplateSet& all = SignatureTemplates(set);
-  for (size_t place = 0; place < all.kinds.size(); ++place) {
-    if (!codes[static_cast<size_t>(all.kinds[place].Code())]) continue;
-    const SignatureTemplate& t = all.templates[place];
-    const int distance = SignatureDistance(glyph_.signature, t.signature);
-    if (distance >= Limit() || !Fits(t)) continue;
-    buckets_[static_cast<size_t>(distance)].push_back(&t);
-    best_ = std::min(best_, distance);
+  for (const std::span<const SignatureTemplate> row : SignatureTemplates(set).rows) {
+    if (!codes[static_cast<size_t>(row[0].Code())]) continue;
+    for (const SignatureTemplate& t : row) {
+      const int distance = SignatureDistance(glyph_.signature, t.signature);
+      if (distance >= Limit() || !Fits(t)) continue;
+      buckets_[static_cast<size_t>(distance)].push_back(&t);
+      best_ = std::min(best_, distance);
+    }
   }
 }
 

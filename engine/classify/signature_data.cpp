@@ -125,6 +125,12 @@ void PrepareSearch(SignatureTemplateSet& set) {
   for (const SignatureTemplate& t : set.templates) {
     set.kinds.push_back({t.code_word, t.radius, t.aspect});
   }
+  for (std::span<const SignatureTemplate> left = set.templates; !left.empty();) {
+    const auto is_other = [&](const SignatureTemplate& t) { return t.Code() != left[0].Code(); };
+    const auto end = std::ranges::find_if(left, is_other);
+    set.rows.push_back(left.first(static_cast<size_t>(end - left.begin())));
+    left = left.subspan(set.rows.back().size());
+  }
   if (!set.tree.empty()) return;
   set.scan.Reserve(set.templates.size());
   const auto fitting = FittingAspects();

@@ -62,8 +62,8 @@ inline bool IsLongMark(int code) {
   return code == '-' || code == ',';
 }
 
-// A template without its signature. Searches look at dozens that a scan has found near, or for
-// those of a few characters among all, so these lie close together.
+// A template without its signature. Searches look at dozens that a scan has found near, so these
+// lie close together.
 struct SignatureKind {
   operator SignatureTemplate() const { return {{}, code_word, radius, aspect}; }
   int Code() const { return code_word & kTemplateCode; }
@@ -75,7 +75,8 @@ struct SignatureKind {
 
 struct SignatureTemplateSet {
   EngineVector<SignatureTemplate> templates;
-  EngineVector<SignatureKind> kinds;    // theirs
+  EngineVector<SignatureKind> kinds;                      // theirs
+  EngineVector<std::span<const SignatureTemplate>> rows;  // of them, each of one character
   EngineVector<DecisionTreeNode> tree;  // the root first; empty: all templates are compared
   SignatureScan scan;                   // of the templates, where there is no tree
 };

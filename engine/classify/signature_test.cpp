@@ -83,7 +83,7 @@ TEST(Signature, OnlyHeavyGlyphsHaveACore) {
     SignatureGlyph core;
     EXPECT_EQ(SignatureCoreBuild(core, letter), c.has_core) << c.width << " x " << c.height;
     if (!c.has_core) continue;
-    EXPECT_EQ(core.ink_count, kSignatureBits);
+    EXPECT_EQ(ByteMapInkCount(GlyphSignatureUnpack(core.signature)), kSignatureBits);
     EXPECT_EQ(core.aspect, std::min(128 * c.width / c.height, 255)) << "of the whole glyph";
   }
 }

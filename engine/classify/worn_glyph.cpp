@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <functional>
-#include <numeric>
 #include <span>
 #include <utility>
 
@@ -37,6 +36,21 @@ constinit BuiltInNet g_piece_net(kStoredPieceNet);
 constexpr int kColumns = 10, kRows = 14;
 static_assert(kWornGlyphInputs == kColumns * kRows + 1);
 
+NnValues InputOf(const InkGrid& ink) {
+  constexpr int kOne = 512;
+  constexpr size_t kCells = kWornGlyphInputs - 1;
+  NnValues input{};
+  int32_t* value = input.data();
+  ink.ForEachCell([&](uint32_t cell) { *value++ = static_cast<int32_t>(cell); });
+  // Processors divide floating-point numbers several at a time, and the quotients are the same.
+  const double full = static_cast<double>(ink.Width()) * ink.Height();
+  for (int32_t& cell : std::span(input).first<kCells>()) {
+    cell = static_cast<int32_t>(static_cast<double>(cell) * kOne / full);
+  }
+  input[kCells] = std::min(ink.Width() * kOne / ink.Height(), 2 * kOne);
+  return input;
+}
+
 bool ReadsDigit(const Guess& guess) {
   return guess.IsSingleChar() && guess.FirstCode() >= '0' && guess.FirstCode() <= '9';
 }
@@ -67,16 +81,6 @@ Guess* FirstDigitGuess(const Letter& letter) {
   Guess* guess = letter.guesses;
   while (guess != nullptr && !ReadsDigit(*guess)) guess = guess->next;
   return guess;
-}
-
-// Calls use(pixel, share) for those of `length` pixels that a cell lies over, with how much of each
-// it gets, in parts of which a pixel has `cells`.
-template <typename Use>
-void ForEachPixelUnder(int cell, int cells, int length, Use use) {
-  const int first = cell * length, end = first + length;
-  for (int pixel = first / cells; pixel * cells < end; ++pixel) {
-    use(pixel, std::min(end, (pixel + 1) * cells) - std::max(first, pixel * cells));
-  }
 }
 
 // Whether wear alone makes the letter read so. It takes thin strokes, as the bars of a t and an e,
@@ -155,10 +159,8 @@ size_t LetterShownInstead(const Letter& letter) {
   if (first.confidence - rival >= kClearLead) return kWornLetters.npos;
   const size_t own = WornLetterOf(first.FirstCode());
   if (own == kWornLetters.npos || kWornLetters[own] == 'l') return kWornLetters.npos;
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (glyph.IsEmpty()) return kWornLetters.npos;
-  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  if (!letter.HasInk()) return kWornLetters.npos;
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(letter));
   const auto best = static_cast<size_t>(std::ranges::max_element(votes) - votes.begin());
   const char shown = kWornLetters[best];
   const bool is_sure = votes[best] >= kSure && votes[own] <= kHardlyAny;
@@ -185,7 +187,7 @@ size_t WornLetterOf(int code) {
   return place < kPlaces.size() ? kPlaces[place] : kWornLetters.npos;
 }
 
-void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
+void WeighWornLetter(SignatureCandidateList& list, const Letter& letter) {
   constexpr int kWellRead = 500;
   constexpr float kShareOfNet = 0.7f, kLeastVote = 0.015f;
   constexpr int kStyleBits = 0xf000;
@@ -194,7 +196,7 @@ void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph) {
   const SignatureCandidate first = candidates.front();
   if (first.confidence >= kWellRead || WornLetterOf(first.Code()) == kWornLetters.npos) return;
 
-  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(letter));
   const auto best = static_cast<float>(first.confidence);
   ScaleConfidences(candidates, 1 - kShareOfNet);
   for (size_t i = 0; i < votes.size(); ++i) {
@@ -266,10 +268,8 @@ bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {
       first.confidence < kWeak || read == 'l' || meant == 'l' || MayBeWorn(read, meant);
   const bool is_seen = (reading.sources & ~kFromConfusables) != 0;
   if (may_be_other && is_seen) return false;
-  ByteMap scratch;
-  const ByteMap& glyph = LetterGlyph(letter, scratch);
-  if (glyph.IsEmpty()) return false;
-  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(glyph));
+  if (!letter.HasInk()) return false;
+  const auto votes = NnVote<kWornLetters.size()>(g_letter_net.Get(), WornGlyphInput(letter));
   return kTimesMore * (votes[other] + kAny) < votes[own];
 }
 
@@ -293,41 +293,11 @@ size_t BestDigit(const DigitVotes& votes) {
 }
 
 NnValues WornGlyphInput(const ByteMap& glyph) {
-  constexpr int kOne = 512;
-  constexpr size_t kCells = kWornGlyphInputs - 1;
-  NnValues input{};
-  const auto width = static_cast<size_t>(glyph.width);
-  EngineVector<uint16_t> ink(width + 1);    // of a row of cells
-  EngineVector<int32_t> before(width + 1);  // all that stands left of a pixel
-  // What stands left of a column of cells, in the parts of a pixel.
-  const auto ink_before = [&](int column) {
-    const int edge = column * glyph.width;
-    const auto pixel = static_cast<size_t>(edge / kColumns);
-    return kColumns * before[pixel] + edge % kColumns * ink[pixel];
-  };
-  for (int row = 0; row < kRows; ++row) {
-    std::ranges::fill(ink, 0);
-    ForEachPixelUnder(row, kRows, glyph.height, [&](int y, int share) {
-      const uint8_t* const pixels = glyph.Row(y);
-      for (size_t x = 0; x < width; ++x) {
-        ink[x] += static_cast<uint16_t>(pixels[x] != 0 ? share : 0);
-      }
-    });
-    std::exclusive_scan(ink.begin(), ink.end(), before.begin(), 0);
-    int32_t left = 0;
-    for (int column = 0; column < kColumns; ++column) {
-      const int32_t right = ink_before(column + 1);
-      input[static_cast<size_t>(row * kColumns + column)] = right - left;
-      left = right;
-    }
-  }
-  // Processors divide floating-point numbers several at a time, and the quotients are the same.
-  const double full = static_cast<double>(glyph.width) * glyph.height;
-  for (int32_t& value : std::span(input).first<kCells>()) {
-    value = static_cast<int32_t>(static_cast<double>(value) * kOne / full);
-  }
-  input[kCells] = std::min(glyph.width * kOne / glyph.height, 2 * kOne);
-  return input;
+  return InputOf(InkGrid(glyph, kColumns, kRows));
+}
+
+NnValues WornGlyphInput(const Letter& letter) {
+  return InputOf(LetterInkGrid(letter, kColumns, kRows));
 }
 
 DigitVotes VoteForDigits(const ByteMap& glyph) {

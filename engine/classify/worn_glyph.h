@@ -28,7 +28,7 @@ size_t WornLetterOf(int code);
 
 // Lets the network weigh weak candidates. The best confidence stays as it is: how much a glyph
 // looks like a character at all is for the templates to say.
-void WeighWornLetter(SignatureCandidateList& list, const ByteMap& glyph);
+void WeighWornLetter(SignatureCandidateList& list, const Letter& letter);
 
 // A letter takes the reading that the network is sure of when that sees nothing of its own: what a
 // page has taught mixes up c and e, or b and h, where many of them are worn. What the page and the
@@ -82,6 +82,7 @@ MoneySignVotes VoteForMoneySigns(const ByteMap& glyph);
 // The glyph must not be empty.
 inline constexpr int kWornGlyphInputs = 10 * 14 + 1;
 NnValues WornGlyphInput(const ByteMap& glyph);
+NnValues WornGlyphInput(const Letter& letter);
 
 // --- Pieces of words ---
 

@@ -240,7 +240,8 @@ TEST_F(WornGlyphs, LettersAreWeighedWhereTemplatesAreInDoubt) {
       candidate.code_word = static_cast<uint16_t>(weaker == 0 ? code : 'x');
       candidate.confidence = static_cast<uint16_t>(confidence - weaker);
     }
-    WeighWornLetter(list, Typed(printed, "DejaVu Serif", 1));
+    letter_.glyph = Typed(printed, "DejaVu Serif", 1);
+    WeighWornLetter(list, letter_);
     EXPECT_EQ(list.candidates.front().Code(), best);
     EXPECT_NEAR(list.candidates.front().confidence, confidence, 1);
   }

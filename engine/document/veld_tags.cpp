@@ -12,13 +12,14 @@ struct VeldTag {
   std::string_view kinds;  // 's' string, 'n' number, 'c' character
 };
 
+// Those of each character come first.
 constexpr VeldTag kVeldTagTable[] = {
-    {'l', "snnnnn"},     {'c', "n"},          {'e', "n"},          {'f', "nsccncnnnn"},
-    {'r', "nncncnnncn"}, {'h', "nnnnn"},      {'a', "scs"},        {'d', "s"},
-    {'p', "ncncnnnnnn"}, {'g', "nnnnnc"},     {'t', "nnnncsssnn"}, {'x', "nnnnnnnsnn"},
-    {'s', "nnnnncnnn"},  {'y', "nnnnc"},      {'i', "s"},          {'b', "nnnnnn"},
-    {'Y', "nnnn"},       {'X', "n"},          {'w', "n"},          {'v', "n"},
-    {'q', "n"},          {'R', "n"},          {'u', "nnnnnn"},     {'k', "cnnnnnnnnn"},
+    {'Y', "nnnn"},       {'q', "n"},          {'l', "snnnnn"},     {'c', "n"},
+    {'e', "n"},          {'f', "nsccncnnnn"}, {'r', "nncncnnncn"}, {'h', "nnnnn"},
+    {'a', "scs"},        {'d', "s"},          {'p', "ncncnnnnnn"}, {'g', "nnnnnc"},
+    {'t', "nnnncsssnn"}, {'x', "nnnnnnnsnn"}, {'s', "nnnnncnnn"},  {'y', "nnnnc"},
+    {'i', "s"},          {'b', "nnnnnn"},     {'X', "n"},          {'w', "n"},
+    {'v', "n"},          {'R', "n"},          {'u', "nnnnnn"},     {'k', "cnnnnnnnnn"},
     {'j', "nnnnnnnnnn"}, {'o', "nnnnnnnnnn"}, {'n', "nnnnnnnn"},   {'G', "nnnnnnnnnn"},
     {'O', "nnnnnnnnnn"}, {'D', "nnnnnnnnnn"}, {'m', "nnnnnnnnnn"}, {'V', "nn"},
     {'N', "c"},          {'P', "n"},          {'C', "nn"},

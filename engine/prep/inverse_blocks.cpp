@@ -169,19 +169,20 @@ class InverseBlockSearch {
  private:
   // Where ink is dense, around long black runs that lie close together.
   Bitmap DarkRegions(const Bitmap* within) const {
+    Bitmap runs = BitmapCloneBlank(bitmaps_.page_level2);
+    MorphErodeRunsH(bitmaps_.page_level2, runs, std::max(2 * x_resolution_ / 3, 1));
+    if (BitmapIsEmpty(runs)) return runs;
+    Bitmap stacks = BitmapCloneBlank(runs);
+    RunLengthCloseV(runs, stacks, x_resolution_ / 2);
+    MorphOpenVLine(stacks, stacks, x_resolution_ / 10);
+    MaskKeep(runs, stacks);
+
     const Bitmap& level1 = bitmaps_.page_level1;
     Bitmap gaps = MaskGaps(level1, GapDirection::kHorizontal, x_resolution_ / 4, RasterOpCode::kOr);
     MaskAdd(gaps, MaskGaps(level1, GapDirection::kVertical, y_resolution_ / 4, RasterOpCode::kOr));
     MorphClose(gaps, gaps, kStrelBox4x4);
     Bitmap ink = MaskReduced(level1, 2);
     MaskRemove(ink, gaps);
-
-    Bitmap runs = BitmapCloneBlank(bitmaps_.page_level2), stacks = BitmapCloneBlank(runs);
-    MorphErodeRunsH(bitmaps_.page_level2, runs, std::max(2 * x_resolution_ / 3, 1));
-    RunLengthCloseV(runs, stacks, x_resolution_ / 2);
-    MorphOpenVLine(stacks, stacks, x_resolution_ / 10);
-    MaskKeep(runs, stacks);
-
     if (within != nullptr) MaskKeep(ink, *within);
     Bitmap regions = MaskAfter(MorphDilate, MaskReached(runs, ink, kEightConnected), kStrelBox3x3);
     MaskKeep(regions, MaskReduced(level1));

@@ -32,6 +32,13 @@ void MarkMask(const Bitmap& mask, TraceArea area, ZoneClass zone_class, LabelEqu
   }
 }
 
+// Most rows have none, which is told for many cells at once.
+bool HasMarked(const uint16_t* row, int32_t width) {
+  uint16_t found = 0;
+  for (int32_t x = 0; x < width; ++x) found |= row[x] == kMarked;
+  return found != 0;
+}
+
 struct CellRun {
   int32_t y, first, last;
 };
@@ -53,8 +60,11 @@ void Relabel(LabelMap& map, int32_t x, int32_t y, uint16_t label) {
     const CellRun run = open.back();
     open.pop_back();
     for (const int32_t next : {run.y - 1, run.y + 1}) {
+      const uint16_t* const row = map.Row(next);
       for (int32_t at = run.first; at <= run.last; ++at) {
-        if (map.Row(next)[at] == old) open.push_back(take(at, next));
+        if (row[at] != old) continue;
+        open.push_back(take(at, next));
+        at = open.back().last;
       }
     }
   }
@@ -121,6 +131,7 @@ bool ZoneClassMasks(const Bitmap& mask, TraceArea area, const MaskZoneKind& kind
   table.map.FillBorder(0);
   for (int32_t y = 0; y < table.height; ++y) {
     const uint16_t* const row = table.map.Row(y);
+    if (!HasMarked(row, table.width)) continue;
     for (int32_t x = 0; x < table.width; ++x) {
       if (row[x] != kMarked) continue;
       Relabel(table.map, x, y, kInWork);

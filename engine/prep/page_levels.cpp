@@ -81,8 +81,11 @@ class LevelBuilder {
       strip.level1_strict = rows_of(bitmaps_.page_level1_strict, 1);
       strip.level2 = rows_of(bitmaps_.page_level2, 2);
     }
-    BuildLevel1(strip);
-    BuildOthers(strip);
+    {
+      const PixelOrderScope order(strip.page, PixelOrder::kLibrary);
+      BuildLevel1(strip);
+      BuildOthers(strip);
+    }
     if (!filter_.Clean(first_row, row_count, strip.level3_solid, strip.level3)) return;
     BuildLevel1(strip);
     if (rebuilds_all_) BuildOthers(strip);

@@ -4,14 +4,15 @@
 #include <array>
 #include <cstddef>
 
-#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/image_library.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/raster_op.h"
+#include "engine/bitmap/shape_drawing.h"
 #include "engine/prep/mask_steps.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/page_record.h"
-#include "ipcore/ip_row_scan.h"
 #include "ipcore/ip_subsample.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
@@ -35,41 +36,60 @@ RunClasses RunClassesOf(const PageRecord& page, int32_t working_resolution, int 
            {length(x / 2), y / 8 >> y_shift}}};
 }
 
-// The page at full height and reduced width, without any ink lost.
-Bitmap NarrowPage(const Bitmap& page, int x_shift) {
-  Bitmap narrow(page.width() >> x_shift, page.height(), kNoMargins);
-  PixelOrderScope page_order(page, PixelOrder::kLibrary);
-  PixelOrderScope order(narrow, PixelOrder::kLibrary);
+// The page at full height and reduced width, without any ink lost. So many words of white stand
+// before each row.
+Bitmap NarrowPage(const Bitmap& page, int x_shift, int lead) {
+  Bitmap narrow(page.width() >> x_shift, page.height(), {.left = 32 * lead});
+  PixelOrderScope order(page, PixelOrder::kLibrary);
+  narrow.TurnTo(PixelOrder::kLibrary);
   IpResult(IpSubsample2(EngineIpContext(), ImageRows(narrow), narrow.width(), narrow.height(),
                         ImageRows(page), 1 << x_shift));
   return narrow;
 }
 
-// A white run stands at its first pixel and is shorter by one less than the class's length. At the
-// edges of the page white goes on as far as the image has room, `pad` on either side.
-IpRun Shortened(IpRun run, int32_t length, int32_t width, int32_t pad) {
-  return {run.first == 0 ? 0 : run.first + pad,
-          run.last == width - 1 ? width - 1 + 2 * pad : run.last + pad - (length - 1)};
+// Every pixel of ink takes the `columns` before it, in all rows at once.
+IP_WIDE_LOOPS
+void SpreadToLeft(uint32_t* words, size_t count, int columns) {
+  for (int spread = 0; spread < columns;) {
+    const int step = std::min({spread + 1, columns - spread, 31});
+    for (size_t i = 0; i + 1 < count; ++i) {
+      words[i] |= words[i] << step | words[i + 1] >> (32 - step);
+    }
+    spread += step;
+  }
 }
 
-// The class of the shortest runs. Rules count as white.
+// The class of the shortest runs: where one of the page's rows has so much white from a pixel on.
+// Rules count as white, and so does what lies beside the page, where the image has `pad` columns.
 Bitmap WhiteRuns(const Bitmap& page, const Bitmap& rules, int32_t least, int32_t pad, int x_shift,
                  int y_shift) {
-  const Bitmap narrow = NarrowPage(page, x_shift);
-  const int32_t width = std::min(narrow.width(), rules.width());
-  PixelOrderScope rules_order(rules, PixelOrder::kLibrary);
-  PixelOrderScope narrow_order(narrow, PixelOrder::kLibrary);
-  Bitmap white(width + 2 * pad, rules.height());
-  EngineVector<uint32_t> row(static_cast<size_t>((width + 31) / 32));
-  for (int32_t y = 0; y < narrow.height() && y >> y_shift < rules.height(); ++y) {
-    const uint32_t* const ink = narrow.Words(y);
-    const uint32_t* const rule = rules.Words(y >> y_shift);
-    for (size_t i = 0; i < row.size(); ++i) row[i] = ink[i] & ~rule[i];
-    IpVisitRuns(row.data(), {0, width - 1}, false, [&](IpRun run) {
-      const IpRun kept = Shortened(run, least, width, pad);
-      if (kept.first <= kept.last) BitSpanSet(white.Row(y >> y_shift), kept.first, kept.last);
-    });
+  const int lead = (least + 30) / 32;
+  Bitmap ink = NarrowPage(page, x_shift, lead);
+  const int32_t height = std::min(ink.height(), rules.height() << y_shift);
+  const PixelOrderScope rules_order(rules, PixelOrder::kLibrary);
+  for (int32_t y = 0; y < height; ++y) {
+    RasterOpWords(rules.Words(y >> y_shift), ink.Words(y), ink.words_per_row(),
+                  RasterOpCode::kAndNot);
   }
+  SpreadToLeft(ink.BufferWords(0), ink.Buffer().size(), least - 1);
+
+  // The first row of each block gets the ink that is in all of them.
+  Bitmap white(ink.width() + 2 * pad, rules.height());
+  for (int32_t y = 0; y < height; ++y) {
+    const int32_t block = y >> y_shift, first = block << y_shift;
+    if (y == first) {
+      RowsFillBox(white, {0, block, white.width() - 1, block});
+    } else {
+      RasterOpWords(ink.BufferWords(y), ink.BufferWords(first), ink.stride() / 4,
+                    RasterOpCode::kAnd);
+    }
+  }
+  BitmapLayout blocks = ink.layout();
+  blocks.height = (height + (1 << y_shift) - 1) >> y_shift;
+  blocks.stride <<= y_shift;
+  BitmapBlit(Bitmap(blocks, ink.BufferWords(0), ink.order()), -32 * lead, 0,
+             ink.width() + 32 * lead, blocks.height, white, pad - 32 * lead, 0,
+             kIpBlitClearWhereSource);
   return white;
 }
 

@@ -1,12 +1,16 @@
 #include "engine/prep/zone_image_stats.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <cstddef>
 #include <cstdlib>
 #include <numeric>
 #include <span>
 #include <utility>
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
 #include "engine/bitmap/bitmap_turn.h"
@@ -23,6 +27,7 @@
 #include "engine/zones/zone_filter.h"
 #include "engine/zones/zone_shape.h"
 #include "engine/zones/zone_table.h"
+#include "ipcore/ip_wide_loops.h"
 
 namespace dorvane {
 namespace {
@@ -175,33 +180,72 @@ void MeasureLines(int zone, const Bitmap& page, const ReductionShifts& shifts,
   stats.line_count = LineCrossings(image, line_height, shifts);
 }
 
-// Long edges of ink, slanted and upright, at a page's resolutions. Null where there are none for
-// them.
-struct EdgeElements {
-  const Strel* slanted = nullptr;
-  const Strel* upright = nullptr;
+// Long edges have white on their left in some rows below each other, and ink two pixels further on.
+// Slanted ones go one pixel to the left from each of these rows to the next.
+struct EdgeRows {
+  int count = 0;  // 3 or 4; 0 where a page's resolutions have none
+  int distance = 0;
   bool halves_height = false;
 };
-EdgeElements EdgeElementsFor(const PageRecord& page) {
+EdgeRows EdgeRowsFor(const PageRecord& page) {
   constexpr int32_t kFine = 250;
   const int32_t aspect = page.x_resolution * 100 / page.y_resolution;
   const bool is_square = aspect >= 96 && aspect <= 104;
   if (page.x_resolution >= kFine || page.y_resolution >= kFine) {
-    if (is_square) return {&HitMissSet(42), &HitMissSet(43)};
+    if (is_square) return {4, 4};
   } else if (aspect >= 191 && aspect <= 209) {
-    return {&HitMissSet(46), &HitMissSet(47)};
+    return {3, 2};
   } else if (is_square) {
-    return {&HitMissSet(44), &HitMissSet(45)};
+    return {3, 4};
   } else if (aspect >= 49 && aspect <= 52) {
-    return {&HitMissSet(44), &HitMissSet(45), true};
+    return {3, 4, true};
   }
   return {};
 }
 
+// Turns pixels of ink into those where an edge begins, in place.
+IP_WIDE_LOOPS
+void FindEdges(uint32_t* words, ptrdiff_t count) {
+  for (ptrdiff_t i = 0; i < count; ++i) {
+    words[i] = ~words[i] & (words[i] << 2 | words[i + 1] >> 30);
+  }
+}
+
+// The long edges that begin in the first of these rows.
+IP_WIDE_LOOPS
+void FindLongEdges(const std::array<const uint32_t*, 4>& rows, const std::array<int, 4>& slant,
+                   size_t words, uint32_t* __restrict slanted, uint32_t* __restrict upright) {
+  const auto [a, b, c, d] = rows;
+  const auto moved = [](const uint32_t* row, size_t i, int by) {
+    return row[i] << by | row[i + 1] >> 1 >> (31 - by);
+  };
+  for (size_t i = 0; i < words; ++i) {
+    upright[i] = a[i] & b[i] & c[i] & d[i];
+    slanted[i] = moved(a, i, slant[0]) & moved(b, i, slant[1]) & moved(c, i, slant[2]) & d[i];
+  }
+}
+
+// How many edges end, as far as it matters.
+int32_t CountEnds(const Bitmap& edges) {
+  constexpr int32_t kEnough = 21;
+  int32_t count = 0;
+  for (int32_t y = 0; y < edges.height() && count < kEnough; ++y) {
+    const uint32_t *const row = edges.Words(y), *const below = edges.Words(y + 1),
+                          *const last = edges.Words(y + 2);
+    for (int i = 0; i < edges.words_per_row(); ++i) {
+      const uint32_t next = row[i] << 1 | row[i + 1] >> 31;
+      const uint32_t others =
+          row[i] | below[i] | below[i] << 1 | below[i + 1] >> 31 | last[i] << 2 | last[i + 1] >> 30;
+      count += std::popcount(next & ~others);
+    }
+  }
+  return std::min(count, kEnough);
+}
+
 void MeasureTexture(int zone, ZoneImageStats& stats) {
   const PageRecord& page = CurrentPage();
-  const EdgeElements elements = EdgeElementsFor(page);
-  if (elements.slanted == nullptr) return;
+  const EdgeRows edges = EdgeRowsFor(page);
+  if (edges.count == 0) return;
   const Rect box = RectIntersection(ZoneGetBox(zone), page.Box());
   if (box.IsEmpty()) return;
 
@@ -209,25 +253,31 @@ void MeasureTexture(int zone, ZoneImageStats& stats) {
   ZonePaint(zone, ink, {.x0 = box.left, .y0 = box.top});
   BitmapBlit(PageRows(page, 0, page.height), box.left, box.top, box.Width(), box.Height(), ink, 0,
              0, kIpBlitAnd);
-  if (elements.halves_height) {
+  if (edges.halves_height) {
     Bitmap halved(ink.width(), ink.height() / 2);
     BitmapHalveHeight(ink, halved, RasterOpCode::kOr);
     ink = std::move(halved);
   }
-  Bitmap slanted = BitmapCloneBlank(ink), upright = BitmapCloneBlank(ink);
-  MorphErode(ink, slanted, *elements.slanted);
-  MorphErode(ink, upright, *elements.upright);
-  const int64_t slanted_count = BitmapCountPixels(slanted);
-  const int64_t upright_count = BitmapCountPixels(upright);
-  MaskAdd(slanted, upright);
-  MorphErode(slanted, upright, HitMissSet(39));
+  ink.TurnTo(PixelOrder::kLibrary);
+  FindEdges(ink.Words(0), ink.Words(ink.height()) - ink.Words(0));
+  const auto words = static_cast<size_t>(ink.words_per_row());
+  EngineVector<uint32_t> slanted(words), upright(words);
+  int64_t slanted_count = 0, upright_count = 0;
+  for (int32_t y = 0; y < ink.height(); ++y) {
+    const auto row = [&](int number) { return ink.Words(y + number * edges.distance); };
+    const int last = edges.count - 1;
+    FindLongEdges({row(0), row(1), row(2), row(last)}, {last, last - 1, last - 2}, words,
+                  slanted.data(), upright.data());
+    slanted_count += BitCountInk(slanted);
+    upright_count += BitCountInk(upright);
+    for (size_t i = 0; i < words; ++i) row(0)[i] = slanted[i] | upright[i];
+  }
 
-  stats.texture_count = static_cast<int32_t>(BitmapCountPixels(upright));
+  stats.texture_count = CountEnds(ink);
   const int64_t edge_count = slanted_count + upright_count;
   stats.texture_ratio = edge_count > 0 ? static_cast<int32_t>(slanted_count * 100 / edge_count) : 0;
   const double distance = 210.0 / (std::abs(stats.texture_ratio - 40) + 10);
-  stats.texture_score =
-      static_cast<int32_t>(100 / (1 + std::exp(distance - std::min(stats.texture_count, 21))));
+  stats.texture_score = static_cast<int32_t>(100 / (1 + std::exp(distance - stats.texture_count)));
 }
 
 }  // namespace

@@ -18,8 +18,8 @@ struct ZoneImageStats {
   int32_t stroke_width = 0;  // the same, in hundredths of a pixel
 
   // The share of slanted edges among the long ones, in percent; how clearly that tells one style of
-  // print from another, 0 to 100; and how many edges end. All 0 where the page's resolutions don't
-  // go together.
+  // print from another, 0 to 100; and how many edges end, up to 21. All 0 where the page's
+  // resolutions don't go together.
   int32_t texture_ratio = 0;
   int32_t texture_score = 0;
   int32_t texture_count = 0;

@@ -192,6 +192,11 @@ class Mending {
     return 3 * (right.box.left - left.box.right) <= line_.x_height;
   }
 
+  // For an m or a w, let alone other letters.
+  bool IsTooWide(const Letter& first, const Letter& last) const {
+    return 2 * (last.box.right - first.box.left) >= 5 * line_.x_height;
+  }
+
   int64_t WorthFrom(size_t place) const {
     return place < places_.size() ? places_[place].worth : 0;
   }
@@ -211,6 +216,7 @@ class Mending {
           (!places_[last].is_piece && !is_drop && !IsOfLetterSize(added, line_))) {
         return;
       }
+      if (IsTooWide(*start.letter, added)) return;
       width += added.box.Width();
       has_part |= places_[last].is_part;
       if (has_part || is_drop) Consider(first, last, width);
@@ -221,6 +227,7 @@ class Mending {
   // Takes the letters from `first` to `last` for one if the row gets better by it.
   void Consider(size_t first, size_t last, int width) {
     Place& start = places_[first];
+    if (int64_t{kFullConfidence} * width + WorthFrom(last + 1) <= start.worth) return;
     LetterPointer joined = Joined(*start.letter, *places_[last].letter);
     if (joined == nullptr) return;
     const int64_t worth = int64_t{LetterTopConfidence(joined.get())} * width + WorthFrom(last + 1);

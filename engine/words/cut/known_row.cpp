@@ -27,6 +27,12 @@ struct Step {
 };
 using Steps = EngineVector<Step>;
 
+// Where a lexicon is when it has followed the word up to some cut.
+struct Beginning {
+  const Lexicon* lexicon;
+  LexiconCursor cursor;
+};
+
 // Whether the letter reads so, as a capital or as a small one.
 bool Reads(const Letter& letter, const Guess& other) {
   const char other_case = static_cast<char>(CharAltCode(other.FirstCode()));
@@ -69,7 +75,15 @@ class FurtherReadings {
   FurtherReadings& operator=(const FurtherReadings&) = delete;
 
   // They live as long as this.
-  EngineVector<Guess*> Of(Letter& letter, const WordChunk& word) {
+  const EngineVector<Guess*>& Of(const ResegChunk& chunk, const WordChunk& word) {
+    if (known_.size() <= chunk.number) known_.resize(chunk.number + 1);
+    std::optional<EngineVector<Guess*>>& known = known_[chunk.number];
+    if (!known) known = Find(*chunk.letter, word);
+    return *known;
+  }
+
+ private:
+  EngineVector<Guess*> Find(Letter& letter, const WordChunk& word) {
     constexpr int kFair = 500, kLeastPercent = 45;
     EngineVector<Guess*> likely;
     if (!letter.HasInk() || letter.guesses->confidence >= kFair ||
@@ -93,9 +107,9 @@ class FurtherReadings {
     return likely;
   }
 
- private:
   EngineVector<int> alphabet_;
   Letter holder_;
+  EngineVector<std::optional<EngineVector<Guess*>>> known_;  // by the chunk's number
 };
 
 bool HasOnlyLetters(const Guess& reading) {
@@ -126,18 +140,28 @@ class RowSearch {
             bool may_be_name)
       : context_(context),
         best_chunks_(best),
+        least_average_(least_average),
         may_be_name_(may_be_name),
+        beginnings_(context.cuts.size()),
         steps_(context.cuts.size()),
-        rest_(context.cuts.size(), kNoWay) {
-    rest_.back() = 0;
-    for (int cut = context.LastCut() - 1; cut >= 0; --cut) AddSteps(cut, least_average);
-  }
+        rest_(context.cuts.size(), kNoWay) {}
 
-  ReadRow Run(const ZoneLexicons& zone) {
+  ReadRow Run(const ZoneLexicons& zone, IpFunctionRef<void(int)> read_from) {
     for (const Lexicon* lexicon : zone.lexicons) {
       const std::optional<LexiconCursor> start = LexiconCursorAtClass(*lexicon, 0);
-      if (start) Walk(*lexicon, *start, 0, 0, Case::kNone);
+      if (start) beginnings_[0].push_back({lexicon, *start});
     }
+    for (int cut = 0; cut < context_.LastCut(); ++cut) {
+      if (!IsReached(cut)) continue;
+      read_from(cut);
+      GoOnFrom(cut);
+    }
+    if (!IsReached(context_.LastCut())) return {};
+    rest_.back() = 0;
+    for (int cut = context_.LastCut() - 1; cut >= 0; --cut) {
+      if (IsReached(cut)) AddSteps(cut);
+    }
+    for (const auto& [lexicon, start] : beginnings_[0]) Walk(*lexicon, start, 0, 0, Case::kNone);
     ReadRow row;
     for (auto step = best_.rbegin(); step != best_.rend(); ++step) {
       row.chunks.push_back((*step)->chunk);
@@ -172,20 +196,44 @@ class RowSearch {
     return value;
   }
 
-  void AddSteps(int cut, int least_average) {
+  bool IsReached(int cut) const { return !beginnings_[static_cast<size_t>(cut)].empty(); }
+
+  // What the chunk may read as in a word.
+  EngineVector<Guess*> ReadingsOf(const ResegChunk& chunk) {
+    if (LetterTopConfidence(chunk.letter) == 0) return {};
+    EngineVector<Guess*> readings = further_readings_.Of(chunk, context_.word);
+    for (Guess* own = chunk.letter->guesses; own != nullptr; own = own->next) {
+      readings.push_back(own);
+    }
+    std::erase_if(readings, [&](const Guess* guess) { return !MayStandInWord(*guess, chunk); });
+    return readings;
+  }
+
+  void GoOnFrom(int cut) {
+    for (const ResegChunk* chunk : context_.Cut(cut).starting) {
+      if (chunk == nullptr) continue;
+      EngineVector<Beginning>& longer = beginnings_[static_cast<size_t>(chunk->last_cut)];
+      for (const Guess* reading : ReadingsOf(*chunk)) {
+        for (Beginning next : beginnings_[static_cast<size_t>(cut)]) {
+          if (!LexiconStepGuess(*next.lexicon, *reading, next.cursor)) continue;
+          const auto is_same = [&next](const Beginning& other) {
+            return other.lexicon == next.lexicon && other.cursor.address == next.cursor.address;
+          };
+          if (std::ranges::none_of(longer, is_same)) longer.push_back(next);
+        }
+      }
+    }
+  }
+
+  void AddSteps(int cut) {
     Steps& steps = steps_[static_cast<size_t>(cut)];
     for (ResegChunk* chunk : context_.Cut(cut).starting) {
-      if (chunk == nullptr || LetterTopConfidence(chunk->letter) == 0) continue;
-      EngineVector<Guess*> readings = further_readings_.Of(*chunk->letter, context_.word);
-      for (Guess* own = chunk->letter->guesses; own != nullptr; own = own->next) {
-        readings.push_back(own);
-      }
+      if (chunk == nullptr) continue;
       int64_t least_cost = kNoWay;
-      for (Guess* reading : readings) {
-        if (!MayStandInWord(*reading, *chunk)) continue;
+      for (Guess* reading : ReadingsOf(*chunk)) {
         const ChunkValue worth = ValueAs(*reading, *chunk);
         if (worth.value == 0) continue;
-        const int64_t cost = least_average * worth.weight - worth.value;
+        const int64_t cost = least_average_ * worth.weight - worth.value;
         steps.push_back({chunk, reading, cost});
         least_cost = std::min(least_cost, cost);
       }
@@ -260,9 +308,11 @@ class RowSearch {
 
   const ResegContext& context_;
   const EngineVector<ResegChunk*>& best_chunks_;
+  const int least_average_;
   const bool may_be_name_;
   FurtherReadings further_readings_;
-  EngineVector<Steps> steps_;   // from each cut
+  EngineVector<EngineVector<Beginning>> beginnings_;  // of known words, up to each cut
+  EngineVector<Steps> steps_;                         // from each cut
   EngineVector<int64_t> rest_;  // what the way from each cut to the end costs at least
   EngineVector<const Step*> row_, best_;
   int64_t least_cost_ = 1;
@@ -272,10 +322,10 @@ class RowSearch {
 }  // namespace
 
 ReadRow FindKnownRow(const ResegContext& context, const EngineVector<ResegChunk*>& best,
-                     int least_average, bool may_be_name) {
+                     int least_average, bool may_be_name, IpFunctionRef<void(int)> read_from) {
   const ZoneLexicons* zone = CurrentZoneLexicons();
   if (zone == nullptr) return {};
-  return RowSearch(context, best, least_average, may_be_name).Run(*zone);
+  return RowSearch(context, best, least_average, may_be_name).Run(*zone, read_from);
 }
 
 }  // namespace dorvane

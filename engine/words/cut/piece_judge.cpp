@@ -47,38 +47,46 @@ struct CellRange {
   int end = 0;
 };
 
-// The word's ink beside the piece, from the ascenders of its line to the descenders, column by
-// column away from it.
-int32_t* PutSide(const ResegContext& context, int edge, int direction, int32_t* inputs) {
-  constexpr double kTop = 1.6, kCellHeight = 0.21, kCellWidth = 0.15;  // in heights of an x
+// The word's ink beside a piece is seen in cells, from the ascenders of its line to the descenders.
+// All pieces have the same rows of them.
+constexpr double kTop = 1.6, kCellHeight = 0.21, kCellWidth = 0.15;  // in heights of an x
+
+// Counts the ink left of each column, row by row of cells.
+void CountInk(ResegContext& context) {
   const ByteMap& image = context.image;
   const int x_height = context.XHeight();
   const double top = context.bands.base.value - context.word.box.top - kTop * x_height;
-  const double height = kCellHeight * x_height, width = kCellWidth * x_height;
-  const double full = std::max(width * height, 1.0);
-  std::array<CellRange, kSideColumns> columns;
-  for (int i = 0; i < kSideColumns; ++i) {
-    columns[static_cast<size_t>(i)] = {edge + (direction > 0 ? i : -i - 1) * width, width,
-                                       image.width};
-  }
-  const int first = std::min(columns.front().first, columns.back().first);
-  const int end = std::max(columns.front().end, columns.back().end);
-  EngineVector<uint16_t> ink(static_cast<size_t>(end - first));  // of each column of pixels
+  const double height = kCellHeight * x_height;
+  EngineVector<uint16_t> ink(static_cast<size_t>(image.width));  // of each column of pixels
+  context.ink_left.reserve(kSideRows * (ink.size() + 1));
   for (int row = 0; row < kSideRows; ++row) {
     const CellRange rows(top + row * height, height, image.height);
     std::ranges::fill(ink, 0);
     for (int y = rows.first; y < rows.end; ++y) {
-      const uint8_t* const pixels = image.Row(y) + first;
+      const uint8_t* const pixels = image.Row(y);
       for (size_t x = 0; x < ink.size(); ++x) ink[x] += pixels[x] != 0;
     }
-    for (int i = 0; i < kSideColumns; ++i) {
-      const CellRange& column = columns[static_cast<size_t>(i)];
-      int32_t sum = 0;
-      for (int x = column.first; x < column.end; ++x) sum += ink[static_cast<size_t>(x - first)];
-      inputs[i * kSideRows + row] = std::min(static_cast<int32_t>(kOne * sum / full), kOne);
+    int32_t sum = 0;
+    context.ink_left.push_back(sum);
+    for (const uint16_t of_column : ink) context.ink_left.push_back(sum += of_column);
+  }
+}
+
+// Column by column away from the piece.
+int32_t* PutSide(const ResegContext& context, int edge, int direction, int32_t* inputs) {
+  const int x_height = context.XHeight();
+  const double height = kCellHeight * x_height, width = kCellWidth * x_height;
+  const double full = std::max(width * height, 1.0);
+  for (int i = 0; i < kSideColumns; ++i) {
+    const CellRange columns(edge + (direction > 0 ? i : -i - 1) * width, width,
+                            context.image.width);
+    const int32_t* ink_left = context.ink_left.data();
+    for (int row = 0; row < kSideRows; ++row, ink_left += context.image.width + 1) {
+      const int32_t sum = ink_left[columns.end] - ink_left[columns.first];
+      *inputs++ = std::min(static_cast<int32_t>(kOne * sum / full), kOne);
     }
   }
-  return inputs + kSideColumns * kSideRows;
+  return inputs;
 }
 
 NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {
@@ -91,8 +99,7 @@ NnValues InputOf(const ResegContext& context, const ResegChunk& chunk) {
     const double above = static_cast<double>(context.bands.base.value - row) / x_height;
     return kMarksEach * (above + kLowest);
   };
-  ByteMap scratch;
-  NnValues values = WornGlyphInput(LetterGlyph(letter, scratch));
+  NnValues values = WornGlyphInput(letter);
   int32_t* next = values.data() + kWornGlyphInputs;
   next = PutMeasure(height_of(box.top), kHeightMarks, next);
   next = PutMeasure(height_of(box.bottom), kHeightMarks, next);
@@ -160,13 +167,14 @@ bool MayBeStem(const Letter& letter) {
 
 }  // namespace
 
-std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChunk& chunk) {
+std::optional<PieceVotes> JudgePiece(ResegContext& context, const ResegChunk& chunk) {
   constexpr int kLeastHeight = 12;  // of an x that has enough pixels
   const Letter& letter = *chunk.letter;
   if (!context.HasLines() || context.XHeight() < kLeastHeight || !letter.HasInk() ||
       StatusGet(StatusWord::kCodePage) != kWesternCodePage || VietnameseEnabled()) {
     return std::nullopt;
   }
+  if (context.ink_left.empty()) CountInk(context);
   const NnValues input = InputOf(context, chunk);
   if (g_witness != nullptr) {
     g_witness(letter, input);

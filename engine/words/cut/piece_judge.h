@@ -17,7 +17,7 @@ namespace dorvane {
 
 // What the network sees in the chunk's letter. Nothing where the word's line isn't known, or where
 // letters may be other than those of western Europe.
-std::optional<PieceVotes> JudgePiece(const ResegContext& context, const ResegChunk& chunk);
+std::optional<PieceVotes> JudgePiece(ResegContext& context, const ResegChunk& chunk);
 
 // Whether the piece is so surely no letter, as most between any two cuts are, or so surely several
 // that hardly anything else needs to look at it. Several only wide ones are, and only where letters

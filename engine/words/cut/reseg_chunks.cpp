@@ -529,6 +529,7 @@ bool RemoveSmallPieces(ResegContext& context, ResegChunk& chunk) {
     if (blob == nullptr) continue;
     blob->flags |= kBlobRemoved;
     std::replace(context.image.pixels.begin(), context.image.pixels.end(), piece.label, uint8_t{0});
+    context.ink_left.clear();
     for (LetterComb** link = &letter.combs; *link != nullptr;) {
       if ((*link)->blob == blob) {
         LetterCombFree(std::exchange(*link, (*link)->next));

@@ -6,7 +6,9 @@
 #include <cstdlib>
 #include <utility>
 
+#include "engine/bitmap/bit_rows.h"
 #include "engine/bitmap/morphology.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/character_codes.h"
 #include "engine/classify/font_table.h"
 #include "engine/classify/languages.h"
@@ -504,22 +506,18 @@ void ResegRefineImage(ResegContext& context) {
   Bitmap ink(image.width, image.height);
   Bitmap result(image.width, image.height);
   if (!ink || !result) return;
-  const auto is_page_ink = [&page](int x, int y) {
-    return x >= 0 && y >= 0 && x < page.width() && y < page.height() &&
-           (page.Row(y)[x / 8] >> (7 - x % 8) & 1) != 0;
-  };
-  for (int y = 0; y < image.height; ++y) {
-    for (int x = 0; x < image.width; ++x) {
-      if (is_page_ink(box.left + x, box.top + y)) ink.Row(y)[x / 8] |= 0x80 >> (x % 8);
-    }
+  const Rect seen = RectIntersection(box, {0, 0, page.width() - 1, page.height() - 1});
+  for (int y = seen.top; y <= seen.bottom; ++y) {
+    BitSpanAdd(page.Row(y), seen.left, seen.right, ink.Row(y - box.top), seen.left - box.left);
   }
   MorphClose(ink, result, kStrelV2Bottom);
   MorphDilate(result, ink, kStrelV2Bottom);
   const PixelOrderScope order(ink, PixelOrder::kEngine);
+  image.Reset(image.width, image.height);
   for (int y = 0; y < image.height; ++y) {
-    for (int x = 0; x < image.width; ++x) {
-      image.Row(y)[x] = ink.Row(y)[x / 8] >> (7 - x % 8) & 1;
-    }
+    uint8_t* const row = image.Row(y);
+    BitRowVisitRuns(ink.Row(y), 0, image.width,
+                    [row](int first, int last) { std::fill(row + first, row + last + 1, 1); });
   }
 }
 

@@ -92,7 +92,8 @@ struct ResegContext {
   WordChunk& word;
   EngineVector<Blob*> blobs;  // by their middles
   EngineVector<HangingDot> dots;
-  ByteMap image;  // each blob in its own value, or all ink 1
+  ByteMap image;                   // each blob in its own value, or all ink 1
+  EngineVector<int32_t> ink_left;  // of its columns, for piece_judge.h; empty when it has changed
 
   // The word's letters while it is searched, which has none itself then.
   EngineVector<Letter*> letters;

@@ -77,7 +77,8 @@ class Search {
   void ReadAround(const ResegChunk& chunk);
   bool ReadSpan(int first_cut, int last_cut);
   enum class Ink { kOfThese, kAlsoOfOthers };
-  void ReadAll(const EngineVector<ResegChunk*>& open, Ink ink);
+  void SplitAll(const EngineVector<ResegChunk*>& open);
+  void ReadAllFrom(int first, const EngineVector<ResegChunk*>& open, Ink ink);
   int LeastWidth() const;
   void RemoveDirt(ResegChunk& chunk);
   void Split(int first_cut);
@@ -113,6 +114,13 @@ bool MayBePair(const ResegChunk& chunk) {
   const Guess* guess = chunk.letter != nullptr ? chunk.letter->guesses : nullptr;
   return guess != nullptr && (LooksLikePair(*guess) || IsForeignWithDots(*guess)) &&
          guess->confidence < kGoodLetter;
+}
+
+// Whether one of them has the ink from the cut to the next one.
+bool HoldsInk(const EngineVector<ResegChunk*>& chunks, int cut) {
+  return std::ranges::any_of(chunks, [cut](const ResegChunk* chunk) {
+    return chunk->first_cut <= cut && cut < chunk->last_cut;
+  });
 }
 
 void Search::Run() {
@@ -452,25 +460,23 @@ void Search::Split(int first_cut) {
   }
 }
 
-// Whatever may be a letter and has ink of these chunks, and perhaps of others beside them.
-void Search::ReadAll(const EngineVector<ResegChunk*>& open, Ink ink) {
-  const auto is_open = [&open](int cut) {
-    return std::ranges::any_of(open, [cut](const ResegChunk* chunk) {
-      return chunk->first_cut <= cut && cut < chunk->last_cut;
-    });
-  };
+void Search::SplitAll(const EngineVector<ResegChunk*>& open) {
   for (int cut = context_.LastCut() - 1; cut >= 0 && !context_.is_light; --cut) {
-    if (is_open(cut) && context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
+    if (HoldsInk(open, cut) && context_.Columns(cut, cut + 1) > LeastWidth()) Split(cut);
   }
   IndexChunks(context_);
-  for (int first = 0; first < context_.LastCut(); ++first) {
-    bool has_open = false;
-    for (int last = first + 1; last <= context_.LastCut(); ++last) {
-      if (context_.Columns(first, last) > context_.MostColumns()) break;
-      if (ink == Ink::kOfThese && !is_open(last - 1)) break;
-      has_open |= is_open(last - 1);
-      if (has_open) ReadSpan(first, last);
-    }
+}
+
+// Whatever may be a letter, starts at the cut and has ink of these chunks, and perhaps of others
+// beside them.
+void Search::ReadAllFrom(int first, const EngineVector<ResegChunk*>& open, Ink ink) {
+  bool has_open = false;
+  for (int last = first + 1; last <= context_.LastCut(); ++last) {
+    if (context_.Columns(first, last) > context_.MostColumns()) break;
+    const bool is_open = HoldsInk(open, last - 1);
+    if (ink == Ink::kOfThese && !is_open) break;
+    has_open |= is_open;
+    if (has_open) ReadSpan(first, last);
   }
   IndexChunks(context_);
   scraps_ = Scraps::kRead;
@@ -510,7 +516,9 @@ bool Search::TakeNumber(bool is_wanted) {
     taken.push_back(letter);
   }
   context_.word.letters = nullptr;
-  ReadAll(ChunksThatBreakNumber(context_, best), Ink::kOfThese);
+  const EngineVector<ResegChunk*> open = ChunksThatBreakNumber(context_, best);
+  SplitAll(open);
+  for (int cut = 0; cut < context_.LastCut(); ++cut) ReadAllFrom(cut, open, Ink::kOfThese);
   const ReadRow number = FindNumberRow(context_, best);
   if (number.chunks.empty()) {
     Link(taken);
@@ -530,10 +538,11 @@ bool Search::TakeKnownRow(const ResegRow& best) {
   }
   const EngineVector<ResegChunk*> open = OpenChunks(context_, best);
   if (open.empty()) return false;
-  ReadAll(open, Ink::kAlsoOfOthers);
+  SplitAll(open);
   const bool may_be_name = MayBeName(context_.word, best);
   const int least_average = LeastAverage(context_.word, best, kLeastPercent);
-  const ReadRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name);
+  const ReadRow row = FindKnownRow(context_, best.chunks, least_average, may_be_name,
+                                   [&](int cut) { ReadAllFrom(cut, open, Ink::kAlsoOfOthers); });
   if (row.chunks.empty()) return false;
   Take(row, Serifs::kLeftOut);
   return true;

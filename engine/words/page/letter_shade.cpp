@@ -73,10 +73,13 @@ LetterShade::LetterShade(const ByteMap& glyph, float cell_size, Place middle) {
   columns.reserve(static_cast<size_t>(glyph.width));
   for (int x = 0; x < glyph.width; ++x) columns.emplace_back(x, middle.x, cell_size, kColumns);
   std::array<float, kColumns * kRows> shades{};
+  std::array<float, kColumns> of_row{};
   for (int y = 0; y < glyph.height; ++y) {
-    std::array<float, kColumns> of_row{};
     const uint8_t* const pixels = glyph.Row(y);
-    for (size_t first = 0; first < columns.size(); first += kInkBits) {
+    // Many rows of a stem are the same.
+    const bool is_as_above = y > 0 && std::equal(pixels, pixels + glyph.width, glyph.Row(y - 1));
+    if (!is_as_above) of_row = {};
+    for (size_t first = 0; first < columns.size() && !is_as_above; first += kInkBits) {
       const size_t count = std::min(columns.size() - first, kInkBits);
       for (uint64_t ink = InkBits({pixels + first, count}); ink != 0; ink &= ink - 1) {
         const ShadePlace& column = columns[first + static_cast<size_t>(std::countr_zero(ink))];
