@@ -4,6 +4,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/template_store.h"
+#include "engine/lines/blob_shape.h"
 
 namespace dorvane {
 namespace {
@@ -63,7 +64,7 @@ class AltCandidates {
   }
   // The number of holes tells an e from a c.
   bool HasHoles(int count) const {
-    return letter_.combs != nullptr && letter_.combs->blob->hole_count == count;
+    return letter_.combs != nullptr && BlobHoleCount(*letter_.combs->blob) == count;
   }
 
   Letter& letter_;

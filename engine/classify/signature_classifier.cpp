@@ -13,6 +13,7 @@
 #include "engine/classify/neural_net.h"
 #include "engine/classify/signature_rules.h"
 #include "engine/classify/word.h"
+#include "engine/lines/blob_shape.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/zones/zone_table.h"
@@ -97,7 +98,7 @@ Circumstances LookAround(const Letter& letter, const WordChunk* word, int mode,
 // A ring that is open somewhere is a worn o or, as often, a c whose ends are close.
 bool IsOpenShape(const Letter& letter) {
   return letter.glyph.IsEmpty() && letter.combs != nullptr && letter.combs->next == nullptr &&
-         letter.combs->blob->hole_count == 0;
+         BlobHoleCount(*letter.combs->blob) == 0;
 }
 bool IsRing(int code) {
   return code == 'o' || code == 'O' || code == '0';
@@ -111,7 +112,7 @@ class Search {
       : list_(list),
         glyph_(glyph),
         box_(letter.box),
-        is_open_(IsOpenShape(letter)),
+        letter_(letter),
         around_(around),
         enabled_(CurrentCharacterSet()->enabled) {}
 
@@ -155,7 +156,7 @@ class Search {
   SignatureCandidateList& list_;
   const SignatureGlyph& glyph_;
   const Rect& box_;
-  const bool is_open_;
+  const Letter& letter_;
   const Circumstances& around_;
   const CharFlags& enabled_;
   int margin_ = 0;
@@ -175,7 +176,7 @@ void Search::Add(const SignatureTemplate& t, int distance) {
     confidence = confidence <= 120 ? 60 : confidence - 60;
     if (weakens_strokes_) confidence = confidence * 9 / 10;
   }
-  if (is_open_ && IsRing(t.Code())) confidence = confidence * 3 / 4;
+  if (IsRing(t.Code()) && IsOpenShape(letter_)) confidence = confidence * 3 / 4;
   list_.candidates.push_back({t.code_word, static_cast<uint16_t>(confidence),
                               static_cast<uint16_t>(distance), t.aspect, false});
 }

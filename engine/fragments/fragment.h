@@ -41,8 +41,8 @@ enum class FragmentClass : uint8_t {
 };
 
 struct Fragment {
-  // The query that found the fragment. Shape and holes are looked up through it, so it must outlive
-  // those questions.
+  // The query that found the fragment. Its shape is looked up through it, so it must outlive
+  // that question.
   const RegionQuery* owner = nullptr;
 
   FragmentBox box = {};
@@ -62,7 +62,6 @@ struct Fragment {
   bool side_mark = false;  // stands on every other side of the vertical rules that cross its line
   int32_t row_offset = 0;  // row + row_offset is the row after deskewing
 
-  int8_t hole_count = -1;   // -1: not counted yet; see fragment_shape.h
   uint32_t references = 0;  // kept by SmartFragmentPointer
 };
 

@@ -1,7 +1,5 @@
 #include "engine/fragments/fragment_shape.h"
 
-#include <algorithm>
-
 #include "engine/fragments/region_query.h"
 
 namespace dorvane {
@@ -24,17 +22,6 @@ Bitmap FragmentToBitmap(Fragment& fragment) {
   Bitmap bitmap = BitmapForBox(box);
   FragmentDrawInto(fragment, bitmap, {.x0 = box.left, .y0 = box.top});
   return bitmap;
-}
-
-int FragmentHoleCount(Fragment& fragment) {
-  constexpr int kMostHoles = 14;
-  if (fragment.hole_count < 0) {
-    const int32_t resolution =
-        fragment.owner != nullptr ? fragment.owner->allocator->y_resolution : 0;
-    const int holes = RunShapeHoleCount(FragmentGetShape(fragment), resolution / 100);
-    fragment.hole_count = static_cast<int8_t>(std::min(holes, kMostHoles));
-  }
-  return fragment.hole_count;
 }
 
 }  // namespace dorvane

@@ -18,10 +18,6 @@ const RunShape& FragmentGetShape(Fragment& fragment);
 void FragmentDrawInto(Fragment& fragment, Bitmap& bitmap, const DrawPlace& place = {});
 Bitmap FragmentToBitmap(Fragment& fragment);
 
-// How many areas of white it encloses, up to 14. Those lower than a hundredth of an inch don't
-// count. Counted once.
-int FragmentHoleCount(Fragment& fragment);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_FRAGMENTS_FRAGMENT_SHAPE_H_

@@ -46,17 +46,6 @@ TEST(Fragment, LivesAsLongAsSomebodyHoldsIt) {
   EXPECT_EQ(LiveFragments(), before);
 }
 
-TEST(Fragment, ReportsAtMostFourteenHolesAndCountsThemOnce) {
-  SmartFragmentPointer comb = FragmentCreate({.is_component = false});
-  RunShapeAppend(comb->shape, 0, {0, 40});
-  for (int32_t x = 0; x <= 40; x += 2) RunShapeAppend(comb->shape, 1, {x, x});
-  RunShapeAppend(comb->shape, 2, {0, 40});
-  EXPECT_EQ(RunShapeHoleCount(comb->shape), 20);
-  EXPECT_EQ(FragmentHoleCount(*comb), 14);
-  comb->shape = {};
-  EXPECT_EQ(FragmentHoleCount(*comb), 14);
-}
-
 TEST(FragmentContainers, MeasureTheirFragments) {
   const FragmentVector none;
   EXPECT_TRUE(BoundingBox(none).IsEmpty());

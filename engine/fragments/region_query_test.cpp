@@ -148,7 +148,7 @@ TEST(BitmapExtractFragments, LeavesFragmentsThatNeedNobody) {
     fragments = BitmapExtractFragments(ring);
   }
   ASSERT_EQ(fragments.size(), 1u);
-  EXPECT_EQ(FragmentHoleCount(*fragments[0]), 1);
+  EXPECT_EQ(RunShapeHoleCount(FragmentGetShape(*fragments[0])), 1);
   EXPECT_EQ(testkit::BitmapArt(FragmentToBitmap(*fragments[0])), (Art{"###", "#.#", "###"}));
   Bitmap half(4, 2);
   FragmentDrawInto(*fragments[0], half, {.x_shift = -1, .y_shift = -1});

@@ -38,7 +38,8 @@ struct Blob {
   uint32_t pixel_count = 0;
   uint16_t flags = 0;
   uint16_t zone_id = 0;
-  uint16_t hole_count = 0;
+  mutable uint16_t hole_count = 0;  // see BlobHoleCount
+  mutable uint16_t least_hole = 0;  // rows; 0 once holes are counted
 };
 
 Blob* BlobAlloc();

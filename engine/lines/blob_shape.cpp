@@ -1,5 +1,7 @@
 #include "engine/lines/blob_shape.h"
 
+#include <algorithm>
+
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/zones/zone_table.h"
 #include "engine/zones/zoning_labels.h"
@@ -9,8 +11,20 @@ namespace dorvane {
 
 RunShape BlobToRunShape(const Blob& blob, int x_shift, int y_shift) {
   RunShape shape;
+  shape.runs.reserve(blob.spans.size());
+  shape.rows.reserve(static_cast<size_t>(blob.box.Height()) + 1);
   for (const Span& span : blob.spans) RunShapeAppend(shape, span.row, {span.first, span.last});
   return x_shift == 0 && y_shift == 0 ? shape : RunShapeReduce(shape, x_shift, y_shift);
+}
+
+int BlobHoleCount(const Blob& blob) {
+  constexpr int kMostHoles = 14;
+  if (blob.least_hole > 0) {
+    const int holes = RunShapeHoleCount(BlobToRunShape(blob), blob.least_hole);
+    blob.hole_count = static_cast<uint16_t>(std::min(holes, kMostHoles));
+    blob.least_hole = 0;
+  }
+  return blob.hole_count;
 }
 
 bool BlobOutsideZoningMask(const Blob& blob) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "engine/bitmap/shape_drawing.h"
 #include "engine/zones/page_record.h"
 #include "engine/zones/zone_table.h"
@@ -22,6 +24,20 @@ TEST(BlobShape, HoldsTheBlobAtFullAndAtReducedScale) {
   const RunShape reduced = BlobToRunShape(blob, 2, 1);
   EXPECT_EQ(reduced.runs, (EngineVector<ShapeRun>{{2, 3}, {3, 5}}));
   EXPECT_EQ(reduced.box, (Rect{2, 2, 5, 3}));
+}
+
+TEST(BlobShape, CountsUpToFourteenHolesWhenFirstAsked) {
+  Blob comb;
+  comb.spans = {{0, 0, 40}};
+  for (int32_t x = 0; x <= 40; x += 2) comb.spans.push_back({1, x, x});
+  comb.spans.push_back({2, 0, 40});
+  for (const auto [least_hole, count] : {std::pair(1, 14), std::pair(2, 0)}) {
+    Blob blob = comb;
+    blob.least_hole = static_cast<uint16_t>(least_hole);
+    EXPECT_EQ(BlobHoleCount(blob), count);
+    blob.spans.clear();
+    EXPECT_EQ(BlobHoleCount(blob), count);
+  }
 }
 
 TEST(BlobShape, LiesOutsideTheDarkBlocksWithLessThanAQuarterInThem) {

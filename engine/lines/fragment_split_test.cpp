@@ -61,7 +61,7 @@ TEST(FragmentSplitRows, LeavesAnOwnerThatLasts) {
   FragmentSplitRows(*fragments[0], pieces, pieces, 1);
   ASSERT_EQ(pieces.size(), 2u);
   EXPECT_EQ(pieces.front()->owner, &zone);
-  EXPECT_EQ(FragmentHoleCount(*pieces.front()), 0);
+  EXPECT_EQ(RunShapeHoleCount(FragmentGetShape(*pieces.front())), 0);
 }
 
 TEST(FragmentExtractLongRuns, TakesTheBarOutOfTheLetters) {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/lines/blob_shape.h"
 #include "engine/runtime/median.h"
 #include "engine/zones/zone_table.h"
 
@@ -87,6 +88,7 @@ void BlobMakeLevel(Blob& blob, const LevelShift& level) {
     blob.box.bottom += shift;
     return;
   }
+  BlobHoleCount(blob);  // while the ink is whole
   // A run falls into pieces where the shift changes; pieces that meet in a row become one run.
   EngineVector<Span> pieces;
   for (const Span& span : blob.spans) {

@@ -144,7 +144,9 @@ Blob* BlobFromFragmentLine(Fragment& fragment, int zone) {
   blob->pixel_count = fragment.pixel_count;
   blob->flags = BlobFlagsOf(fragment);
   blob->zone_id = static_cast<uint16_t>(zone);
-  blob->hole_count = static_cast<uint16_t>(FragmentHoleCount(fragment));
+  const int32_t resolution =
+      fragment.owner != nullptr ? fragment.owner->allocator->y_resolution : 0;
+  blob->least_hole = static_cast<uint16_t>(std::max(resolution / 100, 1));
   blob->spans.reserve(shape.runs.size());
   for (int32_t y = shape.box.top; y <= shape.box.bottom; ++y) {
     for (const ShapeRun& run : shape.Row(y)) blob->spans.push_back({y, run.first, run.last});

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <optional>
 
+#include "engine/lines/blob_shape.h"
 #include "engine/lines/fragment_tracker.h"
 #include "engine/lines/ink_extents.h"
 #include "engine/lines/recognition_resolution.h"
@@ -327,7 +328,7 @@ Profile ProfileOf(const Blob& blob, const Rect& box, bool is_vertical) {
 
 Profile ProfileFromFarSide(const Blob& blob, bool is_vertical) {
   Rect box = blob.box;
-  if (blob.hole_count > 0) {
+  if (BlobHoleCount(blob) > 0) {
     int32_t& side = is_vertical ? box.left : box.top;
     side = std::max(side, (is_vertical ? box.right : box.bottom) - kDeepestLook + 1);
   }
@@ -344,7 +345,7 @@ Profile ProfileFromNearSide(const Blob& blob, bool is_vertical) {
 bool HidesNearSide(const Blob& blob, bool is_vertical) {
   const int32_t depth = is_vertical ? blob.box.Width() : blob.box.Height();
   const bool is_tall = blob.box.Down() > CurrentResolution().max_char_height;
-  return depth > kDeepestLook && (blob.hole_count > 0 || is_tall);
+  return depth > kDeepestLook && (is_tall || BlobHoleCount(blob) > 0);
 }
 
 }  // namespace
@@ -352,7 +353,7 @@ bool HidesNearSide(const Blob& blob, bool is_vertical) {
 bool FitSegmentLine(Blob* blob, bool is_vertical, Blob*& pieces) {
   const RecognitionResolution& resolution = CurrentResolution();
   const int32_t width = blob->box.Across();
-  if (blob->hole_count > width / resolution.min_char_width) return false;
+  if (BlobHoleCount(*blob) > width / resolution.min_char_width) return false;
   const int32_t tolerance = (is_vertical ? resolution.x : resolution.y) / 40;
 
   Profile profile = ProfileFromFarSide(*blob, is_vertical);

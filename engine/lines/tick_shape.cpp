@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "engine/lines/blob_shape.h"
 #include "engine/lines/ink_extents.h"
 
 namespace dorvane {
@@ -12,8 +13,8 @@ namespace {
 bool MayBeMark(const Blob& blob) {
   constexpr int32_t kSmallest = 8;  // pixels
   const int32_t width = blob.box.Width(), height = blob.box.Height();
-  return blob.hole_count == 0 && std::min(width, height) >= kSmallest && 5 * width >= 3 * height &&
-         3 * width <= 5 * height;
+  return std::min(width, height) >= kSmallest && 5 * width >= 3 * height &&
+         3 * width <= 5 * height && BlobHoleCount(blob) == 0;
 }
 
 }  // namespace

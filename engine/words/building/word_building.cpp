@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "engine/classify/letter.h"
-#include "engine/lines/blob.h"
+#include "engine/lines/blob_shape.h"
 #include "engine/lines/next_line.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/reading_state.h"
@@ -83,8 +83,9 @@ bool IsDash(const Blob& blob) {
 // What lies above the small letters is left of a rule.
 bool IsMark(const Blob& blob, const LineReferences& line) {
   if (line.is_known && blob.box.bottom < line.baseline - line.x_height) return false;
-  return blob.hole_count == 0 && (blob.box.Down() <= CurrentResolution().min_char_height ||
-                                  IsDash(blob) || IsDot(blob, line));
+  return (blob.box.Down() <= CurrentResolution().min_char_height || IsDash(blob) ||
+          IsDot(blob, line)) &&
+         BlobHoleCount(blob) == 0;
 }
 
 // The marks from the first to the last one that is like it.
