@@ -608,10 +608,18 @@ bool IsSpeck(FragmentList::const_iterator letter, const TextCell& cell) {
 Gutter ColumnsOf(const TextCell& cell) {
   Gutter columns = {cell.box.right, cell.box.left};
   const FragmentList& letters = cell.source->main;
-  for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+  const auto is_of_cell = [&](FragmentList::const_iterator letter) {
     const Rect& box = (*letter)->box;
-    if (box.left < cell.box.left || box.right > cell.box.right || IsSpeck(letter, cell)) continue;
-    columns = {std::min(columns.left, box.left), std::max(columns.right, box.right)};
+    return box.left >= cell.box.left && box.right <= cell.box.right && !IsSpeck(letter, cell);
+  };
+  // Only the outermost letters need a closer look.
+  for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+    const int32_t left = (*letter)->box.left;
+    if (left < columns.left && is_of_cell(letter)) columns.left = left;
+  }
+  for (auto letter = letters.end(); letter != letters.begin();) {
+    const int32_t right = (*--letter)->box.right;
+    if (right > columns.right && is_of_cell(letter)) columns.right = right;
   }
   return columns;
 }

@@ -194,18 +194,24 @@ double Misfit(const EngineVector<double>& whites, const LineWhite& line, double 
   constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
   constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
   constexpr double kMostOfKnown = 0.6;  // what parts columns may have passed for blanks
+  double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2;
+  if (misfit > limit) return misfit;
   // A line whose letters stand closer than others of the page has no narrower blanks for it.
   const double usual = UsualBlank(line.letter);
   const double narrowest = std::max(usual, std::min(known_blank, kMostOfKnown) - line.letter);
-  const double too_wide = std::max(std::log(line.blank / usual), 0.0) / kWideBlankSpread;
-  const double too_narrow = std::min(std::log(line.blank / narrowest), 0.0) / kNarrowBlankSpread;
+  const double too_wide = line.blank > usual ? std::log(line.blank / usual) / kWideBlankSpread : 0;
+  const double too_narrow =
+      line.blank < narrowest ? std::log(line.blank / narrowest) / kNarrowBlankSpread : 0;
   const double precision = 1 / (2 * spread * spread);
-  double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2 +
-                  (Square(too_wide) + Square(too_narrow)) / 2;
+  misfit += (Square(too_wide) + Square(too_narrow)) / 2;
   for (const double white : whites) {
     if (misfit > limit) break;
     const double wider = white - line.letter;
     const double as_letter = Square(wider) * precision;
+    if (as_letter < kBlanksAreRarer) {  // than which nothing else fits better
+      misfit += as_letter;
+      continue;
+    }
     const double as_blank = Square(wider - line.blank) * precision + kBlanksAreRarer;
     const double as_other = wider < 0            ? kLettersTouch
                             : wider > line.blank ? kColumnsPart
