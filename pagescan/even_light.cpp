@@ -40,8 +40,8 @@ struct Tiles {
   std::vector<uint8_t> greys;
 };
 
-constexpr uint16_t kLeastOfNeighbour =
-    78;  // percent; edges blurred over two tiles don't get dark so
+// Percent. Edges that are blurred over two tiles don't get dark so.
+constexpr uint16_t kLeastOfNeighbour = 78;
 
 // Which tiles light doesn't reach from those beside them. The paper beside an edge is far darker on
 // one side than on the other. The gap between two panels is far brighter than both: light changes

@@ -146,8 +146,8 @@ bool IsLightOnDark(Pix* grey) {
     for (int32_t x = 0; x < width; x += kStep) {
       const int32_t left = std::max(x - kAround, 0), right = std::min(x + kAround + 1, width);
       const int32_t sum = up_to[static_cast<size_t>(right)] - up_to[static_cast<size_t>(left)];
-      const int32_t pixels = around * (right - left);
-      const int64_t difference = rows.Plain(y)[x] - (sum + pixels / 2) / pixels;
+      const int32_t area = around * (right - left);
+      const int64_t difference = rows.Plain(y)[x] - (sum + area / 2) / area;
       lighter += difference * difference * difference;
     }
   }

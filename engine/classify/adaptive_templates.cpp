@@ -8,6 +8,7 @@
 
 #include "engine/classify/alt_generators.h"
 #include "engine/classify/character_codes.h"
+#include "engine/classify/glyph_grid_building.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/word.h"

@@ -14,8 +14,6 @@
 
 namespace dorvane {
 
-struct Letter;
-
 struct MpdCellSize {
   int width = 1;
   int height = 1;
@@ -41,7 +39,7 @@ struct MpdTemplate {
   EngineVector<uint8_t> cells;   // ink pixels, 255 for more
 };
 
-MpdTemplate* MpdTemplateBuild(const Letter& letter, MpdCellSize cell);
+MpdTemplate* MpdTemplateNew(MpdTemplate learnt);
 void MpdTemplateFree(MpdTemplate* learnt);  // ignores null
 
 // The squared differences of the cells of one quarter; cells that only one grid has count in full.

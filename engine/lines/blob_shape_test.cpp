@@ -31,7 +31,7 @@ TEST(BlobShape, CountsUpToFourteenHolesWhenFirstAsked) {
   comb.spans = {{0, 0, 40}};
   for (int32_t x = 0; x <= 40; x += 2) comb.spans.push_back({1, x, x});
   comb.spans.push_back({2, 0, 40});
-  for (const auto [least_hole, count] : {std::pair(1, 14), std::pair(2, 0)}) {
+  for (const auto& [least_hole, count] : {std::pair(1, 14), std::pair(2, 0)}) {
     Blob blob = comb;
     blob.least_hole = static_cast<uint16_t>(least_hole);
     EXPECT_EQ(BlobHoleCount(blob), count);
