@@ -236,19 +236,13 @@ PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_
 
 PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview,
                              PageOnItsSide on_its_side) const {
-  const bool stays = on_its_side == PageOnItsSide::kStays;
-  PageScan scan = Scan(number, 0, overview, stays ? MayTurn::kNot : MayTurn::kAnyWay);
-  if (stays || scan.has_rows.value_or(true)) return scan;
+  PageScan scan = ReadTurned(number, 0, overview);
+  if (on_its_side == PageOnItsSide::kStays || scan.has_rows.value_or(true)) return scan;
   scan = {};  // which takes room
-  return Scan(number, 1, nullptr, MayTurn::kByHalf);
+  return ReadTurned(number, 1);
 }
 
-PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters) const {
-  return Scan(number, quarters, nullptr, MayTurn::kNot);
-}
-
-PageScan ImageFile::Scan(int32_t number, int32_t quarters, PixPointer* overview,
-                         MayTurn may_turn) const {
+PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* overview) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
     auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
@@ -265,11 +259,10 @@ PageScan ImageFile::Scan(int32_t number, int32_t quarters, PixPointer* overview,
       return Turned(as_it_came ? std::move(as_it_came) : ReadColoursOf(source, width, height),
                     quarters);
     };
-    PageScan scan =
-        MakePageScan(Turned(std::move(picture), quarters), overview, read_colours, may_turn);
-    scan.quarters += quarters;
+    PageScan scan = MakePageScan(Turned(std::move(picture), quarters), overview, read_colours);
+    scan.quarters = quarters;
     scan.is_cut_off = source.IsCutOff();
-    if (scan.quarters != 0) PlaceInUnturned(width, height, &scan);
+    if (quarters != 0) PlaceInUnturned(width, height, &scan);
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);
     if (overview != nullptr && *overview) {  // its places are told by those in the file

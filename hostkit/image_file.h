@@ -21,7 +21,6 @@ namespace dorvane {
 
 // What becomes of a page whose lines run from top to bottom. Zones of a host are places on the page
 // as it is; else it's turned by a quarter, so that every step sees it as if it had lain that way.
-// So is one that seems to lie upside down, by half.
 enum class PageOnItsSide { kStays, kIsTurned };
 
 class ImageFile {
@@ -38,7 +37,7 @@ class ImageFile {
                     PageOnItsSide on_its_side = PageOnItsSide::kStays) const;
 
   // The same page as if it had lain another way, turned clockwise by so many quarters.
-  PageScan ReadTurned(int32_t number, int32_t quarters) const;
+  PageScan ReadTurned(int32_t number, int32_t quarters, PixPointer* overview = nullptr) const;
 
   // As it is in the file, but for its size; throws as well.
   struct Picture {
@@ -54,7 +53,6 @@ class ImageFile {
   };
   using FilePointer = std::unique_ptr<std::FILE, CloseFile>;
 
-  PageScan Scan(int32_t number, int32_t quarters, PixPointer* overview, MayTurn may_turn) const;
   static FilePointer CopyOfStream(std::FILE* stream, const std::string& name);
   std::string NameOf(int32_t number) const;
   PictureSource SourceOf(int32_t number) const;

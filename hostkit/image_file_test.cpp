@@ -125,7 +125,7 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
-TEST(ImageFile, APageOnItsSideOrHeadIsReadAsIfItStoodUpright) {
+TEST(ImageFile, APageOnItsSideIsReadAsIfItStoodUpright) {
   const TemporaryFolder folder;
   const testkit::TextPage text = Paragraph(300);
   const PixPointer page = Picture(text.image.width, text.image.height, 8,
@@ -145,11 +145,6 @@ TEST(ImageFile, APageOnItsSideOrHeadIsReadAsIfItStoodUpright) {
   EXPECT_NEAR(start.x, 20, 0.01);
   EXPECT_NEAR(start.y, text.image.width - 10, 0.01);
   EXPECT_EQ(read(3, PageOnItsSide::kStays).has_rows, false);
-  const PageScan on_its_head = read(2, PageOnItsSide::kIsTurned);
-  EXPECT_EQ(on_its_head.bits, upright.bits);
-  ASSERT_TRUE(on_its_head.place);
-  EXPECT_NEAR(on_its_head.place->ToFile({10, 20}).x, text.image.width - 10, 0.01);
-  EXPECT_FALSE(read(2, PageOnItsSide::kStays).place);
 
   const double width = text.image.width, height = text.image.height;
   const PictureCorners starts = {{{0, 0}, {height, 0}, {width, height}, {0, width}}};

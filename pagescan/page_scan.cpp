@@ -43,7 +43,6 @@
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
 #include "pagescan/upright_lines.h"
-#include "pagescan/upside_down.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
 
@@ -201,12 +200,8 @@ class ScanMaker {
     if (!is_grey_) picture_ = DarkerThan(picture_.get(), UINT8_MAX);
   }
 
-  PageScan Make(PixPointer* overview, const ReadColours& read_colours, MayTurn may_turn) {
+  PageScan Make(PixPointer* overview, const ReadColours& read_colours) {
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
-    if (may_turn != MayTurn::kNot && SeemsUpsideDown(picture_.get())) {
-      scan_.quarters = 2;
-      picture_ = Checked(pixRotateOrth(picture_.get(), scan_.quarters));
-    }
     MakePixelsOfFaxSquare(&picture_, &stated_, &scan_);
     if (is_grey_) {
       sheet_ = CutOutPage();
@@ -224,7 +219,6 @@ class ScanMaker {
     CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
-    if (may_turn == MayTurn::kAnyWay && !scan_.has_rows.value_or(true)) return std::move(scan_);
     const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
@@ -287,7 +281,6 @@ class ScanMaker {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
-    if (colours) colours = Checked(pixRotateOrth(colours.get(), scan_.quarters));
     if (colours && sheet_) {
       colours = pixGetDepth(colours.get()) == 8 ? SeenFromAbove(colours.get(), *sheet_).picture
                                                 : ColoursFromAbove(colours.get(), *sheet_);
@@ -454,10 +447,9 @@ PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   return bend ? bend->ToFlat(in_picture) : in_picture;
 }
 
-PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,
-                      MayTurn may_turn) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make(overview, read_colours, may_turn);
+  return ScanMaker(std::move(picture)).Make(overview, read_colours);
 }
 
 }  // namespace dorvane

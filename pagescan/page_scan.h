@@ -52,15 +52,10 @@ struct PageScan {
 // not to be had.
 using ReadColours = std::function<PixPointer()>;
 
-// How a page may be turned before it's prepared: by half where it seems to lie upside down. One
-// that would have to be turned by a quarter first is left as it is, unfinished: then `has_rows` is
-// false.
-enum class MayTurn { kNot, kByHalf, kAnyWay };
-
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
 // `overview` becomes what OverviewOf() makes of it.
 PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr,
-                      const ReadColours& read_colours = {}, MayTurn may_turn = MayTurn::kNot);
+                      const ReadColours& read_colours = {});
 
 }  // namespace dorvane
 

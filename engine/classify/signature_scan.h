@@ -47,8 +47,7 @@ class SignatureScan {
 
   // What calls leave for the next one.
   struct Memory {
-    std::array<EngineVector<uint16_t>, 16>
-        worth_it;  // blocks by aspect class; empty until asked for
+    std::array<EngineVector<uint16_t>, 16> worth_it;  // by aspect class; empty until asked for
     WideVector<NearSignatures> near;
     EngineVector<Answer> answers;        // each in the place of its question
     EngineVector<Neighbour> neighbours;  // of all answers

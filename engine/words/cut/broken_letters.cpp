@@ -192,11 +192,6 @@ class Mending {
     return 3 * (right.box.left - left.box.right) <= line_.x_height;
   }
 
-  // For an m or a w, let alone other letters.
-  bool IsTooWide(const Letter& first, const Letter& last) const {
-    return 2 * (last.box.right - first.box.left) >= 5 * line_.x_height;
-  }
-
   int64_t WorthFrom(size_t place) const {
     return place < places_.size() ? places_[place].worth : 0;
   }
@@ -216,7 +211,6 @@ class Mending {
           (!places_[last].is_piece && !is_drop && !IsOfLetterSize(added, line_))) {
         return;
       }
-      if (IsTooWide(*start.letter, added)) return;
       width += added.box.Width();
       has_part |= places_[last].is_part;
       if (has_part || is_drop) Consider(first, last, width);
