@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/bitmap/bit_rows.h"
+#include "engine/bitmap/rect_list.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/runtime/engine_vector.h"
 #include "engine/zones/page_record.h"
