@@ -397,7 +397,8 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   };
   ExtractShapes(ink, {.row_count = pixGetHeight(ink)}, add);
   std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
-  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
+  std::ranges::sort(shapes, {},
+                    [](const ShapeBox& box) { return int64_t{box.top} << 32 | box.left; });
   return shapes;
 }
 
