@@ -235,14 +235,15 @@ PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_
 }
 
 PageScan ImageFile::ReadPage(int32_t number, PixPointer* overview,
-                             PageOnItsSide on_its_side) const {
-  PageScan scan = ReadTurned(number, 0, overview);
-  if (on_its_side == PageOnItsSide::kStays || scan.has_rows.value_or(true)) return scan;
+                             PageNotUpright not_upright) const {
+  PageScan scan = ReadTurned(number, 0, overview, not_upright);
+  if (not_upright == PageNotUpright::kStays || scan.has_rows.value_or(true)) return scan;
   scan = {};  // which takes room
-  return ReadTurned(number, 1);
+  return ReadTurned(number, 1, nullptr, not_upright);
 }
 
-PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* overview) const {
+PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* overview,
+                               PageNotUpright not_upright) const {
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
     auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
@@ -259,10 +260,11 @@ PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* ove
       return Turned(as_it_came ? std::move(as_it_came) : ReadColoursOf(source, width, height),
                     quarters);
     };
-    PageScan scan = MakePageScan(Turned(std::move(picture), quarters), overview, read_colours);
-    scan.quarters = quarters;
+    PageScan scan =
+        MakePageScan(Turned(std::move(picture), quarters), overview, read_colours, not_upright);
+    scan.quarters += quarters;
     scan.is_cut_off = source.IsCutOff();
-    if (quarters != 0) PlaceInUnturned(width, height, &scan);
+    if (scan.quarters != 0) PlaceInUnturned(width, height, &scan);
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);
     if (overview != nullptr && *overview) {  // its places are told by those in the file
