@@ -186,37 +186,48 @@ double Square(double value) {
   return value * value;
 }
 
-// How badly a line's whites fit, as a negative logarithm of their likelihood; once that exceeds
-// `limit`, it doesn't matter by how much.
-double Misfit(const EngineVector<double>& whites, const LineWhite& line, double known_blank,
-              double spread, double limit) {
-  constexpr double kLetterSpread = 0.09;  // between types
+constexpr double kBlanksAreRarer = 1.5;
+
+// The whites of a line, if so much stands between the letters of a word. How badly they fit is a
+// negative logarithm of their likelihood.
+struct LetterWhites {
+  LetterWhites(const EngineVector<double>& whites, double between_letters, double spread)
+      : letter(between_letters), precision(1 / (2 * spread * spread)) {
+    constexpr double kLetterSpread = 0.09;  // between types
+    misfit = Square((letter - kUsualWhite.letter) / kLetterSpread) / 2;
+    others.reserve(whites.size());
+    for (const double white : whites) {
+      const double as_letter = Square(white - letter) * precision;
+      misfit += std::min(as_letter, kBlanksAreRarer);  // a blank fits no better than that
+      if (as_letter > kBlanksAreRarer) others.push_back(white - letter);
+    }
+  }
+
+  double letter, precision;
+  double misfit;                // at least
+  EngineVector<double> others;  // that aren't like it: how much wider they are
+};
+
+// How badly all fit with this blank; once that exceeds `limit`, it doesn't matter by how much.
+double Misfit(const LetterWhites& whites, double blank, double known_blank, double limit) {
   constexpr double kNarrowBlankSpread = 0.2, kWideBlankSpread = 0.35;
-  constexpr double kBlanksAreRarer = 1.5, kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
+  constexpr double kLettersTouch = 2.5, kColumnsPart = 3.5, kIsStray = 5;
   constexpr double kMostOfKnown = 0.6;  // what parts columns may have passed for blanks
-  double misfit = Square((line.letter - kUsualWhite.letter) / kLetterSpread) / 2;
+  double misfit = whites.misfit;
   if (misfit > limit) return misfit;
   // A line whose letters stand closer than others of the page has no narrower blanks for it.
-  const double usual = UsualBlank(line.letter);
-  const double narrowest = std::max(usual, std::min(known_blank, kMostOfKnown) - line.letter);
-  const double too_wide = line.blank > usual ? std::log(line.blank / usual) / kWideBlankSpread : 0;
+  const double usual = UsualBlank(whites.letter);
+  const double narrowest = std::max(usual, std::min(known_blank, kMostOfKnown) - whites.letter);
+  const double too_wide = blank > usual ? std::log(blank / usual) / kWideBlankSpread : 0;
   const double too_narrow =
-      line.blank < narrowest ? std::log(line.blank / narrowest) / kNarrowBlankSpread : 0;
-  const double precision = 1 / (2 * spread * spread);
+      blank < narrowest ? std::log(blank / narrowest) / kNarrowBlankSpread : 0;
   misfit += (Square(too_wide) + Square(too_narrow)) / 2;
-  for (const double white : whites) {
+  for (const double wider : whites.others) {
     if (misfit > limit) break;
-    const double wider = white - line.letter;
-    const double as_letter = Square(wider) * precision;
-    if (as_letter < kBlanksAreRarer) {  // than which nothing else fits better
-      misfit += as_letter;
-      continue;
-    }
-    const double as_blank = Square(wider - line.blank) * precision + kBlanksAreRarer;
-    const double as_other = wider < 0            ? kLettersTouch
-                            : wider > line.blank ? kColumnsPart
-                                                 : kIsStray;
-    misfit += std::min({as_letter, as_blank, as_other});
+    const double as_letter = Square(wider) * whites.precision;
+    const double as_blank = Square(wider - blank) * whites.precision + kBlanksAreRarer;
+    const double as_other = wider < 0 ? kLettersTouch : wider > blank ? kColumnsPart : kIsStray;
+    misfit += std::min({as_letter, as_blank, as_other}) - kBlanksAreRarer;
   }
   return misfit;
 }
@@ -226,25 +237,28 @@ LineWhite FitLine(const EngineVector<double>& whites, double height, double know
   constexpr double kSpread = 0.07, kPixelSpread = 0.4;
   const double spread = std::hypot(kSpread, kPixelSpread / height);
   LineWhite best = kUsualWhite;
-  double least = Misfit(whites, best, known_blank, spread, std::numeric_limits<double>::max());
-  const auto try_line = [&](const LineWhite& line) {
-    const double misfit = Misfit(whites, line, known_blank, spread, least);
+  double least = std::numeric_limits<double>::max();
+  const auto try_blank = [&](const LetterWhites& letters, double blank) {
+    const double misfit = Misfit(letters, blank, known_blank, least);
     if (misfit >= least) return;
     least = misfit;
-    best = line;
+    best = {letters.letter, blank};
   };
+  try_blank({whites, best.letter, spread}, best.blank);
   constexpr double kWidestLetter = 0.8, kStep = 0.04;
   constexpr double kNarrowestBlank = 0.7, kWidestBlank = 4, kFactor = 1.12;  // of the usual one
   for (double letter = 0; letter < kWidestLetter; letter += kStep) {
+    const LetterWhites letters(whites, letter, spread);
     for (double blank = kNarrowestBlank; blank < kWidestBlank; blank *= kFactor) {
-      try_line({letter, blank * UsualBlank(letter)});
+      try_blank(letters, blank * UsualBlank(letter));
     }
   }
   const LineWhite rough = best;
   for (const double letter : {rough.letter - kStep / 2, rough.letter, rough.letter + kStep / 2}) {
+    const LetterWhites letters(whites, letter, spread);
     for (const double blank :
          {rough.blank / std::sqrt(kFactor), rough.blank, rough.blank * std::sqrt(kFactor)}) {
-      try_line({letter, blank});
+      try_blank(letters, blank);
     }
   }
   return best;
