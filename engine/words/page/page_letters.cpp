@@ -50,7 +50,7 @@ struct Change {
   size_t place;
   char meant;
   float odds;
-  int own_kind;  // how many proven letters show its reading in this type
+  int own_kind = 0;  // how many proven letters show its reading in this type, if it's another
 };
 
 // Lexicons know few names, and most short ones are a word as soon as one letter is another: "Timo"
@@ -70,10 +70,6 @@ bool AreOfOneWeight(const LetterShade& a, const LetterShade& b) {
 // are of its own kind.
 Change ChangeOf(const PageLetter& letter, const PageAlphabet& alphabet) {
   constexpr float kFade = 10, kNone = 0.2f;
-  const auto own_kind = std::ranges::count_if(
-      alphabet.Of(letter.Reading(), letter.word->is_italic), [&letter](const PageLetter& other) {
-        return letter.MayCompareWith(other) && AreOfOneWeight(*other.shade, *letter.shade);
-      });
   PerCharacter<float> votes{};
   const auto vote_for = [&votes](char reading) -> float& {
     return votes[static_cast<uint8_t>(reading)];
@@ -85,8 +81,14 @@ Change ChangeOf(const PageLetter& letter, const PageAlphabet& alphabet) {
                  static_cast<float>(letter.shade->weight + 1));
   }
   const auto best = std::ranges::max_element(votes);
-  return {letter.place, static_cast<char>(best - votes.begin()),
-          *best / (vote_for(letter.Reading()) + kNone), static_cast<int>(own_kind)};
+  Change change = {letter.place, static_cast<char>(best - votes.begin()),
+                   *best / (vote_for(letter.Reading()) + kNone)};
+  if (change.meant == letter.Reading()) return change;
+  change.own_kind = static_cast<int>(std::ranges::count_if(
+      alphabet.Of(letter.Reading(), letter.word->is_italic), [&letter](const PageLetter& other) {
+        return letter.MayCompareWith(other) && AreOfOneWeight(*other.shade, *letter.shade);
+      }));
+  return change;
 }
 
 // --- Letters that the page gets wrong in one word after another ---
