@@ -266,7 +266,7 @@ std::vector<ScoredPage> PagesOfScan(const std::string& file, const std::string& 
          const ImageFile image(file);
          reader.Save(name, image.ReadPicture(0).pixels);
          PixPointer overview;
-         const PageScan scan = image.ReadPage(0, &overview, PageOnItsSide::kIsTurned);
+         const PageScan scan = image.ReadPage(0, &overview, PageNotUpright::kIsTurned);
          return reader.Judge(name, scan, truth.text, ReadingOf([&] {
                                return ReadPageOf(image, scan, std::move(overview));
                              }));
@@ -275,7 +275,7 @@ std::vector<ScoredPage> PagesOfScan(const std::string& file, const std::string& 
   const std::string of_zones = name + ", zone by zone";
   pages.push_back({{group + ", zone by zone"}, of_zones, [=](PageReader& reader) {
                      const PageScan scan =
-                         ImageFile(file).ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
+                         ImageFile(file).ReadPage(0, nullptr, PageNotUpright::kIsTurned);
                      return reader.ReadZones(of_zones, scan, truth.zones);
                    }});
   return pages;

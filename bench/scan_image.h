@@ -13,7 +13,7 @@ namespace dorvane {
 
 struct ScanImage {
   explicit ScanImage(const std::string& file) {
-    PageScan scan = ImageFile(file).ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
+    PageScan scan = ImageFile(file).ReadPage(0, nullptr, PageNotUpright::kIsTurned);
     dpi = scan.x_resolution;
     image.width = scan.width;
     image.height = scan.height;

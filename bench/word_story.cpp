@@ -73,7 +73,7 @@ void TellStory(const Options& options) {
   const ImageFile file(options.scan);
   PixPointer overview;  // with it, the page is cut out of its surroundings as `recognise` does
   PageScan scan =
-      options.zone ? file.ReadPage(0) : file.ReadPage(0, &overview, PageOnItsSide::kIsTurned);
+      options.zone ? file.ReadPage(0) : file.ReadPage(0, &overview, PageNotUpright::kIsTurned);
   PicturePoint place = {1.0 * options.place.x, 1.0 * options.place.y};
   if (scan.place) place = scan.place->FromFile(place);
   WordStory story(std::cout, static_cast<int>(std::lround(place.x * scan.x_scale)),

@@ -19,10 +19,6 @@
 
 namespace dorvane {
 
-// What becomes of a page whose lines run from top to bottom. Zones of a host are places on the page
-// as it is; else it's turned by a quarter, so that every step sees it as if it had lain that way.
-enum class PageOnItsSide { kStays, kIsTurned };
-
 class ImageFile {
  public:
   // "-" is standard input. This and ReadPage throw std::runtime_error with one line that names the
@@ -34,10 +30,11 @@ class ImageFile {
 
   // Pages are counted from 0. `overview` is for FilePictures.
   PageScan ReadPage(int32_t number, PixPointer* overview = nullptr,
-                    PageOnItsSide on_its_side = PageOnItsSide::kStays) const;
+                    PageNotUpright not_upright = PageNotUpright::kStays) const;
 
   // The same page as if it had lain another way, turned clockwise by so many quarters.
-  PageScan ReadTurned(int32_t number, int32_t quarters, PixPointer* overview = nullptr) const;
+  PageScan ReadTurned(int32_t number, int32_t quarters, PixPointer* overview = nullptr,
+                      PageNotUpright not_upright = PageNotUpright::kStays) const;
 
   // As it is in the file, but for its size; throws as well.
   struct Picture {

@@ -125,32 +125,37 @@ TEST(ImageFile, LightPrintOnADarkGroundIsInk) {
   EXPECT_LT(DifferentPixels(read, text.image), text.image.InkCount() / 4);
 }
 
-TEST(ImageFile, APageOnItsSideIsReadAsIfItStoodUpright) {
+TEST(ImageFile, APageOnItsSideOrHeadIsReadAsIfItStoodUpright) {
   const TemporaryFolder folder;
   const testkit::TextPage text = Paragraph(300);
   const PixPointer page = Picture(text.image.width, text.image.height, 8,
                                   [&](int x, int y) { return 255 - text.ink.Row(y)[x]; });
   pixSetResolution(page.get(), 300, 300);
-  const auto read = [&](int quarters, PageOnItsSide on_its_side) {
+  const auto read = [&](int quarters, PageNotUpright not_upright) {
     const std::string path = folder.Path("page.png");
     const PixPointer turned(pixRotateOrth(page.get(), quarters));
     EXPECT_EQ(pixWrite(path.c_str(), turned.get(), IFF_PNG), 0);
-    return ImageFile(path).ReadPage(0, nullptr, on_its_side);
+    return ImageFile(path).ReadPage(0, nullptr, not_upright);
   };
-  const PageScan upright = read(0, PageOnItsSide::kIsTurned);
-  const PageScan turned = read(3, PageOnItsSide::kIsTurned);
+  const PageScan upright = read(0, PageNotUpright::kIsTurned);
+  const PageScan turned = read(3, PageNotUpright::kIsTurned);
   EXPECT_EQ(turned.bits, upright.bits);
   ASSERT_TRUE(turned.place);
   const PicturePoint start = turned.place->ToFile({10, 20});  // which lies at the lower left
   EXPECT_NEAR(start.x, 20, 0.01);
   EXPECT_NEAR(start.y, text.image.width - 10, 0.01);
-  EXPECT_EQ(read(3, PageOnItsSide::kStays).has_rows, false);
+  EXPECT_EQ(read(3, PageNotUpright::kStays).has_rows, false);
+  const PageScan on_its_head = read(2, PageNotUpright::kIsTurned);
+  EXPECT_EQ(on_its_head.bits, upright.bits);
+  ASSERT_TRUE(on_its_head.place);
+  EXPECT_NEAR(on_its_head.place->ToFile({10, 20}).x, text.image.width - 10, 0.01);
+  EXPECT_FALSE(read(2, PageNotUpright::kStays).place);
 
   const double width = text.image.width, height = text.image.height;
   const PictureCorners starts = {{{0, 0}, {height, 0}, {width, height}, {0, width}}};
   for (int quarters = 1; quarters < 4; ++quarters) {
     SCOPED_TRACE(quarters);
-    read(quarters, PageOnItsSide::kStays);
+    read(quarters, PageNotUpright::kStays);
     const PageScan back = ImageFile(folder.Path("page.png")).ReadTurned(0, 4 - quarters);
     EXPECT_EQ(back.bits, upright.bits);
     ASSERT_TRUE(back.place);

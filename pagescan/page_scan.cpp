@@ -43,6 +43,7 @@
 #include "pagescan/steep_page.h"
 #include "pagescan/table_rules.h"
 #include "pagescan/upright_lines.h"
+#include "pagescan/upside_down.h"
 #include "pagescan/whole_letters.h"
 #include "pictures/pix_parts.h"
 
@@ -200,8 +201,12 @@ class ScanMaker {
     if (!is_grey_) picture_ = DarkerThan(picture_.get(), UINT8_MAX);
   }
 
-  PageScan Make(PixPointer* overview, const ReadColours& read_colours) {
+  PageScan Make(PixPointer* overview, const ReadColours& read_colours, PageNotUpright not_upright) {
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
+    if (not_upright == PageNotUpright::kIsTurned && SeemsUpsideDown(picture_.get())) {
+      scan_.quarters = 2;
+      picture_ = Checked(pixRotateOrth(picture_.get(), scan_.quarters));
+    }
     MakePixelsOfFaxSquare(&picture_, &stated_, &scan_);
     if (is_grey_) {
       sheet_ = CutOutPage();
@@ -281,6 +286,9 @@ class ScanMaker {
     const std::vector<ShapeBox> places = PlacesOfCrossedInk(shapes_, ink_.get());
     if (places.empty()) return;
     PixPointer colours = read_colours();
+    if (colours && scan_.quarters != 0) {
+      colours = Checked(pixRotateOrth(colours.get(), scan_.quarters));
+    }
     if (colours && sheet_) {
       colours = pixGetDepth(colours.get()) == 8 ? SeenFromAbove(colours.get(), *sheet_).picture
                                                 : ColoursFromAbove(colours.get(), *sheet_);
@@ -447,9 +455,10 @@ PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   return bend ? bend->ToFlat(in_picture) : in_picture;
 }
 
-PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours) {
+PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,
+                      PageNotUpright not_upright) {
   RefuseLongSides(picture.get());
-  return ScanMaker(std::move(picture)).Make(overview, read_colours);
+  return ScanMaker(std::move(picture)).Make(overview, read_colours, not_upright);
 }
 
 }  // namespace dorvane

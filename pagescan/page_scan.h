@@ -48,14 +48,20 @@ struct PageScan {
   int32_t quarters = 0;  // by which the file's picture was turned clockwise before it was looked at
 };
 
+// What becomes of a page that lies on its side or head. Zones of a host are places on the page as
+// it is; else it's turned, so that every step sees it as if it had lain upright.
+enum class PageNotUpright { kStays, kIsTurned };
+
 // The same picture with its colours, or as grey as it came, which few pages need. Null where it's
 // not to be had.
 using ReadColours = std::function<PixPointer()>;
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
-// `overview` becomes what OverviewOf() makes of it.
+// `overview` becomes what OverviewOf() makes of it. A picture that lies on its side stays so, and
+// one on its head is only turned if that's plain to see: reading tells.
 PageScan MakePageScan(PixPointer picture, PixPointer* overview = nullptr,
-                      const ReadColours& read_colours = {});
+                      const ReadColours& read_colours = {},
+                      PageNotUpright not_upright = PageNotUpright::kStays);
 
 }  // namespace dorvane
 

@@ -424,7 +424,7 @@ bool TellLanguage(const std::string& page) {
 // What each reading of a page begins with. The overview is for the one that looks for pictures.
 PageScan ScanOf(const ImageFile& file, int32_t number, const Options& options,
                 PixPointer* overview) {
-  return options.zones.empty() ? file.ReadPage(number, overview, PageOnItsSide::kIsTurned)
+  return options.zones.empty() ? file.ReadPage(number, overview, PageNotUpright::kIsTurned)
                                : file.ReadPage(number);
 }
 

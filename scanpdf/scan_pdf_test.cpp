@@ -192,7 +192,7 @@ TEST_F(ScanPdfTest, WordsLieOverTheirPrint) {
   const PixPointer turned(pixRotateOrth(testkit::ToPix(page.image).get(), 1));
   pixSetResolution(turned.get(), page.dpi, page.dpi);
   ASSERT_EQ(pixWrite(path.c_str(), turned.get(), IFF_PNG), 0);
-  PageScan scan = ImageFile(path).ReadPage(0, nullptr, PageOnItsSide::kIsTurned);
+  PageScan scan = ImageFile(path).ReadPage(0, nullptr, PageNotUpright::kIsTurned);
   const CLetterCont letters = LettersOf(page, scan);
   Write(path, HostPage(std::move(scan)), letters);
 
