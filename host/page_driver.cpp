@@ -210,6 +210,7 @@ HostResult PageDriver::LoadPageImage(CPage& page) {
   MemStream stream({image_.get(), size}, size);
   LogStep("D_LoadImage");
   if (Failed("D_LoadImage", D_LoadImage(stream))) return HostResult::kPageTextFailed;
+  image_.reset();
   if (job_.is_level) {
     PageSkewIsNone();
   } else {

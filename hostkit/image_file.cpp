@@ -225,7 +225,8 @@ StoredPicture ImageFile::ReadStored(int32_t number) const {
 // The page can do without them.
 PixPointer ImageFile::ReadColoursOf(PictureSource& source, int32_t width, int32_t height) const
     try {
-  PixPointer colours = OnWhitePaper(Decode(source, Colours::kKeep).pixels);
+  const Colours kind = source.IsGrey() ? Colours::kMayBecomeGrey : Colours::kKeep;
+  PixPointer colours = OnWhitePaper(Decode(source, kind).pixels);
   if (pixGetColormap(colours.get()) != nullptr) colours = Checked(pixConvertTo32(colours.get()));
   const bool is_same = pixGetWidth(colours.get()) == width && pixGetHeight(colours.get()) == height;
   const bool is_plain = pixGetDepth(colours.get()) == 8 || pixGetDepth(colours.get()) == 32;
@@ -252,13 +253,8 @@ PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* ove
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
     constexpr int64_t kMostCopied = 18'000'000;  // pixels in colour, of which some copies are made
     const bool can_copy = times_smaller == 1 && int64_t{width} * height <= kMostCopied;
-    // Without colours, a copy tells what the file would be decoded for once more.
-    PixPointer as_it_came;
-    if (can_copy && source.IsGrey()) as_it_came.reset(pixCopy(nullptr, picture.get()));
     const auto read_colours = [&]() -> PixPointer {
-      if (!can_copy) return nullptr;
-      return Turned(as_it_came ? std::move(as_it_came) : ReadColoursOf(source, width, height),
-                    quarters);
+      return can_copy ? Turned(ReadColoursOf(source, width, height), quarters) : nullptr;
     };
     PageScan scan =
         MakePageScan(Turned(std::move(picture), quarters), overview, read_colours, not_upright);

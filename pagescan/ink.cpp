@@ -252,13 +252,6 @@ PixPointer CertainInk(const LitPage& page, const InkThresholds& thresholds) {
   });
 }
 
-// Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
-PixPointer PlainOfLast(PixPointer grey) {
-  if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
-  TurnToPlain(grey.get());
-  return grey;
-}
-
 }  // namespace
 
 PixPointer InkOfPlain(Pix* plain, const InkLimits& limits) {

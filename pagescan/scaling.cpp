@@ -168,14 +168,15 @@ std::vector<Strip> StripsOf(const std::vector<Between>& across, int32_t width, i
   return strips;
 }
 
-PixPointer Enlarged(Pix* grey, int32_t width, int32_t height) {
+PixPointer Enlarged(PixPointer grey, int32_t width, int32_t height) {
   constexpr int32_t kAround = 4;  // rows that one between them is made of
-  const int32_t original_width = pixGetWidth(grey), last_row = pixGetHeight(grey) - 1;
+  const int32_t original_width = pixGetWidth(grey.get());
+  const int32_t last_row = pixGetHeight(grey.get()) - 1;
   std::vector<Between> across = PlacesOf(width, original_width);
   while (across.size() % kAtOnce != 0) across.push_back(across.back());
   const std::vector<Between> down = PlacesOf(height, last_row + 1);
   std::vector<Strip> strips = StripsOf(across, width, original_width);
-  const PixPointer source = PlainGrey(grey);
+  const PixPointer source = PlainOfLast(std::move(grey));
   OpenNecks(source.get());
   PixPointer result = Checked(pixCreateNoInit(width, height, 8));
   // The last rows that were needed; the originals with one pixel before and two behind.
@@ -239,8 +240,9 @@ PixPointer ScaledToPlain(PixPointer picture, double x_scale, double y_scale) {
     TurnToPlain(smaller.get());
     return smaller;
   }
-  return Enlarged(picture.get(), static_cast<int32_t>(pixGetWidth(picture.get()) * x_scale),
-                  static_cast<int32_t>(pixGetHeight(picture.get()) * y_scale));
+  const auto width = static_cast<int32_t>(pixGetWidth(picture.get()) * x_scale);
+  const auto height = static_cast<int32_t>(pixGetHeight(picture.get()) * y_scale);
+  return Enlarged(std::move(picture), width, height);
 }
 
 }  // namespace dorvane

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <functional>
 #include <memory>
@@ -74,6 +75,7 @@ template <size_t kChannels>
 void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
   using Bytes = uint8_t __attribute__((vector_size(8)));
   using Channels = int16_t __attribute__((vector_size(16)));
+  using TwiceAsMany = uint8_t __attribute__((vector_size(16)));  // whose sums don't carry over
   const auto load = [](const uint8_t* pixel) {  // in one go, with some bytes behind it
     Bytes bytes;
     std::memcpy(&bytes, pixel, sizeof(bytes));
@@ -96,10 +98,11 @@ void AddNearest(const uint8_t* above, uint8_t* row, size_t size) {
       const Channels from_left = size_of(across), from_above = size_of(down);
       const Channels from_above_left = size_of(across + down);
       const Channels nearer = from_above <= from_above_left ? upper : above_left;
-      const Channels is_left = (from_left <= from_above) & (from_left <= from_above_left);
-      left = (load(row + i) + (is_left ? left : nearer)) & UINT8_MAX;
+      const Channels as_near = from_above <= from_above_left ? from_above : from_above_left;
+      const Channels nearest = from_left <= as_near ? left : nearer;
+      left = Channels(TwiceAsMany(load(row + i)) + TwiceAsMany(nearest));
       above_left = upper;
-      const Bytes restored = __builtin_convertvector(left, Bytes);
+      const auto restored = std::bit_cast<uint64_t>(__builtin_convertvector(left, Bytes));
       std::memcpy(row + i, &restored, kChannels);
     }
     is_as_above = std::memcmp(row + end - kChannels, above + end - kChannels, kChannels) == 0;

@@ -30,13 +30,6 @@ PictureMap PictureMap::OfTurn(double angle, PicturePoint size_before, PicturePoi
   }});
 }
 
-PicturePoint PictureMap::operator()(PicturePoint point) const {
-  const auto at = [&](size_t row) {
-    return rows_[row][0] * point.x + rows_[row][1] * point.y + rows_[row][2];
-  };
-  return {at(0) / at(2), at(1) / at(2)};
-}
-
 PictureMap PictureMap::Then(const PictureMap& next) const {
   Rows rows = {};
   for (size_t i = 0; i < 3; ++i) {

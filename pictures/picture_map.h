@@ -4,6 +4,7 @@
 #define DORVANE_PICTURES_PICTURE_MAP_H_
 
 #include <array>
+#include <cstddef>
 
 #include "pictures/pix_pointer.h"
 
@@ -26,7 +27,12 @@ class PictureMap {
   // Turns a picture clockwise around its middle, which comes to that of another size.
   static PictureMap OfTurn(double angle, PicturePoint size_before, PicturePoint size_after);
 
-  PicturePoint operator()(PicturePoint point) const;
+  PicturePoint operator()(PicturePoint point) const {
+    const auto at = [&](size_t row) {
+      return rows_[row][0] * point.x + rows_[row][1] * point.y + rows_[row][2];
+    };
+    return {at(0) / at(2), at(1) / at(2)};
+  }
   PictureMap Then(const PictureMap& next) const;
   PictureMap Back() const;
 

@@ -275,6 +275,12 @@ PixPointer PlainGrey(Pix* grey) {
   return plain;
 }
 
+PixPointer PlainOfLast(PixPointer grey) {
+  if (pixGetRefcount(grey.get()) > 1) return PlainGrey(grey.get());
+  TurnToPlain(grey.get());
+  return grey;
+}
+
 IP_WIDE_LOOPS
 void TurnWords(const uint32_t* words, size_t count, uint32_t* turned) {
   for (size_t i = 0; i < count; ++i) turned[i] = __builtin_bswap32(words[i]);
@@ -391,7 +397,8 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   };
   ExtractShapes(ink, {.row_count = pixGetHeight(ink)}, add);
   std::vector<ShapeBox> shapes(boxes.begin(), boxes.end());
-  std::ranges::sort(shapes, {}, [](const ShapeBox& box) { return std::pair(box.top, box.left); });
+  std::ranges::sort(shapes, {},
+                    [](const ShapeBox& box) { return int64_t{box.top} << 32 | box.left; });
   return shapes;
 }
 

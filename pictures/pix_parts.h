@@ -105,6 +105,8 @@ PixPointer InkAround(Pix* seeds, Pix* ink);
 // A grey image whose pixels lie in memory from left to right, which Leptonica's don't: many of them
 // can be worked on at once.
 PixPointer PlainGrey(Pix* grey);
+// Most of what a copy takes is fresh memory, so there's none unless others have the picture, too.
+PixPointer PlainOfLast(PixPointer grey);
 uint8_t* PlainRow(Pix* plain, int32_t y);
 void TurnToPlain(Pix* grey);
 void TurnWords(const uint32_t* words, size_t count, uint32_t* turned);  // either way, of any rows

@@ -102,10 +102,9 @@ EngineVector<LaWord> FindWords(int zone) {
   return words;
 }
 
-// Whether some marks are as high as one another and stand on one row. Two or three have to be half
-// of the line, and may still be pieces of a picture.
-bool IsLetterRow(const LineRecord& line, bool may_be_of_picture) {
-  constexpr ptrdiff_t kCertain = 4;
+// Whether two marks or more, and at least half of them, are as high as one another and stand on one
+// row.
+bool IsLetterRow(const LineRecord& line) {
   const int32_t lowest_letter = CurrentPage().y_resolution / 25;
   return std::ranges::any_of(line.main, [&](const SmartFragmentPointer& letter) {
     const int32_t height = letter->box.Height(), play = std::max(1, height / 10);
@@ -113,8 +112,7 @@ bool IsLetterRow(const LineRecord& line, bool may_be_of_picture) {
       return std::abs(other->box.Height() - height) <= play &&
              std::abs(other->box.bottom - letter->box.bottom) <= play;
     });
-    const bool is_half = !may_be_of_picture && alike >= 2 && 2 * alike >= std::ssize(line.main);
-    return height >= lowest_letter && (alike >= kCertain || is_half);
+    return height >= lowest_letter && alike >= 2 && 2 * alike >= std::ssize(line.main);
   });
 }
 
@@ -209,9 +207,7 @@ EngineVector<LaWord> LaZoneTable::ZoneWords(uint32_t zone) {
 
 bool LaZoneTable::ZoneHasLetterRow(uint32_t zone) {
   const bool may_be_of_picture = ZoneClassCount(ZoneClass::kPicture) > 0;
-  return std::ranges::any_of(BuildZoneLines(Number(zone)), [=](const LineRecord& line) {
-    return IsLetterRow(line, may_be_of_picture);
-  });
+  return !may_be_of_picture && std::ranges::any_of(BuildZoneLines(Number(zone)), IsLetterRow);
 }
 
 std::optional<LaTrial> LaZoneTable::ZoneTrialRecognize(uint32_t zone, int32_t certain_characters) {
