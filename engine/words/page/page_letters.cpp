@@ -223,7 +223,6 @@ bool HasOpenLetter(const PageWord& word, const PageRun& run, Misread& misread) {
 EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, const PageRun& run,
                                const PageAlphabet& alphabet, Misread& misread) {
   constexpr float kPossible = 1, kLikely = 4, kSure = 10;
-  constexpr float kSame = 0.01f;
   constexpr int kFewProven = 3;
   constexpr size_t kLongWord = 5;  // hardly any such word is another by chance
   const EngineVector<PageLetter> letters = LettersOf(page, word, run);
@@ -233,8 +232,6 @@ EngineVector<Change> ChangesIn(const PageWords& page, const PageWord& word, cons
     if (!IsOpen(word, run, letter.place, misread)) continue;
     // Where the page shows none of its own kind, the next best proves nothing.
     if (alphabet.Of(letter.Reading(), word.is_italic).empty()) continue;
-    // Nor does what looks just like another letter of its kind make a short word another.
-    if (run.is_known && !is_proven && alphabet.OddnessOf(word, letter.place) < kSame) continue;
     const Change change = ChangeOf(letter, alphabet);
     const bool is_often_meant =
         misread.As(letter.Reading(), word.is_italic).test(static_cast<uint8_t>(change.meant));

@@ -95,6 +95,7 @@ class WordSearch {
       : letters_(letters), alphabet_(alphabet), doubts_clear_letters_(doubts_clear_letters) {}
 
   const EngineVector<std::string>& Find(size_t changes) {
+    found_.clear();
     const ZoneLexicons* zone = CurrentZoneLexicons();
     if (zone == nullptr) return found_;
     for (const Lexicon* lexicon : zone->lexicons) {
@@ -226,9 +227,9 @@ bool MendMisreadLetters(WordChunk& word) {
       std::clamp<size_t>(letters.size() / kLettersForAChange,
                          has_hole && letters.size() >= kShortestWithHole, kMostChanges);
   const std::string_view alphabet(set->letters_by_frequency, sizeof set->letters_by_frequency);
+  WordSearch search(letters, alphabet.substr(0, alphabet.find(char{0})),
+                    MayDoubtClearLetters(word, letters));
   for (size_t changes = 1; changes <= most_changes; ++changes) {
-    const bool doubts_clear_letters = changes == 1 && MayDoubtClearLetters(word, letters);
-    WordSearch search(letters, alphabet.substr(0, alphabet.find(char{0})), doubts_clear_letters);
     const std::string text = MostLikely(search.Find(changes), word, letters);
     if (text.empty()) continue;
     Prefer(text, letters);
