@@ -112,20 +112,24 @@ bool ByteMapHasWhiteColumn(const ByteMap& map) {
 }
 
 bool ByteMapInkBox(ByteMap& map, int& top, int& left) {
-  const auto is_ink = [](uint8_t pixel) { return pixel != 0; };
-  int first_row = map.height, last_row = -1, first_column = map.width, last_column = -1;
-  for (int y = 0; y < map.height; ++y) {
-    const uint8_t* row = map.Row(y);
-    const uint8_t* first = std::find_if(row, row + map.width, is_ink);
-    if (first == row + map.width) continue;
-    first_row = std::min(first_row, y);
-    last_row = y;
-    first_column = std::min(first_column, static_cast<int>(first - row));
-    int x = map.width - 1;
-    while (row[x] == 0) --x;
-    last_column = std::max(last_column, x);
+  const auto is_white = [&map](int y) {
+    return std::all_of(map.Row(y), map.Row(y) + map.width,
+                       [](uint8_t pixel) { return pixel == 0; });
+  };
+  int first_row = 0, last_row = map.height - 1;
+  while (first_row <= last_row && is_white(first_row)) ++first_row;
+  if (first_row > last_row) return false;
+  while (is_white(last_row)) --last_row;
+  // A row matters only where it reaches further than those above it.
+  int first_column = map.width - 1, last_column = 0;
+  for (int y = first_row; y <= last_row; ++y) {
+    const uint8_t* const row = map.Row(y);
+    int left_end = 0, right_end = map.width - 1;
+    while (left_end < first_column && row[left_end] == 0) ++left_end;
+    while (right_end > last_column && row[right_end] == 0) --right_end;
+    first_column = left_end;
+    last_column = right_end;
   }
-  if (last_row < 0) return false;
 
   const int width = last_column - first_column + 1;
   const int height = last_row - first_row + 1;
