@@ -51,24 +51,42 @@ Shear MeasureShear(const EngineVector<RowInk>& rows, int width) {
   return {rows_per_column, columns, drift < 0 ? -1 : 1};
 }
 
+using Pixels = uint8_t __attribute__((vector_size(16)));
+
+uint64_t InkOf(Pixels pixels) {
+  const auto is_ink = pixels != 0;
+#ifdef __SSE2__
+  using Mask = char __attribute__((vector_size(sizeof(Pixels))));
+  return static_cast<uint16_t>(__builtin_ia32_pmovmskb128(reinterpret_cast<Mask>(is_ink)));
+#else
+  uint64_t bits = 0;
+  for (size_t i = 0; i < sizeof(Pixels); ++i) bits |= uint64_t{is_ink[i] != 0} << i;
+  return bits;
+#endif
+}
+
 }  // namespace
 
 uint64_t InkBits(std::span<const uint8_t> pixels) {
+  const size_t size = pixels.size();
   uint64_t bits = 0;
-  const auto add_eight = [&](size_t first) {
-    uint64_t eight;
-    std::memcpy(&eight, &pixels[first], sizeof(eight));
-    if constexpr (std::endian::native == std::endian::big) eight = __builtin_bswap64(eight);
-    constexpr uint64_t kLow = 0x7f7f'7f7f'7f7f'7f7f;
-    const uint64_t ink = (((eight & kLow) + kLow) | eight) >> 7 & 0x0101'0101'0101'0101;
-    bits |= (ink * 0x0102'0408'1020'4080) >> 56 << first;
-  };
-  size_t next = 0;
-  for (; next + 8 <= pixels.size(); next += 8) add_eight(next);
-  if (pixels.size() >= 8) {
-    add_eight(pixels.size() - 8);
+  if (size >= sizeof(Pixels)) {
+    const auto add = [&](size_t first) {
+      Pixels some;
+      std::memcpy(&some, &pixels[first], sizeof(some));
+      bits |= InkOf(some) << first;
+    };
+    for (size_t next = 0; next + sizeof(Pixels) <= size; next += sizeof(Pixels)) add(next);
+    add(size - sizeof(Pixels));
+  } else if (size >= sizeof(uint64_t)) {
+    using Halves = uint64_t __attribute__((vector_size(sizeof(Pixels))));
+    for (const size_t first : {size_t{0}, size - sizeof(uint64_t)}) {
+      uint64_t half;
+      std::memcpy(&half, &pixels[first], sizeof(half));
+      bits |= InkOf(reinterpret_cast<Pixels>(Halves{half})) << first;
+    }
   } else {
-    for (; next < pixels.size(); ++next) bits |= uint64_t{pixels[next] != 0} << next;
+    for (size_t i = 0; i < size; ++i) bits |= uint64_t{pixels[i] != 0} << i;
   }
   return bits;
 }
@@ -112,18 +130,20 @@ bool ByteMapHasWhiteColumn(const ByteMap& map) {
 }
 
 bool ByteMapInkBox(ByteMap& map, int& top, int& left) {
-  const auto is_ink = [](uint8_t pixel) { return pixel != 0; };
   int first_row = map.height, last_row = -1, first_column = map.width, last_column = -1;
-  for (int y = 0; y < map.height; ++y) {
-    const uint8_t* row = map.Row(y);
-    const uint8_t* first = std::find_if(row, row + map.width, is_ink);
-    if (first == row + map.width) continue;
-    first_row = std::min(first_row, y);
-    last_row = y;
-    first_column = std::min(first_column, static_cast<int>(first - row));
-    int x = map.width - 1;
-    while (row[x] == 0) --x;
-    last_column = std::max(last_column, x);
+  for (int x = 0; x < map.width; x += static_cast<int>(kInkBits)) {
+    const size_t columns = std::min(static_cast<size_t>(map.width - x), kInkBits);
+    uint64_t all_rows = 0;
+    for (int y = 0; y < map.height; ++y) {
+      const uint64_t ink = InkBits({map.Row(y) + x, columns});
+      if (ink == 0) continue;
+      all_rows |= ink;
+      first_row = std::min(first_row, y);
+      last_row = std::max(last_row, y);
+    }
+    if (all_rows == 0) continue;
+    first_column = std::min(first_column, x + std::countr_zero(all_rows));
+    last_column = x + std::bit_width(all_rows) - 1;
   }
   if (last_row < 0) return false;
 
