@@ -83,8 +83,8 @@ bool IpCcExtractor::ConnectRow(int32_t y, const IpCcRequest& request) {
           .left = run.first, .right = run.last, .top = y, .seed_column = run.first, .seed_row = y};
     }
     item.component = component;
-    if (run.first < component->left) component->left = run.first;
-    if (run.last > component->right) component->right = run.last;
+    component->left = std::min(component->left, run.first);
+    component->right = std::max(component->right, run.last);
     component->last_item = &item;
     component->pixel_count += run.Length();
     ++component->run_count;

@@ -29,7 +29,7 @@ namespace {
 struct ZoneInk {
   bool GivesLinesOf(const ZoneInk& other) const {
     const RegionQuery &a = query, &b = other.query;
-    return type == other.type && is_speckled == other.is_speckled && bounds == other.bounds &&
+    return type == other.type && is_speckled == other.is_speckled &&
            a.connectivity == b.connectivity && a.inverted == b.inverted &&
            (HasRegionOf(other) || (!a.inverted && RegionsHoldSameInk(a, b)));
   }
@@ -41,7 +41,6 @@ struct ZoneInk {
   RegionQuery query;
   ZoneType type;
   bool is_speckled;
-  Rect bounds;
 };
 
 struct ZoneText {
@@ -258,8 +257,7 @@ ZoneInk ZoneInkOf(int zone) {
                 .inverted = ZoneGetInt(zone, ZoneProperty::kInversion) ==
                             static_cast<int32_t>(ZoneInversion::kWhiteOnBlack)},
       .type = ZoneGetType(zone),
-      .is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled),
-      .bounds = ZoneGetBox(zone)};
+      .is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled)};
   RunShape built;
   const ZoneShape area = ZoneGetRunShape(zone, built);
   SetArea(ink.query, area.shape != nullptr ? *area.shape : built, area.row_shift);

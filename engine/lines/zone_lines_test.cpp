@@ -297,9 +297,9 @@ TEST(ZoneLines, AreKeptUntilTheirZoneChanges) {
              RectList{{0, 0, box.right, 0}, {0, 0, 0, box.bottom}, RectGrown(box, -1, 0)});
   LineBuildParamsInvalidate();
   EXPECT_EQ(BuildZoneLines(zone).size(), 1u) << "only white went";
-  ZoneUpdate(zone, {}, RectList{RectGrown(CurrentPage().Box(), -1, -1)});
+  ZoneUpdate(zone, {}, RectList{{page.chars[0].box.MiddleX(), 0, box.right, box.bottom}});
   LineBuildParamsInvalidate();
-  EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
+  EXPECT_EQ(BuildZoneLines(zone).size(), 2u) << "half a letter went";
   BuildZoneLines(zone).pop_back();
   ZoneSetInt(zone, ZoneProperty::kType, ZoneType::kTable);
   LineBuildParamsInvalidate();
