@@ -71,10 +71,6 @@ EngineVector<int32_t> LetterRightProfile(const Letter& letter) {
   return profile;
 }
 
-bool IsPlainBar(const Letter& letter) {
-  return 5 * letter.box.Width() <= 6 * letter.stroke_width + 5;
-}
-
 bool LeansFar(const Letter& letter) {
   constexpr int kLeastLean = 7;  // rows for each column
   const EngineVector<InkExtent> rows = LetterRowExtents(letter);

@@ -35,9 +35,6 @@ EngineVector<int32_t> LetterRightProfile(const Letter& letter);
 // stroke that does so in upright print is a slash.
 bool LeansFar(const Letter& letter);
 
-// A stroke without serifs or a flag, one of which a 1 has in every font.
-bool IsPlainBar(const Letter& letter);
-
 // Finds the letter's stroke width, which is the median length of its short runs, and stores it.
 void LetterStrokeWidth(Letter& letter);
 

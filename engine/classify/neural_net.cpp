@@ -15,6 +15,10 @@ namespace {
 
 constexpr int kLastValue = 511;  // beyond it, the curve of the activations is flat
 
+int Within(int value) {
+  return std::clamp(value, -kLastValue, kLastValue);
+}
+
 // From -kLastValue on.
 const auto g_activations = [] {
   std::array<int16_t, 2 * kLastValue + 1> table;
@@ -25,6 +29,19 @@ const auto g_activations = [] {
   }
   return table;
 }();
+
+// By output, from -kLastValue on.
+const auto g_vote_weights = [] {
+  std::array<float, 2 * kLastValue + 1> table;
+  for (size_t i = 0; i < table.size(); ++i) {
+    table[i] = std::exp(static_cast<float>(static_cast<int>(i) - kLastValue) / kVoteSoftness);
+  }
+  return table;
+}();
+
+int ActivationOf(int value) {
+  return g_activations[static_cast<size_t>(value + kLastValue)];
+}
 
 NnLayer ReadLayer(DataReader& reader) {
   NnLayer layer;
@@ -65,9 +82,9 @@ NnValues NnLayerForward(const NnLayer& layer, const NnValues& input) {
   IpMatVecS8(EngineIpContext(), layer.weights.data(), input.data(), values.data(), layer.outputs,
              layer.Columns());
   for (size_t i = 0; i < layer.bias.size(); ++i) {
-    values[i] = ScaleSum(values[i], layer.bias[i], layer.scale);  // several at a time
+    values[i] = Within(ScaleSum(values[i], layer.bias[i], layer.scale));  // several at a time
   }
-  for (int32_t& value : std::span(values).first(layer.bias.size())) value = NnSquash(value);
+  for (int32_t& value : std::span(values).first(layer.bias.size())) value = ActivationOf(value);
   return values;
 }
 
@@ -105,9 +122,17 @@ NnValues NnForward(const NeuralNet& net, const NnValues& input) {
   return values;
 }
 
+void NnVote(const NeuralNet& net, const NnValues& input, std::span<float> votes) {
+  const NnValues outputs = NnForward(net, input);
+  float sum = 0;
+  for (size_t i = 0; i < votes.size(); ++i) {
+    sum += votes[i] = g_vote_weights[static_cast<size_t>(outputs[i] + kLastValue)];
+  }
+  for (float& vote : votes) vote /= sum;
+}
+
 int NnSquash(int value) {
-  const int place = std::clamp(value, -kLastValue, kLastValue) + kLastValue;
-  return g_activations[static_cast<size_t>(place)];
+  return ActivationOf(Within(value));
 }
 
 }  // namespace dorvane

@@ -7,7 +7,6 @@
 #define DORVANE_ENGINE_CLASSIFY_NEURAL_NET_H_
 
 #include <array>
-#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -63,15 +62,11 @@ NnValues NnForward(const NeuralNet& net, const NnValues& input);
 
 // What each output speaks for, 1 in all, as a share of all votes.
 inline constexpr float kVoteSoftness = 120;  // of outputs that reach from -499 to 499
+void NnVote(const NeuralNet& net, const NnValues& input, std::span<float> votes);
 template <size_t kCount>
 std::array<float, kCount> NnVote(const NeuralNet& net, const NnValues& input) {
-  const NnValues outputs = NnForward(net, input);
   std::array<float, kCount> votes;
-  float sum = 0;
-  for (size_t i = 0; i < kCount; ++i) {
-    sum += votes[i] = std::exp(static_cast<float>(outputs[i]) / kVoteSoftness);
-  }
-  for (float& vote : votes) vote /= sum;
+  NnVote(net, input, votes);
   return votes;
 }
 

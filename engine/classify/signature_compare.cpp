@@ -122,15 +122,22 @@ class CostWithinGroups {
   void Add(const SignatureBlock& block, size_t first, size_t end, Lanes (&costs)[kParts]) const {
 #pragma GCC unroll 6
     for (size_t i = first; i < end; i += 3) {
-      const Lanes a = Load(block.pixels[i]);
-      const Lanes b = Load(block.pixels[i + 1]);
-      const Lanes c = Load(block.pixels[i + 2]);
+      const Lanes a = LoadOnce(block.pixels[i]);
+      const Lanes b = LoadOnce(block.pixels[i + 1]);
+      const Lanes c = LoadOnce(block.pixels[i + 2]);
       costs[0] += Look(right_[i], a) + Look(right_[i + 1], b) + Look(right_[i + 2], c);
       costs[0] += Look(left_[i / 3], FirstColumns(a, b, c));
     }
   }
 
  private:
+  // Compilers would read them again for each use, which takes longer than all else here.
+  static Lanes LoadOnce(const uint8_t* bytes) {
+    Lanes lanes = Load(bytes);
+    asm("" : "+v"(lanes));
+    return lanes;
+  }
+
   static Lanes FirstColumns(Lanes a, Lanes b, Lanes c) {
     return (a >> 2 & 0x30) | (b >> 4 & 0x0C) | c >> 6;
   }

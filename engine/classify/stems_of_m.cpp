@@ -144,11 +144,12 @@ void TellMFromRn(Letter& letter) {
 
 void DropLettersOfOnes(Letter& letter, int32_t x_height) {
   constexpr std::string_view kLetters[] = {"m", "rn", "u", "U", "n", "H"};
+  const bool is_high = x_height > 0 && 6 * letter.box.Height() >= 7 * x_height;
+  if (!is_high) return;
   const bool may_be_letter = std::ranges::any_of(kLetters, [&letter](std::string_view text) {
     return LetterFindGuess(letter, text) != nullptr;
   });
-  const bool is_high = x_height > 0 && 6 * letter.box.Height() >= 7 * x_height;
-  if (!may_be_letter || !is_high) return;
+  if (!may_be_letter) return;
   ByteMap scratch;
   const size_t ones = OnesOnJoinedFeet(LetterGlyph(letter, scratch));
   if (ones == 0) return;

@@ -224,6 +224,7 @@ void PlaceOtherSizes(const ZoneLineList& lines, bool is_typed, EngineVector<Type
     const auto others = std::partition(left.begin(), left.end(), [height](const Unplaced& other) {
       return 8 * std::abs(LetterHeightOf(*other.line) - height) <= std::max(height, 0);
     });
+    if (others - left.begin() == std::ssize(places)) return;  // all together have no pitch
     EngineVector<Inks> inks;
     for (auto one = left.begin(); one != others; ++one) inks.push_back(InksOf(*one->line, height));
     const double pitch = FindPitch(inks, height);

@@ -17,8 +17,9 @@ bool MayBeFigure(char character) {
 
 bool EndsInCents(std::string_view amount) {
   const size_t end = amount.size();
-  return end >= 4 && MayBeFigure(amount[end - 1]) && MayBeFigure(amount[end - 2]) &&
-         (amount[end - 3] == '.' || amount[end - 3] == ',') && MayBeFigure(amount[end - 4]);
+  return end >= 4 && (amount[end - 3] == '.' || amount[end - 3] == ',') &&
+         MayBeFigure(amount[end - 1]) && MayBeFigure(amount[end - 2]) &&
+         MayBeFigure(amount[end - 4]);
 }
 
 bool HasCents(std::string_view word) {
@@ -41,9 +42,9 @@ bool MayBeMoneySign(std::string_view word, size_t place) {
   if (word[place] == '(' && word.find(')') != word.npos) return false;
   if (word.size() == 1 || EndsInCents(word.substr(0, place))) return true;
   if (place == 0 && (IsUnitOfThousands(word) || word.substr(1) == "m")) return true;
-  if (place + 1 >= word.size() || !(IsFigure(word[place + 1]) || HasCents(word))) return false;
   const auto is_mark = [](char character) { return !IsLetterOrFigure(character); };
-  return MayBeFigure(word[place + 1]) && std::ranges::all_of(word.substr(0, place), is_mark);
+  return place + 1 < word.size() && std::ranges::all_of(word.substr(0, place), is_mark) &&
+         MayBeFigure(word[place + 1]) && (IsFigure(word[place + 1]) || HasCents(word));
 }
 
 }  // namespace dorvane

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "engine/bitmap/byte_map.h"
+#include "engine/classify/letter.h"
 #include "engine/runtime/rect.h"
 
 namespace dorvane {
@@ -17,7 +18,7 @@ struct LetterShade {
   static constexpr int kColumns = 16, kRows = 18;
 
   // Of a letter, in cells of so many pixels.
-  LetterShade(const ByteMap& glyph, float cell_size);
+  LetterShade(const Letter& letter, float cell_size);
   LetterShade(const Rect& box, float cell_size);  // of the current page
 
   // Of a figure. All are as high, as lines of nothing but figures hardly tell their x-height. What
@@ -51,14 +52,6 @@ struct LetterShade {
 
   std::array<uint8_t, kColumns * kRows> cells{};
   int weight = 0;  // how much it differs from white paper
-
- private:
-  struct Place {
-    float x, y;
-  };
-  static Place MiddleOfInk(const ByteMap& glyph);
-
-  LetterShade(const ByteMap& glyph, float cell_size, Place middle);
 };
 
 }  // namespace dorvane

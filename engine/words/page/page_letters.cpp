@@ -158,6 +158,7 @@ EngineVector<Witness> WitnessesOn(const PageWords& page) {
 void Prove(const PageWords& page, std::span<const Witness> witnesses, PageAlphabet& alphabet,
            Misread& misread) {
   constexpr size_t kFewWords = 3;
+  if (witnesses.size() < kFewWords) return;
   const auto [is_italic, read, meant] = witnesses[0].misreading;
   EngineVector<PageLetter>& proven = alphabet.Of(meant, is_italic);
   const size_t before = proven.size();

@@ -130,8 +130,7 @@ std::optional<LetterShade> ShadeOf(const PageWord& noted, const PageRun& run, si
     if (shown == kEnoughShown && !noted.characters[place].IsDoubtful()) return std::nullopt;
     shown = std::min<uint16_t>(shown + 1, kEnoughShown);
   }
-  ByteMap scratch;
-  return LetterShade(LetterGlyph(letter, scratch), noted.CellSize());
+  return LetterShade(letter, noted.CellSize());
 }
 
 // The network knows upright signs alone.
