@@ -78,7 +78,7 @@ uint16_t CountUpTo(uint8_t most, const uint8_t* differences, size_t pixels) {
 }  // namespace
 
 int32_t GrainOf(Pix* plain) {
-  constexpr int32_t kStep = 6;  // some rows tell enough
+  constexpr int32_t kStep = 3;  // some rows tell enough
   const auto in_row = static_cast<size_t>(std::max(pixGetWidth(plain) - kApart, 0));
   const auto rows = static_cast<size_t>((pixGetHeight(plain) + kStep - 1) / kStep);
   std::vector<uint8_t> left_out(in_row, UINT8_MAX);

@@ -72,8 +72,6 @@ std::vector<Stripe> FindStripes(Pix* grey) {
   const PixPointer half = HalfAsLarge(grey);
   const PixPointer ground = GroundOf(half.get(), kStroke / kScale);
   const float light = LightGround(ground.get());
-  const PixPointer dark = DarkerThan(ground.get(), static_cast<l_int32>(light) + 1);
-  if (!HasInkAsLong(kLeastHeight, dark.get())) return {};  // as on most pages
   std::vector<Stripe> stripes;
   for (PixPart& part :
        ConnectedShapes(EvenPixels(ground.get(), kEdge).get(), 4, kLeastWidth, kLeastHeight)) {

@@ -32,18 +32,14 @@ constexpr l_int32 kLeastWidth = 24, kLeastHeight = 8;  // pixels of a ground
 
 // Large even parts, looked for on a smaller picture if there is much of it. The larger ones come
 // first, as smaller ones may lie on them.
-std::vector<PixPart> EvenParts(Pix* grey, float light_ground) {
+std::vector<PixPart> EvenParts(Pix* grey) {
   constexpr int64_t kMuch = 10'000'000;
   const l_int32 scale = int64_t{pixGetWidth(grey)} * pixGetHeight(grey) > kMuch ? 2 : 1;
   constexpr uint8_t kEdge = 12;  // what is weaker may be noise
-  constexpr l_int32 kInRow = 6;  // pixels; noise parts those of a ground
   const PixPointer looked_at = scale == 1 ? Checked(pixClone(grey)) : HalfAsLarge(grey);
-  const PixPointer even = EvenPixels(looked_at.get(), kEdge);
-  const PixPointer dark = DarkerThan(looked_at.get(), static_cast<l_int32>(light_ground) + 1);
-  pixAnd(dark.get(), dark.get(), even.get());
-  if (!HasInkAsLong(kInRow, dark.get())) return {};  // as on pages of small print
   std::vector<PixPart> parts;
-  for (const auto& [shape, x, y] : ConnectedShapes(even.get(), 4, kLeastWidth, kLeastHeight)) {
+  for (const auto& [shape, x, y] :
+       ConnectedShapes(EvenPixels(looked_at.get(), kEdge).get(), 4, kLeastWidth, kLeastHeight)) {
     parts.push_back({Checked(pixExpandReplicate(shape.get(), scale)), x * scale, y * scale});
   }
   std::ranges::stable_sort(parts, std::greater(), [](const PixPart& part) {
@@ -279,7 +275,7 @@ PixPointer WithoutPanels(PixPointer grey, PanelPrint print,
     return true;
   };
   std::vector<PixPart> others;
-  for (PixPart& even : EvenParts(grey.get(), light_ground)) {
+  for (PixPart& even : EvenParts(grey.get())) {
     if (IsPaper(grey.get(), even) || remove(even)) continue;
     std::ranges::for_each(HeadsInFrame(even), remove);
     others.push_back(std::move(even));
