@@ -19,7 +19,7 @@ struct {
   Pool<DocRuleLine> rule_lines{"document rule line", kOfPage, 60};
 } g_records;
 
-PageDocument g_document;
+constinit PageDocument g_document;
 
 template <typename Record>
 Record* FindById(const DocList<Record>& records, int32_t id) {

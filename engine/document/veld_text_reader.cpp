@@ -40,7 +40,7 @@ class Reader {
 
   char tag_ = 0;
   size_t arg_count_ = 0;
-  std::array<VeldArg, VeldToken::kMaxArgs> args_;
+  std::array<VeldArg, VeldToken::kMaxArgs> args_{};
 
   // The field.
   VeldArgKind kind_ = VeldArgKind::kNone;
@@ -49,7 +49,7 @@ class Reader {
   bool is_negative_ = false;
 
   // The strings of the token, one behind the other.
-  std::array<char, 256> strings_;
+  std::array<char, 256> strings_{};
   size_t strings_length_ = 0;
   size_t string_start_ = 0;
 };
@@ -166,7 +166,7 @@ bool Reader::EndToken() {
   return VeldTokenWrite({tag_, std::span(args_).first(arg_count_)}) == VeldResult::kPageEnds;
 }
 
-Reader g_reader;
+constinit Reader g_reader;
 
 }  // namespace
 

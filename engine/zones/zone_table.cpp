@@ -83,7 +83,7 @@ class ZoneList {
   std::span<uint16_t> Zones() { return {zones_.data(), count_}; }
 
  private:
-  std::array<uint16_t, kLastZone> zones_;
+  std::array<uint16_t, kLastZone> zones_{};
   size_t count_ = 0;
 };
 
@@ -100,7 +100,7 @@ struct ZoneTable {
 };
 
 Pool<ZoneRecord> g_pool("region", kPageLifetime, 10);
-ZoneTable g_table;
+constinit ZoneTable g_table;
 
 Pool<OutlineShape> g_shapes("zone shape", kPageLifetime, 16);
 constexpr ZoneAttachment<OutlineShape> kOutlineShape(ZoneProperty::kOutlineShape);
