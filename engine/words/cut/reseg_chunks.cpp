@@ -107,7 +107,6 @@ void FindPieces(const ResegContext& context, ResegChunk& chunk) {
   std::array<uint8_t, 256> places = {};  // among the pieces, by label, counted from 1
   const Letter& letter = *chunk.letter;
   auto& pieces = chunk.pieces;
-  pieces.clear();
   for (int y = 0; y < letter.glyph.height; ++y) {
     const uint8_t* row = letter.glyph.Row(y);
     for (int x = 0; x < letter.glyph.width;) {
@@ -126,6 +125,8 @@ void FindPieces(const ResegContext& context, ResegChunk& chunk) {
     }
   }
   std::ranges::sort(pieces, {}, &ResegPiece::label);
+  // A letter that came in may still have what was taken out of the word.
+  if (std::ranges::find(context.letters, &letter) == context.letters.end()) return;
   for (ResegPiece& piece : pieces) {
     piece.is_removed = piece.label <= context.blobs.size() &&
                        (context.blobs[piece.label - size_t{1}]->flags & kBlobRemoved) != 0;
@@ -152,7 +153,6 @@ bool DrawLetter(const ResegContext& context, ResegChunk& chunk) {
   }
   chunk.letter = letter;
   letter->piece_count = static_cast<uint16_t>(pieces);
-  if (pieces > 1) FindPieces(context, chunk);
   return true;
 }
 
