@@ -83,12 +83,10 @@ int CutOutLetter(const ResegContext& context, const ResegChunk& chunk, Letter& l
     const auto row = static_cast<size_t>(y);
     const int from = first.path.empty() ? left : std::max<int>(first.path[row], left);
     const int to = last.path.empty() ? right : std::min<int>(last.path[row], right);
-    const uint8_t* source = context.image.Row(y);
-    uint8_t* target = glyph.Row(y) - left;
-    for (int x = from; x <= to; ++x) {
-      target[x] = source[x];
-      labels[source[x]] = true;
-    }
+    const uint8_t* const source = context.image.Row(y);
+    uint8_t* const target = glyph.Row(y);
+    if (from <= to) std::copy(source + from, source + to + 1, target + from - left);
+    ForEachRunOfRow(glyph, y, [&](int run, int) { labels[target[run]] = true; });
   }
   if (first.ink_rows > 0) DropSplinters(context, first, left, glyph);
   if (last.ink_rows > 0) DropSplinters(context, last, left, glyph);
