@@ -83,8 +83,10 @@ TEST(SteepPage, IsTurnedAndItsPointsLieInTheFile) {
 
 // Typed letters stand in columns that are straighter than their lines.
 TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
-  const PixPointer pages[] = {
-      PageWithSquare(), PageWithSquare({.font = testkit::InstalledFont("Liberation Mono")}, 40)};
+  // Thinner letters would be restored first, which takes long.
+  const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
+                                    .weight = 0.3};
+  const PixPointer pages[] = {PageWithSquare(), PageWithSquare(typed, 40)};
   for (const PixPointer& page : pages) {
     for (const int32_t quarters : {0, 1, 2, 3}) {
       const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
