@@ -332,14 +332,14 @@ float GreyRule::GroundBeside(const Dip& dip) const {
       greys[static_cast<size_t>(i)] = static_cast<uint8_t>(
           ways_.Grey(dip.strip * kStrip + i, std::clamp(way, 0, ways_.across() - 1)));
     }
-    uint8_t middle = 0;  // half of them are as bright or brighter
+    uint8_t median = 0;  // half of them are as bright or brighter
     for (uint8_t bit = 128; bit > 0; bit /= 2) {
-      const auto least = static_cast<uint8_t>(middle | bit);
+      const auto least = static_cast<uint8_t>(median | bit);
       int32_t bright = 0;
       for (const uint8_t grey : greys) bright += grey >= least;
-      if (2 * bright >= kStrip) middle = least;
+      if (2 * bright >= kStrip) median = least;
     }
-    return middle;
+    return median;
   };
   return static_cast<float>(std::min(usual(middle - dip.reach), usual(middle + dip.reach)));
 }
