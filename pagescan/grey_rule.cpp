@@ -327,19 +327,13 @@ GreyRule::Place GreyRule::PlaceFrom(size_t& next, int32_t at) const {
 float GreyRule::GroundBeside(const Dip& dip) const {
   const auto middle = static_cast<int32_t>(std::lround(dip.way));
   const auto usual = [&](int32_t way) {
-    std::array<uint8_t, kStrip> greys;
+    std::array<int32_t, kStrip> greys;
     for (int32_t i = 0; i < kStrip; ++i) {
-      greys[static_cast<size_t>(i)] = static_cast<uint8_t>(
-          ways_.Grey(dip.strip * kStrip + i, std::clamp(way, 0, ways_.across() - 1)));
+      greys[static_cast<size_t>(i)] =
+          ways_.Grey(dip.strip * kStrip + i, std::clamp(way, 0, ways_.across() - 1));
     }
-    uint8_t median = 0;  // half of them are as bright or brighter
-    for (uint8_t bit = 128; bit > 0; bit /= 2) {
-      const auto least = static_cast<uint8_t>(median | bit);
-      int32_t bright = 0;
-      for (const uint8_t grey : greys) bright += grey >= least;
-      if (2 * bright >= kStrip) median = least;
-    }
-    return median;
+    std::ranges::nth_element(greys, greys.begin() + kStrip / 2);
+    return greys[kStrip / 2];
   };
   return static_cast<float>(std::min(usual(middle - dip.reach), usual(middle + dip.reach)));
 }

@@ -6,7 +6,6 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <span>
 #include <utility>
 #include <vector>
@@ -52,10 +51,10 @@ class InkThresholds {
     const int32_t farthest = 4 * page.grain;  // hardly any pixel is so far from its ground
     palest_ = std::clamp(kPaper - farthest, kPaper / 4, limits.palest);
     const std::vector<uint8_t>& darkest = page.darkest;
-    const auto palest_ink = static_cast<uint8_t>(palest_);
+    const auto palest_ink = static_cast<int16_t>(palest_);
     const std::vector<Greys> dark = SumsAround([&](size_t tile) {
       if (darkest[tile] >= palest_) return Greys();  // as most are
-      return Sum(tile, UINT8_MAX, [=](auto greys) { return greys < palest_ink; });
+      return Sum(tile, [=](int16_t grey) { return grey < palest_ink; });
     });
     std::vector<Greys> light(dark.size());  // what stands out from a dark ground
     std::vector<uint8_t> is_ground(dark.size());
@@ -65,8 +64,8 @@ class InkThresholds {
       light = SumsAround([&](size_t tile) {
         if (!is_ground[tile]) return Greys();
         const Greys& ground = dark[tile];
-        const int32_t least = std::min(ground.sum / ground.pixels + apart, UINT8_MAX);
-        return Sum(tile, 0, [=](auto greys) { return greys > static_cast<uint8_t>(least); });
+        const auto least = static_cast<int16_t>(ground.sum / ground.pixels + apart);
+        return Sum(tile, [=](int16_t grey) { return grey > least; });
       });
     }
     // Nothing that is lighter than all print gets darker than that when it's sharpened.
@@ -106,31 +105,24 @@ class InkThresholds {
     return std::min(print + (paper - print) * way_to_ground_ / 100, palest_);
   }
 
-  // Of the pixels that count; `other` is a grey that doesn't.
   template <class Counts>
-  Greys Sum(size_t tile, uint8_t other, Counts counts) const {
-    using Row = uint8_t __attribute__((vector_size(kTile)));
-    using Pairs = uint16_t __attribute__((vector_size(kTile)));
+  Greys Sum(size_t tile, Counts counts) const {
+    static_assert(kTile * kTile * 255 <= UINT16_MAX);  // so that more are summed up at once
+    uint16_t sum = 0, counted = 0;
     const int32_t left = LeftOf(tile), top = TopOf(tile);
-    const auto pixels = static_cast<size_t>(std::min(kTile, width_ - left));
-    Row counted = {};
-    Pairs even = {}, odd = {};  // sums of columns
-    for (int32_t y = top; y < std::min(top + kTile, height_); ++y) {
-      const uint8_t* const row = rows_.Plain(y) + left;
-      Row greys = Row() + other;
-      pixels == kTile ? std::memcpy(&greys, row, kTile) : std::memcpy(&greys, row, pixels);
-      const auto do_count = Row(counts(greys));
-      counted -= do_count;
-      greys &= do_count;
-      even += Pairs(greys) & UINT8_MAX;
-      odd += Pairs(greys) >> 8;
+    const int32_t pixels = std::min(kTile, width_ - left);
+    const int32_t end_row = std::min(top + kTile, height_);
+    for (int32_t y = top; y < end_row; ++y) {
+      const uint8_t* row = rows_.Plain(y) + left;
+      const auto add = [&](int32_t end) {
+        for (int32_t x = 0; x < end; ++x) {
+          sum = static_cast<uint16_t>(sum + (counts(row[x]) ? row[x] : 0));
+          counted = static_cast<uint16_t>(counted + counts(row[x]));
+        }
+      };
+      pixels == kTile ? add(kTile) : add(pixels);  // known lengths are worked on at once
     }
-    Greys all;
-    for (int32_t i = 0; i < kTile; ++i) {
-      all.pixels += counted[i];
-      all.sum += i % 2 == 0 ? even[i / 2] : odd[i / 2];
-    }
-    return all;
+    return {sum, counted};
   }
 
   int32_t LeftOf(size_t tile) const { return static_cast<int32_t>(tile) % across_ * kTile; }

@@ -7,7 +7,6 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
-#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -136,10 +135,7 @@ std::vector<Strip> StripsOf(const Ways& ways) {
   std::vector<Strip> strips;
   for (std::vector<uint16_t>& sums : StripSums(ways)) {
     std::vector<Dip> dips = DipsOf(static_cast<int32_t>(strips.size()), sums);
-    std::vector<size_t> before(sums.size() / kStrip + 1);
-    for (const Dip& dip : dips) ++before[static_cast<size_t>(dip.way) / kStrip];
-    std::exclusive_scan(before.begin(), before.end(), before.begin(), size_t{0});
-    strips.push_back({std::move(sums), std::move(dips), std::move(before)});
+    strips.push_back({std::move(sums), std::move(dips)});
   }
   return strips;
 }
@@ -165,14 +161,11 @@ Course Follow(std::vector<Strip>& strips, Dip& first) {
     const float usual = course[course.size() / 2].depth;  // letters make some darker
     Dip* next = nullptr;
     std::vector<Dip>& dips = strips[strip].dips;
-    const auto& before = strips[strip].before;
-    const auto place = static_cast<size_t>(std::max(expected - most, 0.0f)) / kStrip;
-    for (size_t i = place < before.size() ? before[place] : dips.size();
-         i < dips.size() && dips[i].way <= expected + most; ++i) {
-      Dip* const dip = &dips[i];
-      if (dip->way < expected - most || dip->depth > 2 * usual || 2 * dip->depth < usual) continue;
+    for (auto dip = std::ranges::lower_bound(dips, expected - most, {}, &Dip::way);
+         dip != dips.end() && dip->way <= expected + most; ++dip) {
+      if (dip->depth > 2 * usual || 2 * dip->depth < usual) continue;
       if (next == nullptr || std::abs(dip->way - expected) < std::abs(next->way - expected)) {
-        next = dip;
+        next = &*dip;
       }
     }
     if (next == nullptr) {

@@ -30,8 +30,6 @@ constexpr size_t kBackForSlope = 24;  // its slope is that of so many
 struct Strip {
   std::vector<uint16_t> sums;  // of the greys along each way
   std::vector<Dip> dips;       // in their order
-  // So many lie before every kStrip ways, which takes less time than a search for each dip.
-  std::vector<size_t> before = {};
 };
 std::vector<Strip> StripsOf(const Ways& ways);
 
