@@ -160,15 +160,6 @@ bool IpCcExtractor::SortRuns(const IpComponent& component, int32_t height) {
       !row_starts_.ResizeZeroed(rows + 2)) {
     return false;
   }
-  if (!component.has_merged) {  // they are in order, and no row is without one
-    uint32_t count = 0;
-    for (const IpKeptRun* kept = component.first_kept; kept != nullptr; kept = kept->next) {
-      runs_[count++] = kept->run;
-      row_starts_[static_cast<size_t>(kept->row - component.top) + 1] = count;
-    }
-    row_starts_.Truncate(rows + 1);
-    return true;
-  }
   // Counted two places further on, the starts end up in place when each has moved past its row.
   for (const IpKeptRun* kept = component.first_kept; kept != nullptr; kept = kept->next) {
     ++row_starts_[static_cast<size_t>(kept->row - component.top) + 2];
@@ -178,6 +169,7 @@ bool IpCcExtractor::SortRuns(const IpComponent& component, int32_t height) {
     runs_[row_starts_[static_cast<size_t>(kept->row - component.top) + 1]++] = kept->run;
   }
   row_starts_.Truncate(rows + 1);
+  if (!component.has_merged) return true;
 
   const auto by_column = [](IpRun a, IpRun b) { return a.first < b.first; };
   for (size_t i = 0; i < rows; ++i) {
