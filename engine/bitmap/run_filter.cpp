@@ -1,30 +1,36 @@
 #include "engine/bitmap/run_filter.h"
 
+#include <algorithm>
+
 #include "engine/bitmap/bit_rows.h"
-#include "engine/bitmap/bitmap_measures.h"
-#include "engine/bitmap/bitmap_scale.h"
-#include "engine/bitmap/components.h"
-#include "engine/bitmap/shape_drawing.h"
+#include "engine/bitmap/image_library.h"
 
 namespace dorvane {
 namespace {
 
+// Calls visit(y, run) for the runs of a component, top row first.
+template <typename Visit>
+void ForEachRun(const IpFoundComponent& component, Visit visit) {
+  for (int i = 0; i < component.height; ++i) {
+    for (uint32_t run = component.rows[size_t(i)]; run < component.rows[size_t(i + 1)]; ++run) {
+      visit(component.top + i, component.runs[run]);
+    }
+  }
+}
+
 bool CoversLongRuns(const IpFoundComponent& component, const Bitmap& reference,
                     const LongRunSelection& selection) {
-  const int32_t left = component.left, top = component.top;
-  Bitmap shape(component.width, component.height);
-  RunRecordsDraw(component, shape, {.x0 = left, .y0 = top});
-  Bitmap covered(2 * shape.width(), 2 * shape.height());
-  BitmapCopyRect(reference, 2 * left, 2 * top, covered.width(), covered.height(), covered, 0, 0);
-  BitmapCombineScaled(covered, shape, 1, 1, RasterOpCode::kAnd);
-  EngineVector<int32_t> counts(static_cast<size_t>(selection.longest_run) + 1);
-  BitmapColumnRunHistogram(covered, counts, {.edge_runs = true, .overflow = true});
   int64_t ink = 0, weighted = 0;
-  for (int64_t length = 1; length < std::ssize(counts); ++length) {
-    const int64_t pixels = length * counts[static_cast<size_t>(length)];
-    ink += pixels;
-    weighted += pixels * length;
-  }
+  ForEachRun(component, [&](int y, IpRun run) {
+    const int end = std::min(2 * run.last + 2, reference.width());
+    for (int row = 2 * y; row < std::min(2 * y + 2, reference.height()); ++row) {
+      BitRowVisitRuns(reference.Row(row), 2 * run.first, end, [&](int first, int last) {
+        const int64_t length = std::min(last - first + 1, selection.longest_run);
+        ink += length;
+        weighted += length * length;
+      });
+    }
+  });
   return ink > 0 && selection.least_mean_run * ink <= 100 * weighted;
 }
 
@@ -48,17 +54,24 @@ Bitmap BitmapSelectLongRunComponents(const Bitmap& source, const Bitmap& referen
                                      const LongRunSelection& selection) {
   if (&source == &reference) return {};
   Bitmap selected(source.width(), source.height(), source.margins());
-  ExtractComponents(source,
-                    {.connectivity = selection.connectivity,
-                     .with_shapes = true,
-                     .least_width = selection.least_width},
-                    [&](const IpFoundComponent& component) {
-                      if (component.height <= selection.greatest_height &&
-                          CoversLongRuns(component, reference, selection)) {
-                        RunRecordsDraw(component, selected);
-                      }
-                      return IpNext::kGoOn;
-                    });
+  if (source.width() == 0) return selected;
+  PixelOrderScope source_order(source, PixelOrder::kLibrary);
+  PixelOrderScope reference_order(reference, PixelOrder::kEngine);
+  IpResult(IpCcExtractImage(EngineIpContext(), source.Words(0),
+                            static_cast<uint32_t>(source.stride()), {0, source.width() - 1},
+                            {.row_count = source.height(),
+                             .least_height = selection.least_height,
+                             .connectivity = selection.connectivity,
+                             .with_runs = true},
+                            [&](const IpFoundComponent& component) {
+                              if (component.width <= selection.greatest_width &&
+                                  CoversLongRuns(component, reference, selection)) {
+                                ForEachRun(component, [&](int y, IpRun run) {
+                                  BitSpanSet(selected.Row(y), run.first, run.last);
+                                });
+                              }
+                              return IpNext::kGoOn;
+                            }));
   return selected;
 }
 

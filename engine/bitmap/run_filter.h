@@ -15,12 +15,12 @@ void BitmapRunWalk(const Bitmap& source, Bitmap& destination, IpFunctionRef<bool
 struct LongRunSelection {
   int least_mean_run;  // in hundredths of a pixel, each run weighted by its length
   int longest_run;     // longer ones count as this
-  int least_width;
-  int greatest_height;
+  int least_height;
+  int greatest_width;
   IpConnectivity connectivity = IpConnectivity::kEight;
 };
 
-// The components of the source that cover long enough vertical runs in `reference`, an image of
+// The components of the source that cover long enough horizontal runs in `reference`, an image of
 // twice the resolution. Sizes are in the source's pixels, runs in the reference's. No bitmap when
 // both are the same one.
 Bitmap BitmapSelectLongRunComponents(const Bitmap& source, const Bitmap& reference,

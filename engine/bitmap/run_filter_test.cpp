@@ -76,34 +76,34 @@ TEST(RunFilter, RunWalkAddsChangedRuns) {
 }
 
 TEST(RunFilter, SelectsComponentsByTheRunsTheyCover) {
-  const Bitmap blocks = BitmapFromArt(
-      {"##.", "##.", "...", "...", "##.", "##.", "...", "...", "###", "###", "###", "###"});
+  const Bitmap blocks = BitmapFromArt({"##..##..####", "##..##..####", "........####"});
   // At twice the resolution: solid, striped, solid.
-  const Bitmap reference = BitmapFromArt(
-      {"####..", "####..", "####..", "####..", "......", "......", "......", "......",
-       "####..", "......", "####..", "......", "......", "......", "......", "......",
-       "######", "######", "######", "######", "######", "######", "######", "######"});
+  const Bitmap reference = BitmapFromArt({
+      "####....#.#.....########",
+      "####....#.#.....########",
+      "####....#.#.....########",
+      "####....#.#.....########",
+      "................########",
+      "................########",
+  });
   const LongRunSelection loose{
-      .least_mean_run = 100, .longest_run = 6, .least_width = 1, .greatest_height = 99};
+      .least_mean_run = 100, .longest_run = 6, .least_height = 1, .greatest_width = 99};
   LongRunSelection selection = loose;
   EXPECT_EQ(BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
             BitmapArt(blocks));
   selection.least_mean_run = 101;  // the stripes are single pixels
-  EXPECT_EQ(
-      BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
-      (Art{"##.", "##.", "...", "...", "...", "...", "...", "...", "###", "###", "###", "###"}));
+  EXPECT_EQ(BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
+            (Art{"##......####", "##......####", "........####"}));
   selection.least_mean_run = 401;  // runs of 8 count as 6
-  EXPECT_EQ(
-      BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
-      (Art{"...", "...", "...", "...", "...", "...", "...", "...", "###", "###", "###", "###"}));
+  EXPECT_EQ(BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
+            (Art{"........####", "........####", "........####"}));
   selection.least_mean_run = 601;
   EXPECT_TRUE(BitmapIsEmpty(BitmapSelectLongRunComponents(blocks, reference, selection)));
   selection = loose;
-  selection.greatest_height = 3;
-  EXPECT_EQ(
-      BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
-      (Art{"##.", "##.", "...", "...", "##.", "##.", "...", "...", "...", "...", "...", "..."}));
-  selection.least_width = 3;
+  selection.greatest_width = 3;
+  EXPECT_EQ(BitmapArt(BitmapSelectLongRunComponents(blocks, reference, selection)),
+            (Art{"##..##......", "##..##......", "............"}));
+  selection.least_height = 3;
   EXPECT_TRUE(BitmapIsEmpty(BitmapSelectLongRunComponents(blocks, reference, selection)));
   EXPECT_FALSE(BitmapSelectLongRunComponents(blocks, blocks, loose));
 }

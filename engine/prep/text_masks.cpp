@@ -10,6 +10,7 @@
 #include "engine/bitmap/bitmap_depth.h"
 #include "engine/bitmap/bitmap_measures.h"
 #include "engine/bitmap/bitmap_scale.h"
+#include "engine/bitmap/bitmap_turn.h"
 #include "engine/bitmap/int_profile.h"
 #include "engine/bitmap/morphology.h"
 #include "engine/bitmap/run_filter.h"
@@ -277,18 +278,19 @@ class TextSeparators {
   Bitmap inner_gaps_;  // those of the column gaps that have text on both sides
 };
 
-// Parts of the text mask that are made of long upright strokes: lines of text that stand by
-// themselves.
+// Parts of the text mask that are made of long strokes when the page is seen from its side: lines
+// of text that stand by themselves.
 Bitmap LongLines(const PrepMaskParams& params, const PrepBitmaps& bitmaps, int word_gap) {
-  constexpr int kLeastWidth = 6, kGreatestHeight = 80, kCore = 20, kNearRule = 3;
+  constexpr int kLeastHeight = 6, kGreatestWidth = 80, kCore = 20, kNearRule = 3;
   const int stroke = std::max(StrokeHeight(bitmaps.page_level1) - 1, 1);
-  const Bitmap selected =
-      BitmapSelectLongRunComponents(bitmaps.text_mask, bitmaps.page_level1,
-                                    {.least_mean_run = 90 * stroke,
-                                     .longest_run = 4 * stroke,
-                                     .least_width = params.Across(kLeastWidth),
-                                     .greatest_height = params.Down(kGreatestHeight),
-                                     .connectivity = IpConnectivity::kFour});
+  const Bitmap turned = BitmapSelectLongRunComponents(
+      BitmapRotate90Cw(bitmaps.text_mask), BitmapRotate90Cw(bitmaps.page_level1),
+      {.least_mean_run = 90 * stroke,
+       .longest_run = 4 * stroke,
+       .least_height = params.Across(kLeastHeight),
+       .greatest_width = params.Down(kGreatestWidth),
+       .connectivity = IpConnectivity::kFour});
+  const Bitmap selected = BitmapRotate90Ccw(turned);
   const Bitmap joined = MaskAfter(MorphCloseLine, selected, word_gap);
   Bitmap lines =
       MaskReached(MaskAfter(MorphErodeLine, joined, params.Across(kCore)), joined, kFourConnected);
