@@ -191,12 +191,6 @@ void Decide(bool is_last) {
                sum.has_known_words || has_known_below};
 }
 
-// Whatever the other words of a line say.
-bool IsBeyondDoubt() {
-  constexpr int kManyCharacters = 30;
-  return g_vote.sum.has_known_words && std::abs(g_vote.sum.characters) >= kManyCharacters;
-}
-
 }  // namespace
 
 void LineVoteReset() {
@@ -224,8 +218,7 @@ void LineVotePass(WordChunk*& word, RunMode mode) {
     return;
   }
   ++g_vote.lines;
-  for (WordChunk* other = line->first_word; other != nullptr && !IsBeyondDoubt();
-       other = other->next) {
+  for (WordChunk* other = line->first_word; other != nullptr; other = other->next) {
     g_vote.sum += VoteOf(*other, mode == kFinalRun ? kLaterRun : kFirstRun);
   }
   Decide(false);
