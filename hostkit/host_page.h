@@ -99,6 +99,9 @@ class HostPage final : public CPage {
   std::vector<std::u16string> character_sets_;
 };
 
+// As Leptonica has it, with 1 bit a pixel.
+PixPointer InkOf(const HostImage& image);
+
 // The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
 char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter);
 
