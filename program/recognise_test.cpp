@@ -333,7 +333,7 @@ TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
   for (const auto& [zone, hint] :
        {std::pair("10,10,20,18", "a larger picture"), std::pair("10,10,20,25", "--languages")}) {
     std::string arguments = "doubtful.png";
-    for (int i = 0; i < 30; ++i) arguments += std::string(" --zone ") + zone;
+    for (int i = 0; i < 60; ++i) arguments += std::string(" --zone ") + zone;
     EXPECT_EQ(Run(arguments), 0);
     const std::string complaint = Content(home_.Path("err"));
     EXPECT_NE(complaint.find(hint), std::string::npos) << complaint;
