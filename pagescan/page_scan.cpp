@@ -374,6 +374,7 @@ class ScanMaker {
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
     if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
+    if (print.text == 0) print = MeasureBrokenPrint(ink);
     const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;

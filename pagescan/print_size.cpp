@@ -11,6 +11,7 @@
 
 #include "ipcore/ip_row_scan.h"
 #include "pagescan/page_resolution.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -313,6 +314,17 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
     }
   }
   return sizes;
+}
+
+// A pixel more to each side joins the pieces.
+PrintSizes MeasureBrokenPrint(Pix* ink) {
+  constexpr int32_t kGrown = 2;
+  const PixPointer whole = Dilated(ink, kGrown + 1, kGrown + 1);
+  PrintSizes print = MeasurePrint(ShapeBoxes(whole.get()), whole.get());
+  if (print.text > 0) print.text -= kGrown;
+  if (print.smallest > 0) print.smallest -= kGrown;
+  if (print.largest > 0) print.largest -= kGrown;
+  return print;
 }
 
 }  // namespace dorvane
