@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
+#include <array>
 #include <cstdint>
 #include <string_view>
 #include <vector>
@@ -31,6 +33,18 @@ TEST(StoredPicture, GreysOfAPngHaveNoPalette) {
   const StoredPicture picture = StoredPng(png);
   EXPECT_EQ(picture.coding, PictureCoding::kPng);
   EXPECT_TRUE(picture.palette.empty());
+}
+
+// Readers of a PDF would show nothing.
+TEST(StoredPicture, JpegsWhosePixelsArentFoundAreDecoded) {
+  constexpr uint8_t kTables = 0xC4, kPixels = 0xDA;
+  const std::vector<uint8_t> sound = GreyFile(IFF_JFIF_JPEG);
+  EXPECT_EQ(StoredJpeg(sound).coding, PictureCoding::kJpeg);
+  for (const uint8_t damaged : {kTables, kPixels}) {
+    std::vector<uint8_t> jpeg = sound;
+    std::ranges::search(jpeg, std::array<uint8_t, 2>{0xFF, damaged}).begin()[1] = 0;
+    EXPECT_EQ(StoredJpeg(jpeg).coding, PictureCoding::kOther) << int{damaged};
+  }
 }
 
 }  // namespace
