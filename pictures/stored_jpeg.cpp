@@ -172,8 +172,7 @@ std::vector<uint8_t> JoinedJpeg(std::span<const std::vector<uint8_t>> strips, in
 
 // Files of telephones go on behind the picture, with others that have notes of their own.
 StoredPicture StoredJpeg(std::span<const uint8_t> jpeg) {
-  StoredPicture picture;
-  picture.orientation = JpegOrientation(jpeg);
+  StoredPicture picture = {.orientation = JpegOrientation(jpeg), .has_loss = true};
   picture.data.reserve(jpeg.size());
   picture.data = {kJpegMarker, JpegPart::kStart};
   bool has_inks = false, has_pixels = false;

@@ -109,6 +109,16 @@ TEST_F(ScanPdfTest, PicturesKeepTheirPixels) {
   }
 }
 
+// Without any loss, photographs from the web would grow more than tenfold.
+TEST_F(ScanPdfTest, WebpsLoseOnlyWhatTheyMay) {
+  const std::string path = folder_.Path("photo.webp");
+  for (const bool is_lossless : {true, false}) {
+    pixWriteWebP(path.c_str(), Colours(61, 43).get(), 80, is_lossless);
+    Write(path, BlankPage(61, 43));
+    EXPECT_NE(Content(pdf_).find(is_lossless ? "/Predictor" : "/DCTDecode"), std::string::npos);
+  }
+}
+
 // Cameras tell beside the pixels how they were held, and who they are. Behind the picture,
 // telephones put another one with notes of its own.
 TEST_F(ScanPdfTest, PhotographsAreTurnedAndKeepTheirSecrets) {
