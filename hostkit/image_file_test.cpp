@@ -311,12 +311,10 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
 
   const ImageFile file(path);
   ASSERT_EQ(file.PageCount(), 4);
-  for (const int i : {0, 2, 3}) EXPECT_EQ(file.ReadPage(i).width, 200 + i);
-  try {
-    file.ReadPage(1);
-    FAIL() << "a damaged page was read";
-  } catch (const std::runtime_error& error) {
-    EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
+  for (int i = 0; i < 4; ++i) {
+    const PageScan page = file.ReadPage(i);
+    EXPECT_EQ(page.width, 200 + i);
+    EXPECT_EQ(page.is_damaged, i == 1);
   }
 
   // Whoever reads a file that was cut off must hear that pages are missing.

@@ -44,7 +44,7 @@ struct PageScan {
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
   bool had_upright_lines = false;          // some that run up or down were left out
-  bool is_cut_off = false;                 // its file ends too early: the rest is white
+  bool is_damaged = false;                 // a part of it is missing in its file
   int32_t quarters = 0;  // by which the file's picture was turned clockwise before it was looked at
 };
 

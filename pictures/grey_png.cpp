@@ -403,7 +403,7 @@ PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && errno != ENOMEM) {
     picture = CutOffPngReader().Read(source.Content(), times_smaller);
-    if (picture) source.NoteCutOff();
+    if (picture) source.NoteDamage();
   }
   return picture;
 }

@@ -191,16 +191,33 @@ TEST(TiffPages, AreFoundInEveryKindOfFile) {
   }
 }
 
-TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
-  constexpr long kWithinFirstStrip = 40;
+// Faxes and JPEGs are decoded whatever is in them.
+TEST(TiffPages, AreReadAsFarAsTheyGo) {
   const TemporaryFolder folder;
-  const std::string path = folder.Path("colours.tif");
-  WriteColours(path, COMPRESSION_ADOBE_DEFLATE, PHOTOMETRIC_RGB);
-  const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
-  std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
-  std::fputs("damaged", file.get());
-  for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
-    EXPECT_EQ(Read(file.get(), colours), nullptr);
+  const std::string path = folder.Path("damaged.tif");
+  for (const auto& [compression, place] : {std::pair(COMPRESSION_ADOBE_DEFLATE, 40L),
+                                           {COMPRESSION_JPEG, 700},
+                                           {COMPRESSION_CCITTFAX4, 40}}) {
+    SCOPED_TRACE(compression);
+    if (compression == COMPRESSION_CCITTFAX4) {
+      const PixPointer fax(pixCreate(48, 48, 1));
+      for (int i = 0; i < 48; ++i) pixSetPixel(fax.get(), i * i % 48, i, 1);
+      pixWriteTiff(path.c_str(), fax.get(), IFF_TIFF_G4, "w");
+    } else {
+      WriteColours(path, static_cast<uint16_t>(compression), PHOTOMETRIC_RGB);
+    }
+    const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
+    for (const bool is_damaged : {false, true}) {
+      if (is_damaged) {
+        std::fseek(file.get(), place, SEEK_SET);
+        std::fputs("damaged", file.get());
+      }
+      for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
+        PictureSource page(file.get());
+        EXPECT_NE(ReadTiffPage(page, colours, 1), nullptr);
+        EXPECT_EQ(page.IsDamaged(), is_damaged);
+      }
+    }
   }
 }
 

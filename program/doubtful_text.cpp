@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <cstring>
 #include <span>
 #include <vector>
 
@@ -47,21 +46,6 @@ bool MayBeInOtherLanguage(CLetterCont& letters) {
   return AreManyDoubtful(others) && kFew * CountLetters(others) > CountLetters(letters);
 }
 
-PixPointer ImageOf(HostPage& page) {
-  const IMG_INFO& info = page.ImageInfo();
-  PixPointer ink = Checked(pixCreate(info.width, info.height, 1));
-  const HostImage* const image = page.GetImage(kRecognitionImage);
-  const auto words = static_cast<size_t>(pixGetWpl(ink.get()));
-  const auto row_bytes = static_cast<size_t>(info.row_bytes);
-  for (int32_t y = 0; image != nullptr && y < info.height; ++y) {
-    uint32_t* const row = PixRow(ink.get(), y);
-    std::memcpy(row, &image->bits()[static_cast<size_t>(y) * row_bytes],
-                std::min(row_bytes, 4 * words));
-    TurnWords(row, words, row);
-  }
-  return ink;
-}
-
 // In lines; 0 where there are none. Some shapes of a photograph may stand in line, too.
 size_t CountPrinted(Pix* ink) {
   constexpr size_t kFewest = 100;
@@ -89,7 +73,7 @@ bool IsHardlyRead(CLetterCont& letters, HostPage& page) {
   const double certainty = CertaintyOf(letters);
   const bool is_read = count >= kMany && certainty >= kLeastCertainty;  // as on most pages
   if (is_read || !page.HasLines()) return false;
-  const PixPointer ink = ImageOf(page);
+  const PixPointer ink = InkOf(*page.GetImage(kRecognitionImage));
   size_t printed = CountPrinted(ink.get());
   if (printed == 0) printed = CountPrinted(Checked(pixInvert(nullptr, ink.get())).get());
   return kHardlyAny * certainty * count < static_cast<double>(printed);

@@ -48,7 +48,7 @@ TEST(DoubtfulText, OnlyWordsMayBeInAnotherLanguage) {
       {{{kWords, 40}, {kWords, 0}, {kWords, 40}, {kDots, 0}, {kDots, 0}}, "--languages"},
       {{{kWords, 0}, {kWords, 0}, {kWords, 0}, {kNumbers, 70}, {kNumbers, 70}}, "clearer"},
   };
-  const HostPage page(PageScan{.width = 100, .height = 100});
+  const HostPage page(PageScan{.width = 100, .height = 100, .bits = {}});
   for (const auto& [lines, help] : cases) {
     CLetterCont letters = LettersOf(lines);
     const std::string_view found = HelpForDoubtful(letters, page);

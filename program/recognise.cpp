@@ -474,7 +474,9 @@ class FilePage {
       Complain(NameOfPage(file_, page_.GetPage()) +
                ": lines that run up or down the page were left out");
     }
-    if (page_.IsCutOff()) throw std::runtime_error("the file is cut off; what is left was read");
+    if (page_.IsDamaged()) {
+      throw std::runtime_error("the file is damaged or cut off; what is left was read");
+    }
   }
 
   HostPage& page() { return page_; }
@@ -536,7 +538,7 @@ void TellDoubts(const std::string& name, CLetterCont& letters, HostPage& page, b
 }
 
 void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters, ScanPdf& scan) {
-  const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsCutOff());
+  const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsDamaged());
   if (shown.times_smaller > 1) {
     Complain(NameOfPage(file, page.GetPage()) +
              ": the picture is too large; the PDF shows it without colours, " +
@@ -577,7 +579,7 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     }
   }
   std::cout.flush();
-  if (!page.IsStrange()) {
+  if (!page.IsStrange() && !page.page().IsDamaged()) {
     TellDoubts(NameOfPage(file, number), letters, page.page(), options.zones.empty(), output);
   }
   page.CheckWhole();

@@ -303,7 +303,10 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
        "a1\n\f\nx1\n\f\nx3\n\f\n-1\n",
        {"none.png cannot be read: No such file or directory", "cut.png is a damaged image",
         std::string("x.tif, page 2: ") + kBrokeOff}},
-      {"cut.jpg a.png", 1, "c1\n\f\na1\n", {"cut.jpg: the file is cut off; what is left was read"}},
+      {"cut.jpg a.png",
+       1,
+       "c1\n\f\na1\n",
+       {"cut.jpg: the file is damaged or cut off; what is left was read"}},
       {"a.png --letters --zone 10,20,30,40 --zone 50,20,70,40",
        0,
        "a\t10,20,30,40\t80\té\n1\t10,20,30,40\t80\t\n"

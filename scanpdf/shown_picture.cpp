@@ -55,9 +55,9 @@ StoredPicture Deflated(PixPointer picture) {
 
 }  // namespace
 
-ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_cut_off) {
+ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_damaged) {
   StoredPicture stored = file.ReadStored(number);
-  if (stored.coding != PictureCoding::kOther && !is_cut_off) return {std::move(stored)};
+  if (stored.coding != PictureCoding::kOther && !is_damaged) return {std::move(stored)};
   stored.data = {};
   auto [pixels, times_smaller] = file.ReadPicture(number);
   pixels = OnWhitePaper(std::move(pixels));

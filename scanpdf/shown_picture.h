@@ -15,9 +15,9 @@ struct ShownPicture {
   int32_t times_smaller = 1;  // than in the file, where there's no room for all of it
 };
 
-// `is_cut_off`: a part of the picture is missing in the file, which readers of a PDF don't forgive.
+// `is_damaged`: a part of the picture is missing in the file, which readers of a PDF don't forgive.
 // Throws std::runtime_error when the picture can't be had.
-ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_cut_off);
+ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_damaged);
 
 }  // namespace dorvane
 
