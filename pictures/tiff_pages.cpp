@@ -143,10 +143,25 @@ bool HasRowsOfColours(TIFF* tiff) {
   return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && HasPlainRows(tiff);
 }
 
-// Behind one grey, or behind three colours.
-bool HasOpacity(TIFF* tiff) {
+// What is transparent shows white paper. The library multiplies colours by their opacity where the
+// file doesn't, but not greys, nor what has no name in the file.
+void PutOnWhitePaper(TIFF* tiff, std::span<uint32_t> colours) {
+  constexpr uint16_t kGrey = 2, kColour = 4;  // samples
   const uint16_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
-  return samples == 2 || (samples == 4 && Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_RGB);
+  if (samples != kGrey && samples != kColour) return;
+  uint16_t count = 0, *kinds = nullptr;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds);
+  const int kind = count > 0 ? kinds[0] : EXTRASAMPLE_UNSPECIFIED;
+  const bool is_multiplied =
+      kind == EXTRASAMPLE_ASSOCALPHA || (kind == EXTRASAMPLE_UNASSALPHA && samples == kColour);
+  for (uint32_t& pixel : colours) {
+    const uint32_t opacity = TIFFGetA(pixel);
+    const auto shown = [=](uint32_t colour) {
+      return is_multiplied ? std::min<uint32_t>(colour + UINT8_MAX - opacity, UINT8_MAX)
+                           : OnPaper(UINT8_MAX, colour, opacity);
+    };
+    pixel = shown(TIFFGetR(pixel)) | shown(TIFFGetG(pixel)) << 8 | shown(TIFFGetB(pixel)) << 16;
+  }
 }
 
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
@@ -210,13 +225,12 @@ PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
     const uint32_t count = std::min(at_once, height - top);
     image.row_offset = static_cast<int>(top);
     is_sound = TIFFRGBAImageGet(&image, colours.data(), width, count);
+    PutOnWhitePaper(tiff, colours);
     for (size_t y = 0; y < count; ++y) {
-      std::transform(
-          &colours[y * width], &colours[y * width] + width, rows.Next(), [](uint32_t colour) {
-            const uint32_t paper = 255 - TIFFGetA(colour);  // shows through
-            return static_cast<uint8_t>(
-                Brightness(TIFFGetR(colour), TIFFGetG(colour), TIFFGetB(colour)) + paper);
-          });
+      std::transform(&colours[y * width], &colours[y * width] + width, rows.Next(),
+                     [](uint32_t colour) {
+                       return Brightness(TIFFGetR(colour), TIFFGetG(colour), TIFFGetB(colour));
+                     });
       rows.Take();
     }
   }
@@ -235,8 +249,8 @@ PixPointer ReadColours(TIFF* tiff) {
                                  orientation, 0)) {
     return nullptr;
   }
+  PutOnWhitePaper(tiff, {pixGetData(picture.get()), size_t{Width(tiff)} * Height(tiff)});
   TurnFromPlain(picture.get());
-  pixSetSpp(picture.get(), HasOpacity(tiff) ? 4 : 3);
   return TurnedUpright(std::move(picture), orientation);
 }
 
@@ -370,13 +384,10 @@ StatedSize SizeOfTiffPage(PictureSource& source) {
   const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
   const auto stored =
       static_cast<int32_t>(std::min(samples * Field(tiff, TIFFTAG_BITSPERSAMPLE), kMostStored));
-  constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
   StatedSize size = {.width = static_cast<int32_t>(Width(tiff)),
                      .height = static_cast<int32_t>(Height(tiff)),
                      .has_grey_rows = HasRowsOfColours(tiff) || HasRowsOfGreys(tiff),
-                     .bits = HasOpacity(tiff)                   ? kBlended
-                             : samples > 1 || TIFFIsTiled(tiff) ? 32 + 8
-                                                                : stored};
+                     .bits = samples > 1 || TIFFIsTiled(tiff) ? 32 + 8 : stored};
   const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
   size.least_bits =
       size.has_grey_rows ? 0 : static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;

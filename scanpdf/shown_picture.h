@@ -1,5 +1,5 @@
 // The picture of a page as a PDF can hold it: as it is in its file where that's possible, or else
-// coded anew without any loss.
+// coded anew. Only what lost some detail in its file may lose a little more.
 #ifndef DORVANE_SCANPDF_SHOWN_PICTURE_H_
 #define DORVANE_SCANPDF_SHOWN_PICTURE_H_
 
