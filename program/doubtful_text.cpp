@@ -74,9 +74,10 @@ bool IsHardlyRead(CLetterCont& letters, HostPage& page) {
   const bool is_read = count >= kMany && certainty >= kLeastCertainty;  // as on most pages
   if (is_read || !page.HasLines()) return false;
   const PixPointer ink = InkOf(*page.GetImage(kRecognitionImage));
-  size_t printed = CountPrinted(ink.get());
-  if (printed == 0) printed = CountPrinted(Checked(pixInvert(nullptr, ink.get())).get());
-  return kHardlyAny * certainty * count < static_cast<double>(printed);
+  const int64_t pixels = int64_t{pixGetWidth(ink.get())} * pixGetHeight(ink.get());
+  const bool is_dark = 2 * CountPixels(ink.get()) > pixels;  // with light print
+  if (is_dark) pixInvert(ink.get(), ink.get());
+  return kHardlyAny * certainty * count < static_cast<double>(CountPrinted(ink.get()));
 }
 
 std::string_view HelpForDoubtful(CLetterCont& letters, const HostPage& page) {
