@@ -45,7 +45,7 @@ class JpegReader {
   PixPointer ReadColours() { return DecodeColours() ? std::move(colours_) : nullptr; }
 
   // Whether the file ends too early. What is missing of the picture is white.
-  bool IsDamaged() const { return lacks_rows_; }
+  bool IsCutOff() const { return lacks_rows_; }
   bool IsGrey() const { return jpeg_.num_components == 1; }
 
   StatedSize Size() {
@@ -177,7 +177,7 @@ PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smalle
   if (colours == Colours::kMayBecomeGrey) {
     JpegReader reader(content);
     picture = reader.Read(times_smaller);
-    if (picture && reader.IsDamaged()) source.NoteDamage();
+    if (picture && reader.IsCutOff()) source.NoteDamage();
     if (picture && reader.IsGrey()) source.NoteGrey();
   }
   if (!picture && times_smaller == 1) picture = JpegReader(content).ReadColours();
