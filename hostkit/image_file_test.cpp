@@ -418,7 +418,7 @@ TEST(ImageFile, PicturesOneBehindTheOtherAreAllRead) {
   const TemporaryFolder folder;
   const auto pixels = [](int bytes) { return std::string(static_cast<size_t>(bytes), '\0'); };
   const std::string path = folder.Write(
-      "pages.pnm", "P5 300 200 255 " + pixels(300 * 200) + "P4 # ink\n16 9\n" + pixels(2 * 9) +
+      "pages.pnm", "P5 300 200 255 " + pixels(300 * 200) + "\n\nP4 # ink\n16 9\n" + pixels(2 * 9) +
                        "P6 301 90 255 " + pixels(3 * 301 * 90) + "P5 50 99 255 " + pixels(50 * 98));
   const std::string command = "cat " + path + "; exec cat /dev/zero";
   const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "r"), pclose);
