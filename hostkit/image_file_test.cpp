@@ -344,6 +344,9 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
 
+  const std::string long_ink = folder.Write("long.pbm", "P4 70000 3000 ");
+  std::filesystem::resize_file(long_ink, 14 + 70000 / 8 * 3000);
+
   const std::string large = folder.Write("large.bmp", "BM" + std::string(10, '\0'));
   std::filesystem::resize_file(large, 300'000'000);  // takes no room on the disk
 
@@ -375,6 +378,7 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
        "is a damaged image"},
       {large, "is too large a file to be read"},
       {folder.Path("wide.png"), "is 32000 x 10 pixels; a page has at most 31999 a side"},
+      {long_ink, "is 70000 x 3000 pixels; a page has at most 31999 a side"},  // made smaller first
   };
   for (const auto& [path, reason] : cases) {
     std::string message;
