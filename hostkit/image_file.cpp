@@ -248,6 +248,7 @@ PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* ove
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
     auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
+    RefuseLongSides(picture.get(), times_smaller);
     pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
                      pixGetYRes(picture.get()) / times_smaller);
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());

@@ -56,6 +56,10 @@ enum class PageNotUpright { kStays, kIsTurned };
 // not to be had.
 using ReadColours = std::function<PixPointer()>;
 
+// Throws std::runtime_error when the picture is too large for a page. The size that it tells is that
+// of its file, which may be so many times larger.
+void RefuseLongSides(Pix* picture, int32_t times_smaller = 1);
+
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
 // `overview` becomes what OverviewOf() makes of it. A picture that lies on its side stays so, and
 // one on its head is only turned if that's plain to see: reading tells.

@@ -8,6 +8,7 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdio>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -162,10 +163,6 @@ class JpegReader {
 };
 
 }  // namespace
-
-PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller) {
-  return JpegReader(content).Read(times_smaller);
-}
 
 StatedSize SizeOfJpeg(PictureSource& source) {
   return JpegReader(source.Content()).Size();

@@ -38,7 +38,7 @@ TEST(PixParts, GreyAndHalvedPicturesAreLeptonicas) {
   }
 }
 
-// It does without the copies that Leptonica makes, whatever there's no memory for.
+// Leptonica makes copies of the picture, and breaks off without the memory for them.
 TEST(PixParts, WhitePaperUnderTransparentPicturesTakesNoMemory) {
   PixPointer glass = Noise(31, 7, 32);
   pixSetSpp(glass.get(), 4);

@@ -625,7 +625,10 @@ int Main(const std::vector<std::string_view>& arguments) try {
   signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
   Output output;
   if (options.document) output.document.emplace(*options.document, std::cout);
-  if (options.shows_scan) output.scan.emplace(std::cout, TitleOf(options.files.front()));
+  if (options.shows_scan) {
+    output.scan.emplace(std::cout, TitleOf(options.files.front()),
+                        CodeOf(options.languages.front()));
+  }
   bool all_read = true;
   for (const std::string& file : options.files) {
     if (g_interrupted == 0 && std::cout) {

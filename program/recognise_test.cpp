@@ -111,8 +111,9 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(Run("--format pdf " + page_ + " >/dev/full"), 1);
   EXPECT_EQ(Run("--format pdf /no/such/file"), 1);
   EXPECT_EQ(output_, "");
-  EXPECT_EQ(Run("--format PDF " + page_), 0);
+  EXPECT_EQ(Run("--format PDF --languages german,english " + page_), 0);
   EXPECT_TRUE(output_.starts_with("%PDF"));
+  EXPECT_NE(output_.find("/Lang (de)\n"), std::string::npos);
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }

@@ -127,14 +127,14 @@ int TurnOf(const std::vector<WordInFile>& words) {
 
 }  // namespace
 
-ScanPdf::ScanPdf(std::ostream& stream, std::string_view title)
-    : stream_(stream), title_(ToUtf16(title)) {
+ScanPdf::ScanPdf(std::ostream& stream, std::string_view title, std::string_view language)
+    : stream_(stream), title_(ToUtf16(title)), language_(language) {
   pdf_.WriteTo(stream_);
 }
 
 void ScanPdf::AddPage(const ShownPicture& shown, const HostPage& page, CLetterCont& letters) {
   if (font_ == 0) {
-    pdf_.Start("1.5");
+    pdf_.Start("1.5", language_);
     font_ = PutBlankFont(pdf_);
   }
   const Paper paper(shown, PixelsPerInch(page));

@@ -51,7 +51,7 @@ class ScanPdfTest : public testing::Test {
  protected:
   void Write(const std::string& picture, const HostPage& page, CLetterCont letters = {}) {
     std::ofstream stream(pdf_, std::ios::binary);
-    ScanPdf pdf(stream, "Кошка.png");
+    ScanPdf pdf(stream, "Кошка.png", "ru");
     pdf.AddPage(ReadShownPicture(ImageFile(picture), 0, false), page, letters);
     pdf.Finish();
   }
