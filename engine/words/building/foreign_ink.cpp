@@ -1,10 +1,11 @@
-#include "engine/words/building/rule_crumbs.h"
+#include "engine/words/building/foreign_ink.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/bitmap/rect_list.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/lines/rule_segments.h"
 #include "engine/runtime/engine_vector.h"
@@ -29,11 +30,14 @@ class LetterRows {
     }
     if (heights.size() < kFewest) return;
     height_ = Median(heights);
-    std::erase_if(letters_, [this](const Rect& box) { return IsLow(box); });
+    std::erase_if(letters_, [this](const Rect& box) { return IsLow(box) || IsLarge(box); });
   }
 
   int32_t Height() const { return height_; }  // of most letters; 0 when there are few
   bool IsLow(const Rect& ink) const { return 2 * ink.Height() <= height_; }
+  bool IsLarge(const Rect& ink) const {
+    return 2 * std::max(ink.Width(), ink.Height()) >= 5 * height_;
+  }
 
   // The rows between the ink and the letters around it.
   int32_t DistanceTo(const Rect& ink) const {
@@ -48,6 +52,19 @@ class LetterRows {
       if (letter->left > ink.right + height_) break;
     }
     return std::max({rows.top - ink.bottom, ink.top - rows.bottom, 0});
+  }
+
+  // Whether the ink is a thin stroke around several letters: a piece of a frame, or of a pen. That
+  // of a fraction is as small as a letter.
+  bool AreWithin(const Blob& stroke) const {
+    constexpr int64_t kSparse = 8, kFewest = 2;
+    const Rect& box = stroke.box;
+    if (!IsLarge(box) || kSparse * stroke.pixel_count > int64_t{box.Width()} * box.Height()) {
+      return false;
+    }
+    return std::ranges::count_if(letters_, [&box](const Rect& letter) {
+             return RectIntersection(letter, box) == letter;
+           }) >= kFewest;
   }
 
  private:
@@ -74,13 +91,12 @@ EngineVector<RuleSegment> FindRules(const Blob* line, const LetterRows& letters,
 
 }  // namespace
 
-Blob* DropRuleCrumbs(Blob* line, const LevelShift& level) {
+Blob* DropForeignInk(Blob* line, const LevelShift& level) {
   const LetterRows letters(line);
   const int32_t height = letters.Height();
   if (height == 0) return line;
   const EngineVector<RuleSegment> rules = FindRules(line, letters, level);
-  if (rules.empty()) return line;
-  const auto is_crumb = [&](const Rect& ink) {
+  const auto is_of_rule = [&](const Rect& ink) {
     constexpr int32_t kWidestGap = 4;  // heights
     if (!letters.IsLow(ink) || 16 * letters.DistanceTo(ink) <= height) return false;
     const Rect place = level.OnPage(ink);
@@ -92,7 +108,7 @@ Blob* DropRuleCrumbs(Blob* line, const LevelShift& level) {
   };
   for (Blob** link = &line; *link != nullptr;) {
     Blob* const blob = *link;
-    if (is_crumb(blob->box)) {
+    if (is_of_rule(blob->box) || letters.AreWithin(*blob)) {
       *link = blob->next;
       BlobFree(blob);
     } else {
