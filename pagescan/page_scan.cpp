@@ -363,13 +363,14 @@ class ScanMaker {
 
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
+    constexpr int32_t kSmallPrint = 12;  // pixels high
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
     if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
     if (print.text == 0) print = MeasureBrokenPrint(ink);
-    const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
-    has_small_faint_print_ = faint == FaintPrint::kSmall;
-    if (faint != FaintPrint::kLarge) return print;
+    const bool has_words = scan_.has_lines && print.largest > 0;  // noise and leaders have none
+    has_small_print_ = has_words && print.text > 0 && print.text <= kSmallPrint;
+    if (has_small_print_ || !IsFaint(shapes_, print.text, ink)) return print;
     Thicken(ink);
     return MeasurePrint(ShapeBoxes(ink), ink);
   }
@@ -399,7 +400,7 @@ class ScanMaker {
     } else if (is_grey_) {
       ink_ = InkToRead(std::move(picture_), ink_limits_);
     }
-    if (has_small_faint_print_ &&
+    if (has_small_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
       ink_ = RestoredPrint(ink_.get());
       even = {2 * even.x, 2 * even.y};
@@ -428,7 +429,7 @@ class ScanMaker {
   Resolution stated_;
   const bool came_in_greys_;  // as photographs do, black and white ones too; scanners press flat
   bool is_grey_ = false;
-  bool has_small_faint_print_ = false;
+  bool has_small_print_ = false;  // in black and white
   InkLimits ink_limits_;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white

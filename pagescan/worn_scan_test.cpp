@@ -199,7 +199,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     const PrintSizes print = MeasurePrint(shapes, ink.get());
-    if (FindFaintPrint(shapes, print.text, ink.get()) == FaintPrint::kLarge) Thicken(ink.get());
+    if (IsFaint(shapes, print.text, ink.get())) Thicken(ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
@@ -208,13 +208,11 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
-// Where letters are as small as that, a pixel more to each side would fill them. Black and white
-// may come as two greys.
-TEST(WornScan, SmallFaintPrintIsRestored) {
+// Thin or not. Black and white may come as two greys.
+TEST(WornScan, SmallPrintIsRestored) {
   constexpr int kDpi = 300;
-  const auto scan = [](float weight, const testkit::Wear& wear) {
-    const testkit::TextPage page = DrawLetter({.points = 7, .weight = weight});
-    const PixPointer ink = ToPix(testkit::Worn(page, wear, 1).image);
+  const auto scan = [](const testkit::TextStyle& style, const testkit::Wear& wear) {
+    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     pixSetResolution(ink.get(), kDpi, kDpi);
     const size_t pieces = ShapeBoxes(ink.get()).size();
     const PageScan made = MakePageScan(Checked(pixCopy(nullptr, ink.get())));
@@ -227,10 +225,11 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
     return std::pair(made.x_scale, 1.0 * static_cast<double>(ShapeBoxes(ToPix(read).get()).size()) /
                                        static_cast<double>(pieces));
   };
-  const auto [scale, pieces] = scan(-0.2f, testkit::kThinned);
+  const auto [scale, pieces] = scan({.points = 6, .weight = -0.15}, testkit::kThinned);
   EXPECT_EQ(scale, 2);
   EXPECT_LT(pieces, 1);
-  EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
+  EXPECT_EQ(scan({.points = 5}, {}).first, 2);
+  EXPECT_EQ(scan({.points = 10}, {}), std::pair(1.0, 1.0));
 }
 
 // Those of a picture as it's read, for each one of the page that it shows.
@@ -305,8 +304,7 @@ TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
   }
   const PixPointer ink = ToPix(page);
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  EXPECT_EQ(FindFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()),
-            FaintPrint::kNone);
+  EXPECT_FALSE(IsFaint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
 }
 
 }  // namespace
