@@ -77,7 +77,9 @@ bool IsHardlyRead(CLetterCont& letters, HostPage& page) {
   const int64_t pixels = int64_t{pixGetWidth(ink.get())} * pixGetHeight(ink.get());
   const bool is_dark = 2 * CountPixels(ink.get()) > pixels;  // with light print
   if (is_dark) pixInvert(ink.get(), ink.get());
-  return kHardlyAny * certainty * count < static_cast<double>(CountPrinted(ink.get()));
+  int32_t with_marks = 0;  // as dots of leaders are printed, too
+  letters.GetText(&with_marks);
+  return kHardlyAny * certainty * with_marks < static_cast<double>(CountPrinted(ink.get()));
 }
 
 std::string_view HelpForDoubtful(CLetterCont& letters, const HostPage& page) {

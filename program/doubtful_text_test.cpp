@@ -71,6 +71,7 @@ TEST(DoubtfulText, APageWithLinesOfPrintHasBeenReadOrNot) {
                {light, {}, true},
                {few, {}, false},
                {dark, {{u"Five oxen", 90}}, true},
+               {dark, {{u"Five..............................", 0}}, false},
                {dark, {{u"Five oxen plough the lower field", 0}}, false}};
   for (const auto& [scan, lines, is_hardly_read] : cases) {
     HostPage page(scan);
