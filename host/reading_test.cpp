@@ -1185,6 +1185,16 @@ TEST(Reading, AHyphenThatTheHostHasAcceptedStandsThoughTheZoneRefusesIt) {
   DorvaneQuit();
 }
 
+TEST(Reading, LettersThatTheHostTakesOutLeaveNoGap) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage page = testkit::DrawText("We see some stars here\n");
+  EXPECT_EQ(ReadWithCharacters(page, u"Waehmorst"), "We see some stars here\n");
+  testkit::WordHost host({}, true);
+  host.reads = [&host] { return host.questions.back() == "[some]" ? "so" : ""; };
+  EXPECT_EQ(ReadWithCharacters(page, u"Waehmorst"), "We see so stars here\n");
+  DorvaneQuit();
+}
+
 TEST(Reading, CodesInRussianTextAreLatinWhereTheZoneAllowsNoOtherLetters) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page = testkit::DrawText("HE 12\nBOT\n");

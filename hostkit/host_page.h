@@ -114,7 +114,7 @@ struct ReadLetter {
   HostRect box;
   int32_t zone;
   int32_t confidence;  // percent, 100 = certain; 0 for a character that was not recognised
-  bool verified;       // a dictionary knows its word
+  bool verified;       // a dictionary knows its word, or the page had no checker
   bool ends_line;
   std::vector<std::string> alternatives;
 };
