@@ -33,11 +33,12 @@ ColumnVerdict Table(std::string_view reason) {
   return {false, {.what = reason}, {}};
 }
 
-// Told by the signs that weighed most.
-ColumnVerdict Weighed(double weight, EngineVector<ColumnSign> signs) {
+// Told by the signs that weighed most, but for the first one, which is always there.
+ColumnVerdict Weighed(double weight, std::span<const ColumnSign> signs) {
   const auto weight_of = [](const ColumnSign& sign) { return std::abs(sign.Weight()); };
   ColumnReason reason;
-  std::ranges::partial_sort_copy(signs, reason.signs, std::greater(), weight_of, weight_of);
+  std::ranges::partial_sort_copy(signs.subspan(1), reason.signs, std::greater(), weight_of,
+                                 weight_of);
   return {weight <= 0, reason, {}};
 }
 
@@ -404,6 +405,7 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides, const GutterPl
   const bool is_of_slip =
       is_slip_ && !place.is_through && !(table.is_running && other_side.is_running);
   return {
+      {"side by side", 1},
       {"prose", prose_in(a) + prose_in(b)},
       {"full lines", 1.0 * b.runs_on},
       {"running text", 1.0 * (a.is_running && b.is_running)},
@@ -465,10 +467,10 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        columns,
                        middle};
   EngineVector<ColumnSign> signs = SignsOf(sides, place);
-  assert(signs.size() + 2 == std::size(kPrices));
-  double weight = kPrices[0];  // without any sign
+  assert(signs.size() + 1 == std::size(kPrices));
+  double weight = 0;
   for (size_t i = 0; i < signs.size(); ++i) {
-    signs[i].price = kPrices[i + 1];
+    signs[i].price = kPrices[i];
     weight += signs[i].Weight();
   }
   // The order of entries takes long to find, and is asked for where it can tell.
@@ -480,7 +482,7 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   }
   signs.push_back(list);
   if (g_witness != nullptr) g_witness(sides.a, sides.b, signs);
-  return Weighed(weight, std::move(signs));
+  return Weighed(weight, signs);
 }
 
 void SetColumnWitness(ColumnWitness witness) {
