@@ -180,13 +180,11 @@ class PageMaker {
     Add("The " + writer_.Words(2), 0, 0, 1.6, "Bold");
     const double top = random_.Between(2.5, 4) * size_;
     const bool are_uneven = random_.Below(3) == 0;
-    const uint32_t most = random_.Below(2) == 0 ? 4 : 16;
     uint32_t rows = 0;
     for (size_t part = 0; part < parts; ++part) {
       const std::string_view row = design_.parts[part];
-      if (part == 0 || row != design_.parts[part - 1]) {
-        rows = 3 + random_.Below(row.find('s') != std::string_view::npos ? 4 : most);
-      }
+      const bool goes_on = parts > 1 && design_.parts[0] == design_.parts[1];
+      if (part == 0 || !goes_on) rows = CountRows(row, goes_on);
       const bool may_be_shorter = are_uneven || part + 1 == parts;
       AddPart(row, (width + gutter_) * static_cast<double>(part), top, width,
               rows - (may_be_shorter ? random_.Below(rows / 2 + 1) : 0));
@@ -199,6 +197,13 @@ class PageMaker {
 
  private:
   static constexpr double kWidth = 480, kHeight = 700;  // within the margins
+
+  // Nobody sets a list in columns that has but a few lines in each.
+  uint32_t CountRows(std::string_view row, bool goes_on) {
+    const bool has_blocks = row.find_first_of("sa") != std::string_view::npos;
+    if (has_blocks) return 2 + random_.Below(5);
+    return goes_on ? 6 + random_.Below(14) : 3 + random_.Below(random_.Below(2) == 0 ? 4 : 16);
+  }
 
   void Add(const std::string& text, double left, double top, double size = 1,
            const char* style = "Regular", testkit::Alignment alignment = {}, double width = 0) {
