@@ -1,7 +1,9 @@
 #include "engine/plan/column_judge.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -16,11 +18,28 @@
 namespace dorvane {
 namespace {
 
+// Of the signs, in their order: the logarithm of how many times likelier each is between the cells
+// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md).
+constexpr double kPrices[] = {
+#include "engine/plan/column_prices.inc"
+};
+
+constinit ColumnWitness g_witness = nullptr;
+
 ColumnVerdict Columns(std::string_view reason) {
-  return {true, reason, {}};
+  return {true, {.what = reason}, {}};
 }
 ColumnVerdict Table(std::string_view reason) {
-  return {false, reason, {}};
+  return {false, {.what = reason}, {}};
+}
+
+// Told by the signs that weighed most, but for the first one, which is always there.
+ColumnVerdict Weighed(double weight, std::span<const ColumnSign> signs) {
+  const auto weight_of = [](const ColumnSign& sign) { return std::abs(sign.Weight()); };
+  ColumnReason reason;
+  std::ranges::partial_sort_copy(signs.subspan(1), reason.signs, std::greater(), weight_of,
+                                 weight_of);
+  return {weight <= 0, reason, {}};
 }
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
@@ -190,7 +209,7 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& notes, const TextColum
   if (are_behind) entries = FindNotedEntries(text, notes);
   if (entries.starts.empty() || (are_behind && entries.are_rows)) return std::nullopt;
   if (entries.are_rows) return Table("notes beside their entries");
-  return ColumnVerdict{true, "notes beside their entries", std::move(entries.starts)};
+  return ColumnVerdict{true, {.what = "notes beside their entries"}, std::move(entries.starts)};
 }
 
 // Whether the lines of one are drawn thicker, as labels are, or the actors beside their parts. A
@@ -351,8 +370,7 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
-// Positive for rows of a table, negative for texts that go on from one column to the next.
-double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
+EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides, const GutterPlace& place) const {
   const auto& [table, other_side, a, b, first, columns, middle] = sides;
   // Lines of one or two words may be full by chance.
   const auto prose_in = [](const TextColumn& column) {
@@ -386,42 +404,33 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   // page, as an index or a panel does, is of a small book or sheet.
   const bool is_of_slip =
       is_slip_ && !place.is_through && !(table.is_running && other_side.is_running);
-  // Each price is the logarithm of how many times likelier its sign is between the cells of a row.
-  // All were fitted at once, by logistic regression, to the gutters judged on pages with a known
-  // text: drawn documents, scans, this folder's tests. Where that goes from one side to the other
-  // with each row, it's a table. Half of the pages judged the prices of the other half.
-  const std::pair<double, double> signs[] = {
-      {5.21, 1},
-      {-2.26, prose_in(a) + prose_in(b)},
-      {-0.83, b.runs_on},
-      {-3.17, a.is_running && b.is_running},
-      {1.83, next_numbers},
-      {-0.28, mixed(numbers) + mixed(next_numbers)},
-      {2.42, most >= 0.9 && least <= 0.3 && !b.is_running},
-      {1.16, a.holds_figures != b.holds_figures},
-      {5.76, has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b)},
-      {2.53, (a.is_flush_right && !b.is_running) || b.is_flush_right},
-      {2.63, IsLoose(a)},
-      {3.57, !IsAligned(b)},
-      {1.80, IsOneInBold(a, b)},
-      {-2.49, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
-      {-4.72, IsBesideData(columns, middle)},
-      {-6.24, RulingBetween(a, b) == Ruling::kBoxes},
-      {-3.93, place.is_in_grid},
-      {-3.40, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
-      {1.40, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
-      {8.19, have_rows},
-      {18.00, is_of_slip},
-      {-1.91, are_entries * std::min(before, next_before)},
-      {-11.51, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
-      {3.04, next_before - before > 0.5},
+  return {
+      {"side by side", 1},
+      {"prose", prose_in(a) + prose_in(b)},
+      {"full lines", 1.0 * b.runs_on},
+      {"running text", 1.0 * (a.is_running && b.is_running)},
+      {"numbers", next_numbers},
+      {"some numbers", mixed(numbers) + mixed(next_numbers)},
+      {"numbers on one side", 1.0 * (most >= 0.9 && least <= 0.3 && !b.is_running)},
+      {"figures on one side", 1.0 * (a.holds_figures != b.holds_figures)},
+      {"names", 1.0 * (has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b))},
+      {"flush right", 1.0 * ((a.is_flush_right && !b.is_running) || b.is_flush_right)},
+      {"loose lines", 1.0 * IsLoose(a)},
+      {"no common edge", 1.0 * !IsAligned(b)},
+      {"bold on one side", 1.0 * IsOneInBold(a, b)},
+      {"gap", std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
+      {"address beside data", 1.0 * IsBesideData(columns, middle)},
+      {"boxes", 1.0 * (RulingBetween(a, b) == Ruling::kBoxes)},
+      {"columns in line", 1.0 * place.is_in_grid},
+      {"numbers before both",
+       has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
+      {"gap beside narrow text", std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
+      {"rows", 1.0 * have_rows},
+      {"slip", 1.0 * is_of_slip},
+      {"numbered entries", are_entries * std::min(before, next_before)},
+      {"uneven lines", have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
+      {"numbers behind", 1.0 * (next_before - before > 0.5)},
   };
-  double weight = 0;
-  for (const auto& [price, sign] : signs) weight += price * sign;
-  // The order of entries takes long to find, and is asked for where it can tell.
-  constexpr double kSorted = 2.17;
-  const bool may_be_list = are_entries && weight > 0 && weight <= kSorted;
-  return may_be_list && AreOneList(columns) ? weight - kSorted : weight;
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
@@ -457,7 +466,27 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        middle > 0 ? *columns[first] : table,
                        columns,
                        middle};
-  return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");
+  EngineVector<ColumnSign> signs = SignsOf(sides, place);
+  assert(signs.size() + 1 == std::size(kPrices));
+  double weight = 0;
+  for (size_t i = 0; i < signs.size(); ++i) {
+    signs[i].price = kPrices[i];
+    weight += signs[i].Weight();
+  }
+  // The order of entries takes long to find, and is asked for where it can tell.
+  ColumnSign list = {"one list", 0, std::end(kPrices)[-1]};
+  const bool may_tell = g_witness != nullptr || (weight > 0 && weight + list.price <= 0);
+  if (may_tell && !sides.a.holds_figures && !sides.b.holds_figures) {
+    list.value = AreOneList(columns);
+    weight += list.Weight();
+  }
+  signs.push_back(list);
+  if (g_witness != nullptr) g_witness(sides.a, sides.b, signs);
+  return Weighed(weight, signs);
+}
+
+void SetColumnWitness(ColumnWitness witness) {
+  g_witness = witness;
 }
 
 }  // namespace dorvane
