@@ -661,6 +661,18 @@ TEST(Reading, ANumberMayBeAllThereIs) {
   DorvaneQuit();
 }
 
+// As it's cut out of a page, in a picture far smaller than a sheet.
+TEST(Reading, ASingleLineMayHaveLargeLetters) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 14};
+  const testkit::TextPage page =
+      testkit::DrawPage({.margin = 2, .dpi = 600}, {{.runs = {{"see help now", style}}}});
+  PixPointer line = Checked(pixScaleToGray2(testkit::ToPix(page.image).get()));
+  EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(line))).text, "see help now\n");
+  DorvaneQuit();
+}
+
 // Short and long ones, also in the last line.
 TEST(Reading, FormsKeepTheirBlanks) {
   SetHostDataFolder(testkit::SourcePath("data"));
