@@ -66,14 +66,6 @@ bool IsBlackAndWhite(Pix* grey) {
   return true;
 }
 
-void RefuseLongSides(Pix* picture) {
-  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
-  if (std::max(width, height) <= kLongestPageSide) return;
-  throw std::runtime_error("is " + std::to_string(width) + " x " + std::to_string(height) +
-                           " pixels; a page has at most " + std::to_string(kLongestPageSide) +
-                           " a side");
-}
-
 PlaceInFile& PlaceOf(Pix* picture, PageScan* scan) {
   if (!scan->place) scan->place = {{}, pixGetWidth(picture), pixGetHeight(picture)};
   return *scan->place;
@@ -374,6 +366,7 @@ class ScanMaker {
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
     if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
+    if (print.text == 0) print = MeasureBrokenPrint(ink);
     const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
     has_small_faint_print_ = faint == FaintPrint::kSmall;
     if (faint != FaintPrint::kLarge) return print;
@@ -453,6 +446,14 @@ PicturePoint PlaceInFile::ToFile(PicturePoint point) const {
 PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   const PicturePoint in_picture = to_file.Back()(point);
   return bend ? bend->ToFlat(in_picture) : in_picture;
+}
+
+void RefuseLongSides(Pix* picture, int32_t times_smaller) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  if (std::max(width, height) <= kLongestPageSide) return;
+  throw std::runtime_error("is " + std::to_string(times_smaller * width) + " x " +
+                           std::to_string(times_smaller * height) + " pixels; a page has at most " +
+                           std::to_string(kLongestPageSide) + " a side");
 }
 
 PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,

@@ -158,18 +158,25 @@ TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
-// At 200 dpi letters are hardly larger than the dust of other pages.
+// At 200 dpi letters are hardly larger than the dust of other pages, and hairlines fall out of
+// small ones.
 TEST(WornScan, CleanPagesStay) {
   std::string text;
   for (int line = 0; line < 60; ++line) text += "in an object-relational system it is as easy, ";
-  for (const int dpi : {100, 150, 200, 300}) {
-    const testkit::TextPage page = testkit::DrawPage(
-        {.width = 595, .height = 500, .margin = 5, .dpi = dpi}, {{.runs = {{text + text}}}});
-    const PixPointer ink = ToPix(page.image);
-    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    const size_t count = shapes.size();
-    RemoveDust(shapes, ink.get());
-    EXPECT_EQ(shapes.size(), count) << dpi;
+  const testkit::TextStyle plain,
+      hairlines = {.font = testkit::InstalledFont("CMU Serif"), .points = 7};
+  for (const testkit::TextStyle& style : {plain, hairlines}) {
+    for (const int dpi : {100, 150, 200, 300}) {
+      SCOPED_TRACE(style.points);
+      const testkit::TextPage page =
+          testkit::DrawPage({.width = 595, .height = 500, .margin = 5, .dpi = dpi},
+                            {{.runs = {{text + text, style}}}});
+      const PixPointer ink = ToPix(page.image);
+      std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+      const size_t count = shapes.size();
+      RemoveDust(shapes, ink.get());
+      EXPECT_EQ(shapes.size(), count) << dpi;
+    }
   }
 }
 
