@@ -73,11 +73,12 @@ bool GreyRule::IsBehindWord() const {
 }
 
 bool GreyRule::IsSideOfLowBox() const {
-  constexpr int32_t kLeast = 12, kMost = 100;  // pixels
+  constexpr int32_t kLeast = 12, kMost = 80, kMostOfLargePage = 100;  // pixels
+  const int32_t most = std::clamp(ways_.along() / 25, kMost, kMostOfLargePage);
   const Turn first = TurnAt(FirstPixel() + kStrip, -1), last = TurnAt(EndPixel() - kStrip, 1);
   const auto is_side = [&](int32_t Turn::*to, int32_t Turn::*from) {
     const auto is_corner = [&](const Turn& turn) {
-      return turn.*to <= kMost && turn.*from < kLeast;
+      return turn.*to <= most && turn.*from < kLeast;
     };
     return std::min(first.*to, last.*to) >= kLeast && (is_corner(first) || is_corner(last));
   };

@@ -219,7 +219,7 @@ TEST(TableRules, LowBoxesStayWhole) {
   const struct { int32_t height, gap; } kCases[] = {{24, 0}, {24, 6}, {88, 12}};
   for (const auto& [height, gap] : kCases) {
     SCOPED_TRACE(testing::Message() << height << " pixels, " << gap << " apart");
-    const PixPointer page = Checked(pixCreate(700, 600, 8));
+    const PixPointer page = Checked(pixCreate(2500, 600, 8));
     pixSetAllArbitrary(page.get(), kPaper);
     for (int32_t line = 0; line < 5; ++line) {
       Box* box = boxCreate(50, 50 + (height + gap) * line, 400 + 3 * line, height);
