@@ -1196,21 +1196,32 @@ TEST(Reading, CodesInRussianTextAreLatinWhereTheZoneAllowsNoOtherLetters) {
   DorvaneQuit();
 }
 
-// Others are allowed below. Above, an O is no zero.
+// Others are allowed below. Above, an O is no zero, and no letter is like those that had to become
+// another one.
 TEST(Reading, EachZoneIsJudgedByItsOwnCharacters) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text = "He sold oil in ILLINOIS, O best of all. On 11 May 2011 I paid 10.\n";
-  const testkit::TextPage drawn = testkit::DrawText(
-      text + "12 20 47", {.font = testkit::InstalledFont("Liberation Mono")}, 200);
-  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
-  page.EnableLanguage(HostLanguage::kEnglish);
-  const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
-  page.AddZone(HostRect{0, 0, drawn.image.width, top});
-  page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height},
-               page.AddCharacterSet(u"0123456789"));
-  CLetterCont letters;
-  const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
-  EXPECT_EQ(testkit::TakeReading(result, letters, page).text, text + "12 20 47\n");
+  const struct {
+    std::string text, field;
+    const char16_t* allowed;
+    const char* read;
+  } kCases[] = {
+      {"He sold oil in ILLINOIS, O best of all. On 11 May 2011 I paid 10.\n", "12 20 47",
+       u"0123456789", "12 20 47\n"},
+      {"I tell you: Ill winds blow 100 or 101 ills.\n", "Yes / No", u"/X", "/ \xEF\xBF\xBD\n"},
+  };
+  for (const auto& [text, field, allowed, read] : kCases) {
+    const testkit::TextPage drawn =
+        testkit::DrawText(text + field, {.font = testkit::InstalledFont("Liberation Mono")}, 200);
+    HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+    page.EnableLanguage(HostLanguage::kEnglish);
+    const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
+    page.AddZone(HostRect{0, 0, drawn.image.width, top});
+    page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height},
+                 page.AddCharacterSet(allowed));
+    CLetterCont letters;
+    const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+    EXPECT_EQ(testkit::TakeReading(result, letters, page).text, text + read);
+  }
   DorvaneQuit();
 }
 

@@ -68,7 +68,7 @@ class HostPage final : public CPage {
   std::optional<bool> HasRows() const { return scan_.has_rows; }
   bool HasLines() const { return scan_.has_lines; }
   bool HadUprightLines() const { return scan_.had_upright_lines; }  // these were left out
-  bool IsCutOff() const { return scan_.is_cut_off; }  // its file ends too early: the rest is white
+  bool IsDamaged() const { return scan_.is_damaged; }  // a part of it is missing in its file
   int32_t Quarters() const { return scan_.quarters; }
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
@@ -98,6 +98,9 @@ class HostPage final : public CPage {
   std::deque<ZoneRecord> zones_;  // stay where they are while others are added
   std::vector<std::u16string> character_sets_;
 };
+
+// As Leptonica has it, with 1 bit a pixel.
+PixPointer InkOf(const HostImage& image);
 
 // The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
 char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter);

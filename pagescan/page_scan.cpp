@@ -66,14 +66,6 @@ bool IsBlackAndWhite(Pix* grey) {
   return true;
 }
 
-void RefuseLongSides(Pix* picture) {
-  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
-  if (std::max(width, height) <= kLongestPageSide) return;
-  throw std::runtime_error("is " + std::to_string(width) + " x " + std::to_string(height) +
-                           " pixels; a page has at most " + std::to_string(kLongestPageSide) +
-                           " a side");
-}
-
 PlaceInFile& PlaceOf(Pix* picture, PageScan* scan) {
   if (!scan->place) scan->place = {{}, pixGetWidth(picture), pixGetHeight(picture)};
   return *scan->place;
@@ -455,6 +447,14 @@ PicturePoint PlaceInFile::ToFile(PicturePoint point) const {
 PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   const PicturePoint in_picture = to_file.Back()(point);
   return bend ? bend->ToFlat(in_picture) : in_picture;
+}
+
+void RefuseLongSides(Pix* picture, int32_t times_smaller) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  if (std::max(width, height) <= kLongestPageSide) return;
+  throw std::runtime_error("is " + std::to_string(times_smaller * width) + " x " +
+                           std::to_string(times_smaller * height) + " pixels; a page has at most " +
+                           std::to_string(kLongestPageSide) + " a side");
 }
 
 PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,

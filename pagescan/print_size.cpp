@@ -316,15 +316,13 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   return sizes;
 }
 
-// A pixel more to each side joins the pieces.
+// A pixel more to each side joins the pieces. It also joins dust, but that stands in no long rows.
 PrintSizes MeasureBrokenPrint(Pix* ink) {
   constexpr int32_t kGrown = 2;
   const PixPointer whole = Dilated(ink, kGrown + 1, kGrown + 1);
   PrintSizes print = MeasurePrint(ShapeBoxes(whole.get()), whole.get());
-  if (print.text > 0) print.text -= kGrown;
-  if (print.smallest > 0) print.smallest -= kGrown;
-  if (print.largest > 0) print.largest -= kGrown;
-  return print;
+  if (print.smallest == 0) return {};
+  return {print.text - kGrown, print.smallest - kGrown, print.largest - kGrown};
 }
 
 }  // namespace dorvane

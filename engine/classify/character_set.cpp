@@ -594,6 +594,10 @@ bool LanguageIsEnglish() {
   return characters != nullptr &&
          (characters->language == kEnglishId || characters->language == kPlainEnglishId);
 }
+bool HasCharacterFilter() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr && characters->has_filter;
+}
 int CharsetCodePage() {
   return g_charsets.code_page;
 }

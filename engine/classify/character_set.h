@@ -98,7 +98,8 @@ void CharacterSetsFree();
 void SetEnableSubstitutions(bool enable);
 
 const CharacterSet* CurrentCharacterSet();
-bool LanguageIsEnglish();  // that of the current one
+bool LanguageIsEnglish();   // that of the current one
+bool HasCharacterFilter();  // the current one
 int CharsetCodePage();
 
 // Two characters that read one after the other are really a third.

@@ -246,6 +246,27 @@ double ShareOf(ptrdiff_t lines, const TextColumn& column) {
   return static_cast<double>(lines) / static_cast<double>(column.size());
 }
 
+int32_t WordsIn(const TextColumn& column) {
+  int32_t words = 0;
+  for (const TextCell& line : column.lines) words += line.words;
+  return words;
+}
+
+// Whether these are the numbers, marks or dates before the entries of a list: far closer to them
+// than the text on the other side of the gutter is.
+bool AreBeforeEntries(const TextColumn& marks, const TextColumn& entries, int32_t gutter) {
+  constexpr double kLongestMark = 3, kLongestDate = 8;  // in letter sizes
+  constexpr ptrdiff_t kFewest = 3;                      // the head of a table may have two lines
+  const ptrdiff_t numbers = std::ranges::count_if(marks.lines, &TextCell::begins_with_number);
+  const bool are_numbers = marks.holds_figures || AreMost(numbers, marks.size());
+  const bool are_marks = WordsIn(marks) == marks.size();  // "[12]" or "a)"
+  return marks.size() >= kFewest &&
+         ((are_numbers && marks.length <= kLongestDate) ||
+          (are_marks && marks.length <= kLongestMark)) &&
+         !entries.holds_figures && entries.length > 2 * marks.length &&
+         8 * (entries.box.left - marks.box.right) < 5 * gutter;
+}
+
 }  // namespace
 
 EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across) {
@@ -303,7 +324,7 @@ bool ColumnJudge::AreApart(const Sides& sides) {
          RowBondOf(sides.table, sides.other_side) == RowBond::kNone;
 }
 bool ColumnJudge::HaveCommonLines(const Sides& sides) {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   // Years before entries may be in far larger type, and days beside the middle of several lines.
   const ptrdiff_t numbers = std::ranges::count_if(a.lines, &TextCell::holds_number);
   const bool have_numbers = a.size() > 1 && a.length < b.length &&
@@ -315,35 +336,28 @@ bool ColumnJudge::HaveCommonLines(const Sides& sides) {
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between
 // rules, or at the same uneven distances, or each figure has a name of its own.
 bool ColumnJudge::HaveRows(const Sides& sides) const {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   if (AreInTurn(table, other_side, letter_size_) ||
       (table.size() == 1 && BeginsEntry(table.lines[0], b)) || AreInRuledRows(table, other_side) ||
       RowBondOf(a, b) >= RowBond::kSure) {
     return true;
   }
   // Where a cell is empty, others of its row tell.
-  const auto gutter = columns.begin() + static_cast<ptrdiff_t>(middle);
-  const bool are_cells = std::any_of(columns.begin(), gutter, [&](const TextColumn& left) {
-    return !IsSparse(left, columns) &&
-           std::any_of(gutter, columns.end(), [&](const TextColumn& right) {
-             return !IsSparse(right, columns) && RowBondOf(left, right) == RowBond::kEachLine;
-           });
+  const bool are_cells = std::ranges::any_of(columns.first(middle), [&](const TextColumn* left) {
+    return std::ranges::any_of(columns.subspan(middle), [left](const TextColumn* right) {
+      return RowBondOf(*left, *right) == RowBond::kEachLine;
+    });
   });
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
 // Positive for rows of a table, negative for texts that go on from one column to the next.
 double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
-  const auto words_in = [](const TextColumn& column) {
-    int32_t words = 0;
-    for (const TextCell& line : column.lines) words += line.words;
-    return words;
-  };
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   // Lines of one or two words may be full by chance.
-  const auto prose_in = [&words_in](const TextColumn& column) {
+  const auto prose_in = [](const TextColumn& column) {
     constexpr double kWordsInLine = 4;
-    const int32_t words = words_in(column);
+    const int32_t words = WordsIn(column);
     if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0.0;
     return ShareOf(column.CountLinesOfProse(), column) *
            std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
@@ -353,19 +367,11 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const auto share_with = [](const TextColumn& column, bool TextCell::*sign) {
     return ShareOf(std::ranges::count_if(column.lines, sign), column);
   };
-  // Specks and page numbers may stand between the columns.
-  EngineVector<const TextColumn*> whole;
-  size_t whole_middle = 0;
-  for (size_t i = 0; i < columns.size(); ++i) {
-    if (IsSparse(columns[i], columns)) continue;
-    whole.push_back(&columns[i]);
-    whole_middle += i < middle;
-  }
-  const TextColumn& first = whole.empty() ? a : *whole[0];
+  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const bool has_first = &first != &a;
   // Rows may begin with names of a word each, before entries of several.
-  const bool has_names = 4 * words_in(first) <= 5 * first.size() && words_in(a) >= 2 * a.size() &&
-                         words_in(b) >= 2 * b.size() && AreMost(first.size(), b.size());
+  const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
+                         WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
   const bool are_entries = !a.holds_figures && !b.holds_figures;
   const double numbers = share_with(a, &TextCell::holds_number);
   const double next_numbers = share_with(b, &TextCell::holds_number);
@@ -373,7 +379,6 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const double before = share_with(a, &TextCell::begins_with_number);
   const double next_before = share_with(b, &TextCell::begins_with_number);
   const double first_before = share_with(first, &TextCell::begins_with_number);
-  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
   const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
   const bool have_rows = HaveRows(sides);
@@ -400,7 +405,7 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
       {3.57, !IsAligned(b)},
       {1.80, IsOneInBold(a, b)},
       {-2.49, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
-      {-4.72, IsBesideData(whole, whole_middle)},
+      {-4.72, IsBesideData(columns, middle)},
       {-6.24, RulingBetween(a, b) == Ruling::kBoxes},
       {-3.93, place.is_in_grid},
       {-3.40, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
@@ -423,22 +428,33 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                                  const GutterPlace& place) const {
   if (left.empty() || right.empty()) return Table("one side alone");
   const TextColumn table(left), other_side(right);
-  EngineVector<TextColumn> columns = ColumnsIn(left);
-  const size_t middle = columns.size();
-  std::ranges::move(ColumnsIn(right), std::back_inserter(columns));
-  if (Repeats(columns, middle)) return Columns("a table beside itself");
-  if (columns.size() == 2 && middle == 1) {
-    if (std::optional<ColumnVerdict> notes = JudgeNotes(columns[0], columns[1])) return *notes;
+  EngineVector<TextColumn> all = ColumnsIn(left);
+  const size_t lefts = all.size();
+  std::ranges::move(ColumnsIn(right), std::back_inserter(all));
+  if (Repeats(all, lefts)) return Columns("a table beside itself");
+  if (all.size() == 2 && lefts == 1) {
+    if (std::optional<ColumnVerdict> notes = JudgeNotes(all[0], all[1])) return *notes;
   }
-  // Specks and page numbers may stand between the texts.
-  const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
-  const auto gutter = columns.begin() + static_cast<ptrdiff_t>(middle);
-  const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
-  const auto next = std::find_if(gutter, columns.end(), is_whole);
+  EngineVector<const TextColumn*> columns;
+  size_t middle = 0;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (IsSparse(all[i], all)) continue;
+    columns.push_back(&all[i]);
+    middle += i < lefts;
+  }
+  const auto begins_with_numbers = [&](size_t first, size_t end) {
+    return end - first > 1 && AreBeforeEntries(*columns[first], *columns[first + 1],
+                                               other_side.box.left - table.box.right);
+  };
+  // The entries of a list are what counts, but where only the left text has numbers, these may lead
+  // the rows of a table.
+  const bool is_list = begins_with_numbers(middle, columns.size());
+  const size_t next = middle + is_list, first = is_list && begins_with_numbers(0, middle);
   const Sides sides = {table,
                        other_side,
-                       nearest != columns.rend() ? *nearest : table,
-                       next != columns.end() ? *next : other_side,
+                       middle > 0 ? *columns[middle - 1] : table,
+                       next < columns.size() ? *columns[next] : other_side,
+                       middle > 0 ? *columns[first] : table,
                        columns,
                        middle};
   return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");

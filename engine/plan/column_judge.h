@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "engine/plan/text_cells.h"
@@ -52,11 +53,13 @@ class ColumnJudge {
   }
 
  private:
-  // What stands on both sides of a gutter, and the columns next to it.
+  // What stands on both sides of a gutter, the columns next to it, and that which rows begin with.
+  // Specks and page numbers are no columns.
   struct Sides {
     const TextColumn &table, &other_side;
     const TextColumn &a, &b;
-    const EngineVector<TextColumn>& columns;
+    const TextColumn& first;
+    std::span<const TextColumn* const> columns;
     size_t middle;  // of the first column at the right
   };
 

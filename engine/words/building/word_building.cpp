@@ -14,6 +14,7 @@
 #include "engine/runtime/status.h"
 #include "engine/runtime/word_event.h"
 #include "engine/words/building/gap_stats.h"
+#include "engine/words/building/rule_crumbs.h"
 #include "engine/words/building/word_gaps.h"
 #include "engine/words/records/word_records.h"
 #include "engine/words/records/word_runs.h"
@@ -372,7 +373,8 @@ bool HasWordAbove(const WordChunk* word, int zone, int32_t row) {
 }  // namespace
 
 void LineWordsBuild(const BlobLine& blob_line) {
-  WordChunk* word = WordCreateFromBlobs(blob_line.blobs);
+  WordChunk* word =
+      WordCreateFromBlobs(DropRuleCrumbs(blob_line.blobs, blob_line.references.level));
   TextLineRec* line = LineAlloc();
   word->line = line;
   line->first_word = word;

@@ -118,6 +118,19 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
   EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
 }
 
+// A worn rule of a form would join the words under it, and be read with them.
+TEST_F(WordBuilding, RulesOverWordsAreNoneOfThem) {
+  const std::vector<Rect> text = LetterBoxes({0, 4, 4, 4, 40, 4, 4, 4, 4, 40, 4, 4});
+  std::vector<Rect> ruled = text, accented = text;
+  for (int left = 90; left < 500; left += 35) ruled.push_back({left, 76, left + 24, 79});
+  ruled.push_back({120, 77, 122, 79});  // a crumb between its pieces
+  EXPECT_EQ(WordSizes(ruled), (std::vector{4, 5, 3}));
+
+  accented.push_back({100, 93, 120, 96});    // a macron
+  accented.push_back({196, 134, 220, 137});  // an underscore
+  EXPECT_EQ(WordSizes(accented), (std::vector{6, 5, 3}));
+}
+
 TEST_F(WordBuilding, LowLinesAreNoText) {
   EXPECT_EQ(WordSizes({{100, 100, 140, 104}, {200, 100, 240, 104}}), std::vector<int>());
 }

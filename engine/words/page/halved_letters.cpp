@@ -129,7 +129,7 @@ char PrintedAs(const Pair& pair, const PageAlphabet& alphabet) {
 
 void JoinHalvedLetters(PageWords& page, const PageAlphabet& alphabet) {
   for (const PageWord& word : page.words) {
-    if (word.x_height <= 0) continue;
+    if (word.x_height <= 0 || word.is_final) continue;
     SelectZoneLanguage(word.zone, word.box);
     for (size_t place = 0; place + 1 < word.text.size(); ++place) {
       const Pair pair(word, place);
