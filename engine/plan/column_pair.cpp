@@ -373,11 +373,16 @@ class ColumnFinder {
     const auto middle = rows_.begin() + static_cast<ptrdiff_t>(upper) + 1;
     const auto first = std::find_if(std::reverse_iterator(middle), rows_.rend(), is_across).base();
     const auto end = std::find_if(middle, rows_.end(), is_across);
-    if (first == middle || end == middle) return false;
-    EngineVector<TextColumn> columns;
-    for (TextCells& side : PartsBetween({gutter}, CellsOf({first, end}))) {
-      if (!side.empty()) columns.emplace_back(std::move(side));
+    const auto sides_between = [&gutter](auto from, auto to) {
+      return PartsBetween({gutter}, CellsOf({from, to}));
+    };
+    // A title may stand above one of them alone.
+    if (std::ranges::any_of(sides_between(first, middle), &TextCells::empty) ||
+        std::ranges::any_of(sides_between(middle, end), &TextCells::empty)) {
+      return false;
     }
+    EngineVector<TextColumn> columns;
+    for (TextCells& side : sides_between(first, end)) columns.emplace_back(std::move(side));
     return std::ranges::any_of(columns, &TextColumn::is_running) &&
            std::ranges::any_of(columns, has_such_white);
   }
