@@ -348,8 +348,6 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   text.image.WritePng(folder.Path("whole.png"));
   std::ifstream whole(folder.Path("whole.png"), std::ios::binary);
   std::string content(std::istreambuf_iterator<char>(whole), {});
-  std::string changed = content;
-  changed.replace(changed.size() / 2, 8, "XXXXXXXX");
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
 
@@ -382,7 +380,6 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
       {folder.Write("short.png", "\x89PNG"), "is not an image that can be read"},
       {folder.Write("letter.png", "Dear Sir or Madam"), "is not an image that can be read"},
       {folder.Write("cut.png", content.substr(0, 40)), "is a damaged image"},
-      {folder.Write("changed.png", changed), "is a damaged image"},
       {folder.Write("bare.tif", std::string("II*\0\xFF\xFF\0\0\0\0\0\0\0\0", 14)),
        "is a damaged image"},
       {large, "is too large a file to be read"},

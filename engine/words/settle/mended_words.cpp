@@ -78,6 +78,19 @@ const Letter* SecondHalf(const WordChunk& word, const Letter& first) {
   return gap <= 0 || 2 * gap < SpacingOf(word).letter_gap ? next : nullptr;
 }
 
+// The letter that both halves look like; 0 for most. What reads as "rr" may be an m, too, if it
+// looks as much like "rn".
+char WholeLetter(const Letter& first, const Letter& second) {
+  if (&first != &second) return LetterLikeBoth(first.Text()[0], second.Text()[0]);
+  for (const Guess* guess = first.guesses; guess != nullptr; guess = guess->next) {
+    const std::string_view text = guess->Text();
+    const char whole =
+        text.size() == 2 && IsNear(*guess, first) ? LetterLikeBoth(text[0], text[1]) : '\0';
+    if (whole != 0) return whole;
+  }
+  return '\0';
+}
+
 struct Halves {
   Letter* first;
   const Letter* second;
@@ -94,7 +107,7 @@ bool DigraphResplitPass(WordChunk& word) {
     const size_t place = text.size();
     text += letter->Text();
     const Letter* second = SecondHalf(word, *letter);
-    const char one = second != nullptr ? LetterLikeBoth(text[place], second->Text().back()) : '\0';
+    const char one = second != nullptr ? WholeLetter(*letter, *second) : '\0';
     if (one != 0) pairs.push_back({letter, second, place, one});
   }
   const auto is_known_with = [&text](std::span<const Halves> joined) {
