@@ -313,10 +313,13 @@ EngineVector<size_t> FindArticles(std::span<const TextCells> rows, const PageOfA
   return ArticleFinder(rows, page).Find();
 }
 
+bool IsHeadingIn(const TextCells& column, const TextCell& line, int32_t letter_size) {
+  return ArticleFinder({&column, 1}, {.letter_size = letter_size}).IsHeading(line);
+}
+
 bool BeginsArticle(const TextCells& column, int32_t letter_size) {
   const auto top = [](const TextCell& cell) { return cell.box.top; };
-  return ArticleFinder({&column, 1}, {.letter_size = letter_size})
-      .IsHeading(*std::ranges::min_element(column, {}, top));
+  return IsHeadingIn(column, *std::ranges::min_element(column, {}, top), letter_size);
 }
 
 }  // namespace dorvane
