@@ -11,6 +11,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
+#include "testkit/prose_lines.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -148,6 +149,16 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
         {.runs = {{kLongText, {.points = 6}}}, .left = 90, .top = 26},
         {.runs = {{kLongText, {.points = 6}}}, .left = 180, .top = 26}},
        {2, 3, 1, 4, 5},
+       true},
+      {"headings that stand at nearly one height",
+       {testkit::ProseLines(0, 0, 110, 3),
+        {.runs = {{"A fire", {.points = 13}}}, .top = 43, .width = 110},
+        testkit::ProseLines(0, 5, 110, 4),
+        testkit::ProseLines(130, 0, 110, 3),
+        {.runs = {{"A flood", {.points = 13}}}, .left = 130, .top = 48, .width = 110},
+        testkit::ProseLines(130, 6, 110, 4),
+        testkit::ProseLines(260, 0, 110, 10)},
+       {1, 2, 3, 4, 5, 6, 7},
        true},
       {"blocks that no blank space parts",
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},
