@@ -384,6 +384,18 @@ class ColumnFinder {
     return std::ranges::any_of(columns, is_prose) && std::ranges::any_of(columns, has_such_white);
   }
 
+  // Whether neither column goes on below some white: the right one has ended, and beside the left one
+  // another begins, as the second address of a bill does below the white beside the sender.
+  bool HasOthersBelow(size_t next, const Gutter& gutter) const {
+    int32_t end = 0;  // of the left column
+    for (const TextCell& cell : CellsOf(std::span(rows_).first(next))) {
+      if (cell.box.left < gutter.left) end = std::max(end, cell.box.right);
+    }
+    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
+    const Rect last = BoundsOf(PartsBetweenGutters(rest).back());
+    return last.left > end && last.right < gutter.right;
+  }
+
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(size_t upper, const Gutter& gutter) const {
     if (IsRuleAcross(rows_, upper) && HasHeading(upper + 1)) return "a rule";
@@ -409,6 +421,7 @@ class ColumnFinder {
         upper + 2 < rows_.size() && boxes_[upper + 2].top - boxes_[upper + 1].bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
+    if (gap > size_ && HasOthersBelow(upper + 1, gutter)) return "other columns";
     if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_) {
       const bool go_on = GoesOnBelow(upper + 1, gutter) || IsWithinColumns(upper, gutter);
       return go_on ? std::string_view() : "a blank band";
