@@ -33,9 +33,9 @@
 
 #include "bench/in_processes.h"
 #include "bench/mistake_picture.h"
+#include "bench/read_scan.h"
 #include "hostkit/host_setup.h"
 #include "hostkit/image_file.h"
-#include "program/file_pictures.h"
 #include "testkit/document_pages.h"
 #include "testkit/language_pages.h"
 #include "testkit/read_page.h"
@@ -98,13 +98,8 @@ PageReading ReadingOf(const Read& read) {
 // As ./recognise does.
 PageReading ReadPageOf(const ImageFile& file, PageScan scan, PixPointer overview) {
   HostPage page(std::move(scan), file.path());
-  page.EnableLanguage(HostLanguage::kEnglish);
-  page.AddZone(page.Area());
-  FilePictures pictures(file, page, std::move(overview));
   CLetterCont letters;
-  PageJob job = PictureJob(page, &letters);
-  job.pictures = &pictures;
-  const uint32_t result = RecognisePage(job);
+  const uint32_t result = ReadScan(file, page, std::move(overview), letters);
   return TakeReading(result, letters, page);
 }
 

@@ -7,7 +7,9 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <iomanip>
 #include <iostream>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -49,18 +51,30 @@ PageImage LevelPage() {
   return image;
 }
 
+// "rows +8.2, prose -3.7, gap -2.5": what speaks for the rows of a table, and against them.
+std::string ToldReason(const ColumnReason& reason) {
+  if (!reason.what.empty()) return std::string(reason.what);
+  std::ostringstream told;
+  told << std::showpos << std::fixed << std::setprecision(1);
+  for (const ColumnSign& sign : reason.signs) {
+    if (sign.Weight() == 0) break;
+    told << (told.tellp() > 0 ? ", " : "") << sign.name << ' ' << sign.Weight();
+  }
+  return told.str();
+}
+
 void ShowPlan(Overlay& picture) {
   int number = 0;
   for (const PlanGutter& gutter : LastPagePlan().gutters) {
     const auto& [left, top, right, bottom] = gutter.box;
     const Colour colour = gutter.parts_columns ? kGreen : kOrange;
-    const std::string name = "g" + std::to_string(++number);
+    const std::string name = 'g' + std::to_string(++number);
     picture.Box(gutter.box, colour);
     picture.Label(left, top, name, colour);
     std::cout << "  " << name << ", columns " << left << '-' << right << ", rows " << top << '-'
               << bottom << (gutter.parts_columns ? ": parts columns, " : ": within a table, ")
-              << gutter.reason << "; above it " << gutter.above << ", below " << gutter.below
-              << '\n';
+              << ToldReason(gutter.reason) << "; above it " << gutter.above << ", below "
+              << gutter.below << '\n';
   }
 }
 

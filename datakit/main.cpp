@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "datakit/built_in_templates.h"
+#include "datakit/column_training.h"
 #include "datakit/confidence_training.h"
 #include "datakit/confusable_training.h"
 #include "datakit/fonts.h"
@@ -30,13 +31,16 @@ namespace dorvane::datakit {
 namespace {
 
 constexpr std::string_view kUsage =
-    "datakit [--out FOLDER] [--only FILE]... [--keep-templates]\n"
+    "datakit [--out FOLDER] [--only FILE]... [--pages FOLDER]... [--keep-templates]\n"
     "Makes the recognition data: all files of FOLDER (data), or those named. Templates take "
     "minutes;\n"
     "those of the files that are there can be kept when only characters or networks have changed.\n"
     "confidence_nets.inc, confusable_net.inc, worn_letter_net.inc, worn_digit_net.inc,\n"
-    "money_sign_net.inc, piece_net.inc, built_in_templates.inc, print_restorer.inc and\n"
-    "look_alike_net.inc, parts of sources, are made only when they are named.\n";
+    "money_sign_net.inc, piece_net.inc, built_in_templates.inc, print_restorer.inc,\n"
+    "look_alike_net.inc and column_prices.inc, parts of sources, are made only when they are "
+    "named.\n"
+    "The last one learns from drawn pages and from those of the folders: PAGE.png with its true\n"
+    "text in reading order, PAGE.txt.\n";
 
 constexpr struct {
   std::string_view name;
@@ -61,6 +65,7 @@ struct DataFile {
 struct Options {
   std::filesystem::path folder = "data";
   std::vector<std::string_view> only;
+  std::vector<std::filesystem::path> pages;
   bool keep_templates = false;
   bool help = false;
 };
@@ -77,6 +82,8 @@ std::vector<DataFile> DataFiles(const Options& options) {
       {"piece_net.inc", [](auto& writer) { WritePieceNet(writer, std::cout); }, true},
       {"print_restorer.inc", [](auto& writer) { WritePrintRestorer(writer, std::cout); }, true},
       {"look_alike_net.inc", [](auto& writer) { WriteLookAlikeNet(writer, std::cout); }, true},
+      {"column_prices.inc",
+       [&options](auto& writer) { WriteColumnPrices(writer, options.pages, std::cout); }, true},
       {"built_in_templates.inc", [](auto& writer) { WriteBuiltInTemplates(writer, std::cout); },
        true},
   };
@@ -103,9 +110,12 @@ Options ReadOptions(const std::vector<std::string_view>& arguments) {
       options.help = true;
     } else if (argument == "--keep-templates") {
       options.keep_templates = true;
-    } else if ((argument == "--out" || argument == "--only") && i + 1 < arguments.size()) {
-      if (argument == "--out") options.folder = arguments[++i];
-      if (argument == "--only") options.only.push_back(arguments[++i]);
+    } else if (i + 1 < arguments.size() && argument == "--out") {
+      options.folder = arguments[++i];
+    } else if (i + 1 < arguments.size() && argument == "--only") {
+      options.only.push_back(arguments[++i]);
+    } else if (i + 1 < arguments.size() && argument == "--pages") {
+      options.pages.emplace_back(arguments[++i]);
     } else {
       throw std::runtime_error("don't understand " + std::string(argument) + "; see --help");
     }

@@ -1,4 +1,4 @@
-// The network that gives faint print its hairlines back. See pagescan/restored_print.h.
+// The network that restores small print. See pagescan/restored_print.h.
 #ifndef DORVANE_DATAKIT_RESTORER_TRAINING_H_
 #define DORVANE_DATAKIT_RESTORER_TRAINING_H_
 

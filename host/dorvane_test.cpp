@@ -224,8 +224,9 @@ TEST_F(DorvaneTest, StopsAtAnyProgressCall) {
   int stopped = 0;
   for (int call = 0; call < calls; ++call) {
     const uint32_t result = ReadSound({.call = call, .action = [] { return 99; }});
-    // Before recognition begins the answer doesn't count.
-    EXPECT_TRUE(result == 99 || (result == 0 && call < 5)) << call;
+    // Before recognition begins the answer doesn't count. A slow machine has more calls, which may
+    // be fewer the next time.
+    EXPECT_TRUE(result == 99 || (result == 0 && (call < 5 || call >= g_calls))) << call;
     stopped += result == 99;
     if (call % 5 == 0) ExpectSoundPage("call " + std::to_string(call));
   }

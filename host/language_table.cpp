@@ -17,6 +17,13 @@ std::optional<HostLanguage> LanguageByName(std::string_view name) {
   return std::nullopt;
 }
 
+std::string_view CodeOf(HostLanguage language) {
+  for (const LanguageRow& row : kLanguageTable) {
+    if (HostLanguage{row.host_language} == language && row.code != nullptr) return row.code;
+  }
+  return {};
+}
+
 std::vector<std::string_view> LanguageNames() {
   std::vector<std::string_view> names;
   for (const LanguageRow& row : kLanguageTable) {

@@ -104,6 +104,7 @@ inline constexpr char kEnglishBesideOthers[] = "asciieng.lng";
 // By its name or its code, in capitals or small letters.
 std::optional<HostLanguage> LanguageByName(std::string_view name);
 std::vector<std::string_view> LanguageNames();
+std::string_view CodeOf(HostLanguage language);  // empty for those without a name
 
 }  // namespace dorvane
 

@@ -661,6 +661,18 @@ TEST(Reading, ANumberMayBeAllThereIs) {
   DorvaneQuit();
 }
 
+// As it's cut out of a page, in a picture far smaller than a sheet.
+TEST(Reading, ASingleLineMayHaveLargeLetters) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
+                                    .points = 14};
+  const testkit::TextPage page =
+      testkit::DrawPage({.margin = 2, .dpi = 600}, {{.runs = {{"see help now", style}}}});
+  PixPointer line = Checked(pixScaleToGray2(testkit::ToPix(page.image).get()));
+  EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(line))).text, "see help now\n");
+  DorvaneQuit();
+}
+
 // Short and long ones, also in the last line.
 TEST(Reading, FormsKeepTheirBlanks) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -1185,6 +1197,16 @@ TEST(Reading, AHyphenThatTheHostHasAcceptedStandsThoughTheZoneRefusesIt) {
   DorvaneQuit();
 }
 
+TEST(Reading, LettersThatTheHostTakesOutLeaveNoGap) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const testkit::TextPage page = testkit::DrawText("We see some stars here\n");
+  EXPECT_EQ(ReadWithCharacters(page, u"Waehmorst"), "We see some stars here\n");
+  testkit::WordHost host({}, true);
+  host.reads = [&host] { return host.questions.back() == "[some]" ? "so" : ""; };
+  EXPECT_EQ(ReadWithCharacters(page, u"Waehmorst"), "We see so stars here\n");
+  DorvaneQuit();
+}
+
 TEST(Reading, CodesInRussianTextAreLatinWhereTheZoneAllowsNoOtherLetters) {
   SetHostDataFolder(testkit::SourcePath("data"));
   const testkit::TextPage page = testkit::DrawText("HE 12\nBOT\n");
@@ -1196,21 +1218,32 @@ TEST(Reading, CodesInRussianTextAreLatinWhereTheZoneAllowsNoOtherLetters) {
   DorvaneQuit();
 }
 
-// Others are allowed below. Above, an O is no zero.
+// Others are allowed below. Above, an O is no zero, and no letter is like those that had to become
+// another one.
 TEST(Reading, EachZoneIsJudgedByItsOwnCharacters) {
   SetHostDataFolder(testkit::SourcePath("data"));
-  const std::string text = "He sold oil in ILLINOIS, O best of all. On 11 May 2011 I paid 10.\n";
-  const testkit::TextPage drawn = testkit::DrawText(
-      text + "12 20 47", {.font = testkit::InstalledFont("Liberation Mono")}, 200);
-  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
-  page.EnableLanguage(HostLanguage::kEnglish);
-  const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
-  page.AddZone(HostRect{0, 0, drawn.image.width, top});
-  page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height},
-               page.AddCharacterSet(u"0123456789"));
-  CLetterCont letters;
-  const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
-  EXPECT_EQ(testkit::TakeReading(result, letters, page).text, text + "12 20 47\n");
+  const struct {
+    std::string text, field;
+    const char16_t* allowed;
+    const char* read;
+  } kCases[] = {
+      {"He sold oil in ILLINOIS, O best of all. On 11 May 2011 I paid 10.\n", "12 20 47",
+       u"0123456789", "12 20 47\n"},
+      {"I tell you: Ill winds blow 100 or 101 ills.\n", "Yes / No", u"/X", "/ \xEF\xBF\xBD\n"},
+  };
+  for (const auto& [text, field, allowed, read] : kCases) {
+    const testkit::TextPage drawn =
+        testkit::DrawText(text + field, {.font = testkit::InstalledFont("Liberation Mono")}, 200);
+    HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+    page.EnableLanguage(HostLanguage::kEnglish);
+    const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
+    page.AddZone(HostRect{0, 0, drawn.image.width, top});
+    page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height},
+                 page.AddCharacterSet(allowed));
+    CLetterCont letters;
+    const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+    EXPECT_EQ(testkit::TakeReading(result, letters, page).text, text + read);
+  }
   DorvaneQuit();
 }
 

@@ -50,7 +50,8 @@ enum class HostResult : uint32_t {
 
 struct ProgressBlock;
 
-// Any answer but 0 stops the page.
+// Any answer but 0 stops the page, unless it's the first one: that call only tells that the page
+// begins.
 using ProgressCallback = uint32_t (*)(ProgressBlock* block, void* context);
 
 struct ProgressBlock {

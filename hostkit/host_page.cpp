@@ -1,5 +1,7 @@
 #include "hostkit/host_page.h"
 
+#include <leptonica/allheaders.h>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -12,6 +14,8 @@
 #include "hostkit/listing_indents.h"
 #include "hostkit/table_text.h"
 #include "pagescan/page_resolution.h"
+#include "pagescan/print_size.h"
+#include "pictures/pix_parts.h"
 
 namespace dorvane {
 namespace {
@@ -171,10 +175,19 @@ uint32_t ImgGetArea(const HostImage* image, const HostRect* area, const HostPoin
   return 0;
 }
 
+// Cards may be scanned at 1200, but often it's no more than a wrong number, with which the engine
+// would overlook all print as far too small.
 int32_t ChangeResToEstimated(int32_t resolution, const CPage& page) {
-  if (resolution > 1) return resolution;
+  constexpr int32_t kCredible = 600;  // for any page
+  if (resolution > 1 && resolution <= kCredible) return resolution;
   const HostImage* image = const_cast<CPage&>(page).GetImage(kRecognitionImage);
-  return image == nullptr ? resolution : SheetResolution(image->info().width, image->info().height);
+  if (image == nullptr) return resolution;
+  const int32_t sheet = SheetResolution(image->info().width, image->info().height);
+  if (resolution <= 1) return sheet;
+  const PixPointer ink = InkOf(*image);
+  PrintSizes print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
+  if (print.text == 0) print.text = static_cast<int32_t>(print.largest);  // of a word or two
+  return PlausibleResolution({resolution, resolution}, print, sheet, false).y;
 }
 
 int32_t ChrPageGetNumberOfEnabledInSet(PageHandle handle, uint32_t character_set) {
@@ -311,6 +324,21 @@ HostImage* HostPage::GetImage(int32_t image_index) {
   const int64_t size = int64_t{info.height} * info.row_bytes;
   const bool is_whole = std::cmp_greater_equal(image_.bits().size(), size);
   return image_index == kRecognitionImage && is_whole ? &image_ : nullptr;
+}
+
+PixPointer InkOf(const HostImage& image) {
+  const IMG_INFO& info = image.info();
+  PixPointer ink = Checked(pixCreate(info.width, info.height, 1));
+  const auto words = static_cast<size_t>(pixGetWpl(ink.get()));
+  const auto row_bytes = static_cast<size_t>(info.row_bytes);
+  for (int32_t y = 0; y < info.height; ++y) {
+    uint32_t* const row = PixRow(ink.get(), y);
+    std::memcpy(row, &image.bits()[static_cast<size_t>(y) * row_bytes],
+                std::min(row_bytes, 4 * words));
+    TurnWords(row, words, row);
+  }
+  pixSetPadBits(ink.get(), 0);
+  return ink;
 }
 
 // ---- Letters ----

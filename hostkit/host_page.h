@@ -68,7 +68,7 @@ class HostPage final : public CPage {
   std::optional<bool> HasRows() const { return scan_.has_rows; }
   bool HasLines() const { return scan_.has_lines; }
   bool HadUprightLines() const { return scan_.had_upright_lines; }  // these were left out
-  bool IsCutOff() const { return scan_.is_cut_off; }  // its file ends too early: the rest is white
+  bool IsDamaged() const { return scan_.is_damaged; }  // a part of it is missing in its file
   int32_t Quarters() const { return scan_.quarters; }
   // On the engine's image, where they are blank.
   const std::vector<HostRect>& Photographs() const { return photographs_; }
@@ -99,6 +99,9 @@ class HostPage final : public CPage {
   std::vector<std::u16string> character_sets_;
 };
 
+// As Leptonica has it, with 1 bit a pixel.
+PixPointer InkOf(const HostImage& image);
+
 // The module gives some characters as unknown, with the one that is printed beside it: ¾ and ÷.
 char16_t PrintedCharacter(CLetterCont& letters, const LETTER& letter);
 
@@ -111,7 +114,7 @@ struct ReadLetter {
   HostRect box;
   int32_t zone;
   int32_t confidence;  // percent, 100 = certain; 0 for a character that was not recognised
-  bool verified;       // a dictionary knows its word
+  bool verified;       // a dictionary knows its word, or the page had no checker
   bool ends_line;
   std::vector<std::string> alternatives;
 };

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <numbers>
 #include <span>
+
+#include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
@@ -78,6 +81,22 @@ TEST(HostPage, MissingResolutionIsEstimated) {
   const HostPage scanned(EmptyScan(2480, 3508, 0));
   EXPECT_EQ(ChangeResToEstimated(0, scanned), 300);
   EXPECT_EQ(ChangeResToEstimated(204, scanned), 204);
+}
+
+// Letters of 300 pixels an inch would be dust at 1200, which cards are really scanned at.
+TEST(HostPage, PrintTellsWhichResolutionCantBeTrue) {
+  for (const auto& [drawn, told, expected] :
+       {std::array{300, 1200, 300}, {300, 600, 600}, {1200, 1200, 1200}}) {
+    const testkit::PageImage image =
+        testkit::DrawText("Anna Whitlock\nGardens and hedges", {}, drawn).image;
+    const PageScan scan = {.width = image.width,
+                           .height = image.height,
+                           .x_resolution = told,
+                           .y_resolution = told,
+                           .row_bytes = static_cast<int32_t>(image.stride),
+                           .bits = image.bytes};
+    EXPECT_EQ(ChangeResToEstimated(told, HostPage(scan)), expected);
+  }
 }
 
 // The file's pixels were doubled sideways for the engine.

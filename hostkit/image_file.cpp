@@ -248,6 +248,7 @@ PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* ove
   return OfPage(number, [&] {
     PictureSource source = SourceOf(number);
     auto [picture, times_smaller] = Decode(source, Colours::kMayBecomeGrey);
+    RefuseLongSides(picture.get(), times_smaller);
     pixSetResolution(picture.get(), pixGetXRes(picture.get()) / times_smaller,
                      pixGetYRes(picture.get()) / times_smaller);
     const int32_t width = pixGetWidth(picture.get()), height = pixGetHeight(picture.get());
@@ -259,7 +260,7 @@ PageScan ImageFile::ReadTurned(int32_t number, int32_t quarters, PixPointer* ove
     PageScan scan =
         MakePageScan(Turned(std::move(picture), quarters), overview, read_colours, not_upright);
     scan.quarters += quarters;
-    scan.is_cut_off = source.IsCutOff();
+    scan.is_damaged = source.IsDamaged();
     if (scan.quarters != 0) PlaceInUnturned(width, height, &scan);
     if (times_smaller == 1) return scan;
     PlaceInLargerFile(width, height, times_smaller, &scan);

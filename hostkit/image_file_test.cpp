@@ -311,12 +311,10 @@ TEST(ImageFile, ReadsEveryPageOfATiffButTheDamagedOne) {
 
   const ImageFile file(path);
   ASSERT_EQ(file.PageCount(), 4);
-  for (const int i : {0, 2, 3}) EXPECT_EQ(file.ReadPage(i).width, 200 + i);
-  try {
-    file.ReadPage(1);
-    FAIL() << "a damaged page was read";
-  } catch (const std::runtime_error& error) {
-    EXPECT_EQ(error.what(), path + ", page 2, is a damaged image");
+  for (int i = 0; i < 4; ++i) {
+    const PageScan page = file.ReadPage(i);
+    EXPECT_EQ(page.width, 200 + i);
+    EXPECT_EQ(page.is_damaged, i == 1);
   }
 
   // Whoever reads a file that was cut off must hear that pages are missing.
@@ -345,6 +343,9 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   changed.replace(changed.size() / 2, 8, "XXXXXXXX");
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
+
+  const std::string long_ink = folder.Write("long.pbm", "P4 70000 3000 ");
+  std::filesystem::resize_file(long_ink, 14 + 70000 / 8 * 3000);
 
   const std::string large = folder.Write("large.bmp", "BM" + std::string(10, '\0'));
   std::filesystem::resize_file(large, 300'000'000);  // takes no room on the disk
@@ -377,6 +378,7 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
        "is a damaged image"},
       {large, "is too large a file to be read"},
       {folder.Path("wide.png"), "is 32000 x 10 pixels; a page has at most 31999 a side"},
+      {long_ink, "is 70000 x 3000 pixels; a page has at most 31999 a side"},  // made smaller first
   };
   for (const auto& [path, reason] : cases) {
     std::string message;
@@ -420,7 +422,7 @@ TEST(ImageFile, PicturesOneBehindTheOtherAreAllRead) {
   const TemporaryFolder folder;
   const auto pixels = [](int bytes) { return std::string(static_cast<size_t>(bytes), '\0'); };
   const std::string path = folder.Write(
-      "pages.pnm", "P5 300 200 255 " + pixels(300 * 200) + "P4 # ink\n16 9\n" + pixels(2 * 9) +
+      "pages.pnm", "P5 300 200 255 " + pixels(300 * 200) + "\n\nP4 # ink\n16 9\n" + pixels(2 * 9) +
                        "P6 301 90 255 " + pixels(3 * 301 * 90) + "P5 50 99 255 " + pixels(50 * 98));
   const std::string command = "cat " + path + "; exec cat /dev/zero";
   const std::unique_ptr<std::FILE, decltype(&pclose)> pipe(popen(command.c_str(), "r"), pclose);

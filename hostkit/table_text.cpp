@@ -249,12 +249,31 @@ std::u16string PlainLine(const LineCells& line) {
   return text;
 }
 
+// Whether the words of a line go on across the columns, as those of prose between a table's rows
+// do.
+bool IsProse(const LineCells& line, const std::vector<Column>& columns) {
+  constexpr int32_t kWidestSpace = 3;  // in justified lines, in heights of the font
+  const auto is_across = [&columns](const LineCell& words) {
+    return std::ranges::none_of(columns, [&](const Column& column) { return IsIn(column, words); });
+  };
+  const auto are_apart = [](const LineCell& words, const LineCell& next) {
+    return next.left - words.right > kWidestSpace * words.font_height;
+  };
+  return line.size() > 1 && !IsRow(line) && std::any_of(line.begin() + 1, line.end(), is_across) &&
+         std::ranges::adjacent_find(line, are_apart) == line.end();
+}
+
 // Text of one piece that doesn't keep to the columns stays as it is. Headings that reach over
 // several of them stand where they do on the page. The last cell may reach beyond its own, as what
 // goes on below an entry does, and the label of a total ends where a column of numbers does.
 std::u16string LineInColumns(const LineCells& line, const std::vector<Column>& columns) {
+  const bool is_prose = IsProse(line, columns);
   std::u16string text;
   for (const LineCell& cell : line) {
+    if (is_prose && !text.empty()) {
+      text.append(static_cast<size_t>(cell.spaces), u' ') += cell.text;
+      continue;
+    }
     const bool may_be_label = line.size() > 1 && cell.left - columns[0].left > cell.font_height;
     const auto ends_there = [&](const Column& column) {
       return may_be_label && column.IsFlushRight() &&

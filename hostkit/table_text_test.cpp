@@ -182,6 +182,23 @@ TEST(TableText, NarrowTablesHaveColumns) {
             u"1. Peel\n2. Slice\n3. Bake\n");
 }
 
+// Some of its words begin where columns do.
+TEST(TableText, ProseBetweenRowsIsNotTornApart) {
+  constexpr int32_t kFont = 15;
+  const std::vector<LineCells> report = {
+      {{u"Ohio", 0, 40, 0, 30, kFont}, {u"128", 200, 230, 16, 30, kFont}, {u"9", 300, 310, 7}},
+      {{u"Utah", 0, 40, 0, 60, kFont}, {u"287", 200, 230, 16, 60, kFont}, {u"8", 300, 310, 7}},
+      {{u"Fuel that was sold", 0, 180, 0, 90, kFont},
+       {u"as reported by the states", 200, 450, 1, 90, kFont}},
+      {{u"Iowa", 0, 40, 0, 120, kFont}, {u"103", 200, 230, 16, 120, kFont}, {u"7", 300, 310, 7}},
+  };
+  EXPECT_EQ(TextOfLines(report),
+            u"Ohio                 128       9\n"
+            u"Utah                 287       8\n"
+            u"Fuel that was sold as reported by the states\n"
+            u"Iowa                 103       7\n");
+}
+
 TEST(TableText, HeadingsStandAboveTheirColumns) {
   const std::vector<LineCells> census = {
       {{u"Counted", 135, 205, 0}, {u"Expected", 315, 395, 11}},

@@ -85,16 +85,10 @@ void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
 
 }  // namespace
 
-FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
-  constexpr int32_t kLeastHeight = 7, kRoomyHeight = 14, kLargeHeight = 16;  // pixels
-  constexpr double kSomePieces = 0.03, kManyPieces = 0.2, kSomeThin = 0.06, kManyThin = 0.15;
-  const double pieces = PiecesPerLetter(shapes, text_height);
-  if (text_height < kLeastHeight || pieces <= kSomePieces) return FaintPrint::kNone;
-  const double thin = ShareOfThinStrokes(ink);
-  if (text_height >= kRoomyHeight && pieces > kManyPieces && thin > kSomeThin) {
-    return text_height < kLargeHeight ? FaintPrint::kSmall : FaintPrint::kLarge;
-  }
-  return thin > kManyThin ? FaintPrint::kSmall : FaintPrint::kNone;
+bool IsFaint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
+  constexpr double kManyPieces = 0.2, kManyThin = 0.06;
+  return text_height > 0 && PiecesPerLetter(shapes, text_height) > kManyPieces &&
+         ShareOfThinStrokes(ink) > kManyThin;
 }
 
 void Thicken(Pix* ink) {

@@ -1,4 +1,5 @@
-// Faint print in black and white: its hairlines have gone, and letters fall into pieces.
+// Faint print in black and white: its hairlines have gone, and letters fall into pieces. A whole
+// pixel more to each side would fill small ones; restored_print.h has more for these.
 #ifndef DORVANE_PAGESCAN_FAINT_PRINT_H_
 #define DORVANE_PAGESCAN_FAINT_PRINT_H_
 
@@ -12,15 +13,9 @@
 
 namespace dorvane {
 
-enum class FaintPrint {
-  kNone,
-  kSmall,  // a whole pixel more to each side would fill its letters; see restored_print.h
-  kLarge,
-};
-
 // Whether letters are broken and their strokes thin. `shapes` are those of `ink`, which has 1 bit a
 // pixel, and `text_height` is that of its text, in pixels, or 0.
-FaintPrint FindFaintPrint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink);
+bool IsFaint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink);
 
 // All ink grows by a pixel to each side, which joins many of the pieces.
 void Thicken(Pix* ink);

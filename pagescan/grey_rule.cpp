@@ -73,11 +73,12 @@ bool GreyRule::IsBehindWord() const {
 }
 
 bool GreyRule::IsSideOfLowBox() const {
-  constexpr int32_t kLeast = 12, kMost = 80;  // pixels
+  constexpr int32_t kLeast = 12, kMost = 80, kMostOfLargePage = 100;  // pixels
+  const int32_t most = std::clamp(ways_.along() / 25, kMost, kMostOfLargePage);
   const Turn first = TurnAt(FirstPixel() + kStrip, -1), last = TurnAt(EndPixel() - kStrip, 1);
   const auto is_side = [&](int32_t Turn::*to, int32_t Turn::*from) {
     const auto is_corner = [&](const Turn& turn) {
-      return turn.*to <= kMost && turn.*from < kLeast;
+      return turn.*to <= most && turn.*from < kLeast;
     };
     return std::min(first.*to, last.*to) >= kLeast && (is_corner(first) || is_corner(last));
   };
@@ -193,7 +194,7 @@ int32_t GreyRule::EndOfCover(int32_t at, int32_t end, int32_t middle, int32_t re
 // The end is looked for from `at` on, to the left or to the right. A frame that touches this one
 // may end only a few pixels before it.
 GreyRule::Turn GreyRule::TurnAt(int32_t at, int32_t step) const {
-  constexpr int32_t kFarthest = 100, kThinnest = 2;  // pixels
+  constexpr int32_t kFarthest = 120, kThinnest = 2;  // pixels
   size_t next = 1;
   const Place place = PlaceFrom(next, at);
   auto way = static_cast<int32_t>(std::lround(place.way));

@@ -38,7 +38,9 @@ Resolution StatedResolution(int32_t x, int32_t y) {
 
 Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32_t sheet,
                                bool is_grey) {
-  constexpr double kSmallestPrint = 0.055, kLargestPrint = 0.5;  // inches
+  constexpr double kSmallestPrint = 0.055;  // inches
+  // A few large letters alone, as those of a line that was cut out of a page, pass for a drawing.
+  const double largest_print = print.text == 0 ? 0.2 : 0.5;
   constexpr double kHugePrint = 0.75;   // its M is an inch wide, and the engine overlooks it
   constexpr double kBookPrint = 0.067;  // what a quarter of ordinary text falls short of
   constexpr int32_t kScreen = 100, kRoomy = 200;
@@ -58,8 +60,8 @@ Resolution PlausibleResolution(Resolution stated, const PrintSizes& print, int32
   // little.
   if (is_grey && estimate > sheet) estimate = std::min(estimate, std::max(sheet, kRoomy));
   if (is_grey && sheet <= kScreen) estimate = std::min(estimate, kScreen);
-  if (estimate * kLargestPrint < print.largest) {
-    estimate = NearestUsual(print.largest / kLargestPrint);
+  if (estimate * largest_print < print.largest) {
+    estimate = NearestUsual(print.largest / largest_print);
   }
   if (print.smallest > 0 && estimate * kSmallestPrint > print.smallest) {
     estimate = NearestUsual(print.smallest / kSmallestPrint);

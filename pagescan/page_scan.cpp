@@ -66,14 +66,6 @@ bool IsBlackAndWhite(Pix* grey) {
   return true;
 }
 
-void RefuseLongSides(Pix* picture) {
-  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
-  if (std::max(width, height) <= kLongestPageSide) return;
-  throw std::runtime_error("is " + std::to_string(width) + " x " + std::to_string(height) +
-                           " pixels; a page has at most " + std::to_string(kLongestPageSide) +
-                           " a side");
-}
-
 PlaceInFile& PlaceOf(Pix* picture, PageScan* scan) {
   if (!scan->place) scan->place = {{}, pixGetWidth(picture), pixGetHeight(picture)};
   return *scan->place;
@@ -371,12 +363,14 @@ class ScanMaker {
 
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
+    constexpr int32_t kSmallPrint = 12;  // pixels high
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
     if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
-    const FaintPrint faint = FindFaintPrint(shapes_, print.text, ink);
-    has_small_faint_print_ = faint == FaintPrint::kSmall;
-    if (faint != FaintPrint::kLarge) return print;
+    if (print.text == 0) print = MeasureBrokenPrint(ink);
+    const bool has_words = scan_.has_lines && print.largest > 0;  // noise and leaders have none
+    has_small_print_ = has_words && print.text > 0 && print.text <= kSmallPrint;
+    if (has_small_print_ || !IsFaint(shapes_, print.text, ink)) return print;
     Thicken(ink);
     return MeasurePrint(ShapeBoxes(ink), ink);
   }
@@ -406,7 +400,7 @@ class ScanMaker {
     } else if (is_grey_) {
       ink_ = InkToRead(std::move(picture_), ink_limits_);
     }
-    if (has_small_faint_print_ &&
+    if (has_small_print_ &&
         2 * std::max(pixGetWidth(ink_.get()), pixGetHeight(ink_.get())) <= kLongestPageSide) {
       ink_ = RestoredPrint(ink_.get());
       even = {2 * even.x, 2 * even.y};
@@ -435,7 +429,7 @@ class ScanMaker {
   Resolution stated_;
   const bool came_in_greys_;  // as photographs do, black and white ones too; scanners press flat
   bool is_grey_ = false;
-  bool has_small_faint_print_ = false;
+  bool has_small_print_ = false;  // in black and white
   InkLimits ink_limits_;
   PageScan scan_;
   PixPointer ink_;  // of the picture, which it shares its pixels with if that is black and white
@@ -453,6 +447,14 @@ PicturePoint PlaceInFile::ToFile(PicturePoint point) const {
 PicturePoint PlaceInFile::FromFile(PicturePoint point) const {
   const PicturePoint in_picture = to_file.Back()(point);
   return bend ? bend->ToFlat(in_picture) : in_picture;
+}
+
+void RefuseLongSides(Pix* picture, int32_t times_smaller) {
+  const int32_t width = pixGetWidth(picture), height = pixGetHeight(picture);
+  if (std::max(width, height) <= kLongestPageSide) return;
+  throw std::runtime_error("is " + std::to_string(times_smaller * width) + " x " +
+                           std::to_string(times_smaller * height) + " pixels; a page has at most " +
+                           std::to_string(kLongestPageSide) + " a side");
 }
 
 PageScan MakePageScan(PixPointer picture, PixPointer* overview, const ReadColours& read_colours,

@@ -44,7 +44,7 @@ struct PageScan {
   std::vector<ShapeBox> photographs = {};  // places that are blank for reading
   std::vector<ShapeBox> text_boxes = {};   // each text belongs together
   bool had_upright_lines = false;          // some that run up or down were left out
-  bool is_cut_off = false;                 // its file ends too early: the rest is white
+  bool is_damaged = false;                 // a part of it is missing in its file
   int32_t quarters = 0;  // by which the file's picture was turned clockwise before it was looked at
 };
 
@@ -55,6 +55,10 @@ enum class PageNotUpright { kStays, kIsTurned };
 // The same picture with its colours, or as grey as it came, which few pages need. Null where it's
 // not to be had.
 using ReadColours = std::function<PixPointer()>;
+
+// Throws std::runtime_error when the picture is too large for a page. The size that it tells is that
+// of its file, which may be so many times larger.
+void RefuseLongSides(Pix* picture, int32_t times_smaller = 1);
 
 // Throws std::runtime_error with the reason, in a few words, when the picture cannot be a page.
 // `overview` becomes what OverviewOf() makes of it. A picture that lies on its side stays so, and

@@ -11,6 +11,7 @@
 
 #include "ipcore/ip_row_scan.h"
 #include "pagescan/page_resolution.h"
+#include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
 
 namespace dorvane {
@@ -313,6 +314,15 @@ PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
     }
   }
   return sizes;
+}
+
+// A pixel more to each side joins the pieces. It also joins dust, but that stands in no long rows.
+PrintSizes MeasureBrokenPrint(Pix* ink) {
+  constexpr int32_t kGrown = 2;
+  const PixPointer whole = Dilated(ink, kGrown + 1, kGrown + 1);
+  PrintSizes print = MeasurePrint(ShapeBoxes(whole.get()), whole.get());
+  if (print.smallest == 0) return {};
+  return {print.text - kGrown, print.smallest - kGrown, print.largest - kGrown};
 }
 
 }  // namespace dorvane

@@ -50,6 +50,9 @@ struct PrintSizes {
 // Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
+// The same for small letters that have fallen into so many pieces that they look like dust.
+PrintSizes MeasureBrokenPrint(Pix* ink);
+
 }  // namespace dorvane
 
 #pragma GCC visibility pop

@@ -85,5 +85,20 @@ TEST(PrintSize, IsNotThatOfDashesBelowEachOther) {
   EXPECT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, kHeight);
 }
 
+TEST(PrintSize, IsThatOfWholeLettersWhereAllAreInPieces) {
+  constexpr int kHeight = 9;  // of an o without its hairlines
+  const PixPointer ink = Checked(pixCreate(400, 400, 1));
+  for (int top = 20; top < 380; top += 20) {
+    for (int left = 20; left < 380; left += 14) {
+      for (const int far : {0, kHeight - 2}) {
+        Fill(ink.get(), left + far, top + 3, 2, 3);
+        Fill(ink.get(), left + 3, top + far, 3, 2);
+      }
+    }
+  }
+  ASSERT_EQ(MeasurePrint(ShapeBoxes(ink.get()), ink.get()).text, 0);
+  EXPECT_EQ(MeasureBrokenPrint(ink.get()).text, kHeight);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -1,9 +1,10 @@
-// Faint print in small letters as it was before a scanner lost its hairlines.
+// Small print in black and white as it was before a scanner had too few pixels for it.
 //
-// An e of nine rows keeps its left curve and a dot, and no growing of the ink makes an e of them. A
-// network of the program's own has learnt how letters look that a scan has left like that. It draws
-// each pixel as four, by the ink around it, as far as a letter reaches. datakit makes it from text
-// that is drawn twice: as it was printed, and as a thin scan has it.
+// An e of seven rows keeps its left curve and a dot, or runs full, and no change of all the ink
+// makes an e of them. A network of the program's own has learnt how letters look that a scan or a
+// fax has left like that. It draws each pixel as four, by the ink around it, as far as a letter
+// reaches. datakit makes it from text that is drawn twice: as it was printed, and as scanners have
+// it.
 #ifndef DORVANE_PAGESCAN_RESTORED_PRINT_H_
 #define DORVANE_PAGESCAN_RESTORED_PRINT_H_
 
@@ -29,7 +30,7 @@ struct PrintRestorer {
   static constexpr int32_t kInkSide = 6;  // of what the first layer sees, around one
   static constexpr int32_t kSteps[] = {1, 1, 2, 2, 1, 1, 1};  // from a square to those around it
   static constexpr size_t kInk = size_t{kInkSide} * kInkSide, kLayers = std::size(kSteps),
-                          kAround = 9, kNotes = 32;
+                          kAround = 9, kNotes = 48;
   static constexpr size_t kDrawnSide = 2 * kSquare, kDrawn = kDrawnSide * kDrawnSide;
   static constexpr int32_t kOneOfWeight = 256, kOneOfNote = 128;  // what stands for 1
 

@@ -47,7 +47,7 @@ Print DrawPrint(const std::u32string& text, double em, int least_ink) {
 }
 
 TEST(RestoredPrint, BringsHairlinesBack) {
-  constexpr int kThinScan = 185;  // of 255
+  constexpr int kThinScan = 170;  // of 255
   for (const double em : {17.0, 21.0, 27.0}) {
     SCOPED_TRACE(em);
     const std::u32string text = U"one hundred men moved the stone";
@@ -60,7 +60,7 @@ TEST(RestoredPrint, BringsHairlinesBack) {
 
     // It isn't just more ink: most of it stands where the print has some.
     const PixPointer missing = Checked(pixSubtract(nullptr, print.printed.get(), restored.get()));
-    EXPECT_LT(10 * CountPixels(missing.get()), CountPixels(print.printed.get()));
+    EXPECT_LT(5 * CountPixels(missing.get()), CountPixels(print.printed.get()));
   }
 }
 

@@ -124,6 +124,16 @@ size_t DustSize(const std::vector<ShapeBox>& shapes, int32_t width, int32_t heig
   return largest;
 }
 
+bool StandsAlone(const ShapeBox& speck, Pix* ink) {
+  constexpr int32_t kClose = 3;  // pixels
+  const auto pixels_within = [&](int32_t reach) {
+    return CountPixels(Clipped(ink, speck.left - reach, speck.top - reach, speck.width + 2 * reach,
+                               speck.height + 2 * reach)
+                           .get());
+  };
+  return pixels_within(kClose) == pixels_within(0);
+}
+
 // Takes off what clings to them, which is thinner than their strokes.
 void SmoothLetters(Pix* ink) {
   constexpr int32_t kReach = 2;
@@ -278,8 +288,15 @@ void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* 
 }
 
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
-  const size_t largest = DustSize(shapes, pixGetWidth(ink), pixGetHeight(ink));
+  const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
+  const size_t largest = DustSize(shapes, width, height);
   if (largest == 0) return false;
+  // The pieces of small worn letters are as many, but each has others close by.
+  std::vector<ShapeBox> lone;
+  std::ranges::copy_if(shapes, std::back_inserter(lone), [ink](const ShapeBox& shape) {
+    return static_cast<size_t>(LongestSide(shape)) > kLargestDust || StandsAlone(shape, ink);
+  });
+  if (DustSize(lone, width, height) == 0) return false;
   std::erase_if(shapes, [&](const ShapeBox& shape) {
     if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
     MakePaper(shape, ink, nullptr);

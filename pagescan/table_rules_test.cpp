@@ -213,15 +213,16 @@ TEST(TableRules, EvenLettersAndBlanksStay) {
   EXPECT_EQ(DifferentPixels(blank.get(), before.get()), 0);
 }
 
-// Those around the links of a contents page begin below one another, as the rows of a table do.
+// Those around the links of a contents page begin below one another, as the rows of a table do. On
+// a fine scan those of a form are higher.
 TEST(TableRules, LowBoxesStayWhole) {
-  constexpr int32_t kHeight = 24;
-  for (const int32_t gap : {0, 6}) {
-    SCOPED_TRACE(gap);
-    const PixPointer page = Checked(pixCreate(700, 400, 8));
+  const struct { int32_t height, gap; } kCases[] = {{24, 0}, {24, 6}, {88, 12}};
+  for (const auto& [height, gap] : kCases) {
+    SCOPED_TRACE(testing::Message() << height << " pixels, " << gap << " apart");
+    const PixPointer page = Checked(pixCreate(2500, 600, 8));
     pixSetAllArbitrary(page.get(), kPaper);
     for (int32_t line = 0; line < 5; ++line) {
-      Box* box = boxCreate(50, 50 + (kHeight + gap) * line, 400 + 3 * line, kHeight);
+      Box* box = boxCreate(50, 50 + (height + gap) * line, 400 + 3 * line, height);
       pixRenderBoxArb(page.get(), box, 2, 76, 76, 76);
       boxDestroy(&box);
     }

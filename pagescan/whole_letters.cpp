@@ -30,6 +30,14 @@ LetterCount CountLetters(const std::vector<ShapeBox>& shapes, int32_t text_heigh
   return count;
 }
 
+// Whether a dark ground became ink, and not only more of the letters: pale ones may grow by as
+// much, but no stroke is so large.
+bool TakesInGround(Pix* ink, Pix* former) {
+  constexpr int32_t kGround = 32;  // cells
+  const PixPointer added = Checked(pixSubtract(nullptr, ink, former));
+  return HasInkAsLong(kGround, SolidCells(added.get()).get());
+}
+
 }  // namespace
 
 bool HasBrokenLetters(const std::vector<ShapeBox>& shapes, const PrintSizes& print) {
@@ -51,17 +59,13 @@ InkLimits LimitsOfWholeLetters(Pix* even) {
   constexpr int32_t kClearlyMore = 102, kHardlyFewer = 94;
   constexpr int32_t kFewWhole = 3;     // letters for each piece
   constexpr int32_t kLargePrint = 24;  // pixels; has no strokes so thin
-  constexpr int32_t kMostMore = 140;   // percent of ink; more is of a dark ground
   std::array<std::vector<ShapeBox>, kLimits.size()> shapes;
   int32_t text_height = 0;
   size_t end = kLimits.size();
-  int64_t former_pixels = 0;
   const std::vector<PixPointer> inks = InksWithin(kLimits, even);
   for (size_t i = 0; i < kLimits.size(); ++i) {
     Pix* const ink = inks[i].get();
-    const int64_t pixels = CountPixels(ink);
-    if (i > 0 && 100 * pixels > kMostMore * former_pixels) end = std::min(end, i);
-    former_pixels = pixels;
+    if (i > 0 && TakesInGround(ink, inks[i - 1].get())) end = std::min(end, i);
     shapes[i] = ShapeBoxes(ink);
     if (i == kMeasured) text_height = MeasurePrint(shapes[i], ink).text;
   }

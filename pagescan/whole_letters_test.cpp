@@ -16,8 +16,9 @@ namespace {
 constexpr int32_t kLetters = 80, kTextHeight = 20;
 
 // Each an H, of a printer whose rows of dots hardly touch, or clean ones that stand close together.
-// `pale` is what is between the rows, or behind as many letters as `touching`.
-PixPointer Print(bool is_dotted, int32_t pale, int32_t touching = kLetters) {
+// `pale` is what is between the rows, or behind as many letters as `touching`. Of four rows so many
+// are dark.
+PixPointer Print(bool is_dotted, int32_t pale, int32_t touching = kLetters, int32_t dark = 3) {
   constexpr int32_t kStep = 18, kWidth = 14, kStroke = 4, kInRow = 20, kLine = 50;
   PixPointer page = Checked(pixCreate(400, 240, 8));
   pixSetAllArbitrary(page.get(), kPaper);
@@ -28,7 +29,7 @@ PixPointer Print(bool is_dotted, int32_t pale, int32_t touching = kLetters) {
         const bool is_letter = x < kWidth && (x < kStroke || x >= kWidth - kStroke ||
                                               y / kStroke == kTextHeight / kStroke / 2);
         const bool is_pale =
-            is_dotted ? is_letter && y % kStroke == 0 : x >= kWidth && i < touching;
+            is_dotted ? is_letter && y % kStroke >= dark : x >= kWidth && i < touching;
         if (!is_letter && !is_pale) continue;
         pixSetPixel(page.get(), left + x, top + y, static_cast<l_uint32>(is_pale ? pale : 80));
       }
@@ -41,12 +42,15 @@ TEST(WholeLetters, DotsJoinAndLettersStayApart) {
   struct Case {
     bool is_dotted;
     int32_t pale;
+    int32_t dark;
     bool is_broken;
   };
-  for (const auto& [is_dotted, pale, is_broken] :
-       {Case{true, 100, false}, {true, 155, true}, {false, 155, false}}) {
+  for (const auto& [is_dotted, pale, dark, is_broken] : {Case{true, 100, 3, false},
+                                                         {true, 155, 3, true},
+                                                         {true, 175, 1, true},
+                                                         {false, 155, 3, false}}) {
     SCOPED_TRACE(testing::Message() << is_dotted << " " << pale);
-    const PixPointer page = Print(is_dotted, pale);
+    const PixPointer page = Print(is_dotted, pale, kLetters, dark);
     const PixPointer ink = Ink(page.get());
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     EXPECT_EQ(HasBrokenLetters(shapes, MeasurePrint(shapes, ink.get())), is_broken);

@@ -158,18 +158,25 @@ TEST(WornScan, DotsOfOnePixelStayAboveTheirStems) {
   EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
 }
 
-// At 200 dpi letters are hardly larger than the dust of other pages.
+// At 200 dpi letters are hardly larger than the dust of other pages, and hairlines fall out of
+// small ones.
 TEST(WornScan, CleanPagesStay) {
   std::string text;
   for (int line = 0; line < 60; ++line) text += "in an object-relational system it is as easy, ";
-  for (const int dpi : {100, 150, 200, 300}) {
-    const testkit::TextPage page = testkit::DrawPage(
-        {.width = 595, .height = 500, .margin = 5, .dpi = dpi}, {{.runs = {{text + text}}}});
-    const PixPointer ink = ToPix(page.image);
-    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-    const size_t count = shapes.size();
-    RemoveDust(shapes, ink.get());
-    EXPECT_EQ(shapes.size(), count) << dpi;
+  const testkit::TextStyle plain,
+      hairlines = {.font = testkit::InstalledFont("CMU Serif"), .points = 7};
+  for (const testkit::TextStyle& style : {plain, hairlines}) {
+    for (const int dpi : {100, 150, 200, 300}) {
+      SCOPED_TRACE(style.points);
+      const testkit::TextPage page =
+          testkit::DrawPage({.width = 595, .height = 500, .margin = 5, .dpi = dpi},
+                            {{.runs = {{text + text, style}}}});
+      const PixPointer ink = ToPix(page.image);
+      std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+      const size_t count = shapes.size();
+      RemoveDust(shapes, ink.get());
+      EXPECT_EQ(shapes.size(), count) << dpi;
+    }
   }
 }
 
@@ -192,7 +199,7 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
     const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     const PrintSizes print = MeasurePrint(shapes, ink.get());
-    if (FindFaintPrint(shapes, print.text, ink.get()) == FaintPrint::kLarge) Thicken(ink.get());
+    if (IsFaint(shapes, print.text, ink.get())) Thicken(ink.get());
     return 1.0 * static_cast<double>(ShapeBoxes(ink.get()).size()) /
            static_cast<double>(shapes.size());
   };
@@ -201,13 +208,11 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
-// Where letters are as small as that, a pixel more to each side would fill them. Black and white
-// may come as two greys.
-TEST(WornScan, SmallFaintPrintIsRestored) {
+// Thin or not. Black and white may come as two greys.
+TEST(WornScan, SmallPrintIsRestored) {
   constexpr int kDpi = 300;
-  const auto scan = [](float weight, const testkit::Wear& wear) {
-    const testkit::TextPage page = DrawLetter({.points = 7, .weight = weight});
-    const PixPointer ink = ToPix(testkit::Worn(page, wear, 1).image);
+  const auto scan = [](const testkit::TextStyle& style, const testkit::Wear& wear) {
+    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
     pixSetResolution(ink.get(), kDpi, kDpi);
     const size_t pieces = ShapeBoxes(ink.get()).size();
     const PageScan made = MakePageScan(Checked(pixCopy(nullptr, ink.get())));
@@ -220,10 +225,11 @@ TEST(WornScan, SmallFaintPrintIsRestored) {
     return std::pair(made.x_scale, 1.0 * static_cast<double>(ShapeBoxes(ToPix(read).get()).size()) /
                                        static_cast<double>(pieces));
   };
-  const auto [scale, pieces] = scan(-0.2f, testkit::kThinned);
+  const auto [scale, pieces] = scan({.points = 6, .weight = -0.15}, testkit::kThinned);
   EXPECT_EQ(scale, 2);
   EXPECT_LT(pieces, 1);
-  EXPECT_EQ(scan(0, {}), std::pair(1.0, 1.0));
+  EXPECT_EQ(scan({.points = 5}, {}).first, 2);
+  EXPECT_EQ(scan({.points = 10}, {}), std::pair(1.0, 1.0));
 }
 
 // Those of a picture as it's read, for each one of the page that it shows.
@@ -298,8 +304,7 @@ TEST(WornScan, DotsOfAPictureAreNoPiecesOfLetters) {
   }
   const PixPointer ink = ToPix(page);
   const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  EXPECT_EQ(FindFaintPrint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()),
-            FaintPrint::kNone);
+  EXPECT_FALSE(IsFaint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <csetjmp>
 #include <cstddef>
 #include <cstdio>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -163,10 +164,6 @@ class JpegReader {
 
 }  // namespace
 
-PixPointer GreyOfJpeg(std::span<const uint8_t> content, int32_t times_smaller) {
-  return JpegReader(content).Read(times_smaller);
-}
-
 StatedSize SizeOfJpeg(PictureSource& source) {
   return JpegReader(source.Content()).Size();
 }
@@ -177,7 +174,7 @@ PixPointer ReadJpeg(PictureSource& source, Colours colours, int32_t times_smalle
   if (colours == Colours::kMayBecomeGrey) {
     JpegReader reader(content);
     picture = reader.Read(times_smaller);
-    if (picture && reader.IsCutOff()) source.NoteCutOff();
+    if (picture && reader.IsCutOff()) source.NoteDamage();
     if (picture && reader.IsGrey()) source.NoteGrey();
   }
   if (!picture && times_smaller == 1) picture = JpegReader(content).ReadColours();

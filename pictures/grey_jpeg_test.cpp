@@ -31,11 +31,20 @@ std::vector<uint8_t> WrittenAsJpeg(bool is_grey, bool is_progressive) {
   return {data, data + size};
 }
 
+PixPointer Read(std::span<const uint8_t> file, Colours colours = Colours::kMayBecomeGrey,
+                int32_t times_smaller = 1) {
+  std::vector<uint8_t> content(file.begin(), file.end());
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(content.data(), content.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  return ReadJpeg(source, colours, times_smaller);
+}
+
 TEST(GreyJpeg, HasTheGreysOfItsColours) {
   for (const bool is_grey : {true, false}) {
     for (const bool is_progressive : {true, false}) {
       const std::vector<uint8_t> file = WrittenAsJpeg(is_grey, is_progressive);
-      const PixPointer grey = GreyOfJpeg(file);
+      const PixPointer grey = Read(file);
       ASSERT_NE(grey, nullptr);
       const PixPointer expected = Grey(PixPointer(pixReadMem(file.data(), file.size())));
       l_int32 is_same = 0;
@@ -48,11 +57,8 @@ TEST(GreyJpeg, HasTheGreysOfItsColours) {
 }
 
 TEST(GreyJpeg, MayKeepItsColours) {
-  std::vector<uint8_t> file = WrittenAsJpeg(false, false);
-  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
-      fmemopen(file.data(), file.size(), "rb"), std::fclose);
-  PictureSource source(opened.get());
-  const PixPointer read = ReadJpeg(source, Colours::kKeep, 1);
+  const std::vector<uint8_t> file = WrittenAsJpeg(false, false);
+  const PixPointer read = Read(file, Colours::kKeep);
   const PixPointer expected(pixReadMem(file.data(), file.size()));
   ASSERT_NE(read, nullptr);
   ASSERT_EQ(pixGetDepth(read.get()), 32);
@@ -90,8 +96,7 @@ std::vector<uint8_t> WrittenForPrinters() {
 
 TEST(GreyJpeg, MadeSmallerHasTheGreysOfInks) {
   const std::vector<uint8_t> file = WrittenForPrinters();
-  EXPECT_EQ(GreyOfJpeg(file), nullptr);
-  const PixPointer small = GreyOfJpeg(file, 2);
+  const PixPointer small = Read(file, Colours::kMayBecomeGrey, 2);
   ASSERT_NE(small, nullptr);
   const PixPointer expected = Grey(PixPointer(pixReadMem(file.data(), file.size())));
   EXPECT_NEAR(PixRow(small.get(), 0)[0] >> 24, PixRow(expected.get(), 0)[0] >> 24, 2);
@@ -99,18 +104,16 @@ TEST(GreyJpeg, MadeSmallerHasTheGreysOfInks) {
 
 TEST(GreyJpeg, IsWhiteWhereItsFileIsCutOff) {
   const std::vector<uint8_t> file = WrittenAsJpeg(true, false);
-  const PixPointer whole = GreyOfJpeg(file),
-                   part = GreyOfJpeg(std::span(file).first(file.size() - 99));
+  const PixPointer whole = Read(file), part = Read(std::span(file).first(file.size() - 99));
   ASSERT_NE(part, nullptr);
   EXPECT_EQ(PixRow(part.get(), 0)[0], PixRow(whole.get(), 0)[0]);
   EXPECT_EQ(PixRow(part.get(), 44)[0], UINT32_MAX);
 }
 
-TEST(GreyJpeg, LeavesOthersAndDamagedOnes) {
+TEST(GreyJpeg, IsNotReadWhenDamaged) {
   const std::vector<uint8_t> file = WrittenAsJpeg(false, false);
-  EXPECT_EQ(GreyOfJpeg(std::span(file).first(file.size() / 4)), nullptr);
-  EXPECT_EQ(GreyOfJpeg(std::span(file).last(file.size() / 2)), nullptr);
-  EXPECT_EQ(GreyOfJpeg({}), nullptr);
+  EXPECT_EQ(Read(std::span(file).first(file.size() / 4)), nullptr);
+  EXPECT_EQ(Read(std::span(file).last(file.size() / 2)), nullptr);
 }
 
 }  // namespace

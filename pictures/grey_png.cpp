@@ -30,10 +30,8 @@ constexpr size_t kMostInflated = 1 << 27;  // bytes, as an A4 page in colour has
 // The greys of pixels that have an opacity behind their colours. Paper of this grey shows through.
 void SetGreysOn(uint8_t paper, const uint8_t* colours, size_t pixels, uint8_t* greys) {
   for (size_t i = 0; i < pixels; ++i, colours += 4) {
-    const auto on_paper = [colours, paper](size_t colour) -> uint32_t {
-      if (colours[3] == 255) return colours[colour];  // as most are
-      const float share = colours[3] / 255.0F;
-      return static_cast<uint32_t>((1.0 - share) * paper + share * colours[colour]);
+    const auto on_paper = [colours, paper](size_t colour) {
+      return OnPaper(paper, colours[colour], colours[3]);
     };
     greys[i] = Brightness(on_paper(0), on_paper(1), on_paper(2));
   }
@@ -79,15 +77,15 @@ class PngReader {
 
   StatedSize Size() {
     if (info_ == nullptr || !ReadHeader()) return {};
-    constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
+    constexpr int32_t kWithOpacity = 2 * 32;  // four channels, however few are stored
     const int32_t depth = png_get_bit_depth(png_, info_), channels = png_get_channels(png_, info_);
-    const bool is_blended = channels == 2 || channels == 4 || HasTransparentColour();
+    const bool has_opacity = channels == 2 || channels == 4 || HasTransparentColour();
     std::optional<int32_t> least_bits;
     if (IsPlain() || depth == 16) least_bits = IsInterlaced() ? 8 : 0;
     return {.width = static_cast<int32_t>(png_get_image_width(png_, info_)),
             .height = static_cast<int32_t>(png_get_image_height(png_, info_)),
             .has_grey_rows = IsPlain(),
-            .bits = is_blended ? kBlended : channels * depth + (channels > 1 ? 32 : depth),
+            .bits = has_opacity ? kWithOpacity : channels * depth + (channels > 1 ? 32 : depth),
             .least_bits = least_bits};
   }
 
@@ -405,7 +403,7 @@ PixPointer ReadPng(PictureSource& source, Colours colours, int32_t times_smaller
   if (!picture) picture = ReadWhole(source, colours, times_smaller);
   if (!picture && errno != ENOMEM) {
     picture = CutOffPngReader().Read(source.Content(), times_smaller);
-    if (picture) source.NoteCutOff();
+    if (picture) source.NoteDamage();
   }
   return picture;
 }

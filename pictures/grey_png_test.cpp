@@ -185,7 +185,7 @@ TEST(GreyPng, IsWhiteWhereItsFileIsCutOff) {
     PictureSource source(part.get());
     const PixPointer read = ReadPng(source, Colours::kMayBecomeGrey, 1);
     ASSERT_NE(read, nullptr);
-    EXPECT_TRUE(source.IsCutOff());
+    EXPECT_TRUE(source.IsDamaged());
     const PixPointer whole(pixConvertTo8(picture, 0));
     EXPECT_EQ(PixRow(read.get(), 0)[0], PixRow(whole.get(), 0)[0]);
     EXPECT_EQ(PixRow(read.get(), 44)[0], UINT32_MAX);

@@ -48,9 +48,9 @@ class PictureSource {
 
   size_t BytesInMemory() const { return content_.size(); }
 
-  // The file ends too early, but a part of the picture is there.
-  void NoteCutOff() { is_cut_off_ = true; }
-  bool IsCutOff() const { return is_cut_off_; }
+  // The file is damaged or ends too early, but a part of the picture is there.
+  void NoteDamage() { is_damaged_ = true; }
+  bool IsDamaged() const { return is_damaged_; }
 
   // The picture became grey and lost no colours by it.
   void NoteGrey() { is_grey_ = true; }
@@ -60,7 +60,7 @@ class PictureSource {
   std::FILE* file_;
   uint64_t place_, next_;
   std::vector<uint8_t> content_;
-  bool is_cut_off_ = false, is_grey_ = false;
+  bool is_damaged_ = false, is_grey_ = false;
 };
 
 }  // namespace dorvane

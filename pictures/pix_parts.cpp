@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <new>
 #include <numeric>
+#include <span>
 #include <utility>
 
 #include "engine/runtime/median.h"
@@ -181,9 +182,18 @@ PixPointer OnWhitePaper(PixPointer picture) {
     pixcmapIsOpaque(colormap, &opaque);
     if (!opaque) picture = Checked(pixRemoveColormap(picture.get(), REMOVE_CMAP_WITH_ALPHA));
   }
-  if (pixGetDepth(picture.get()) == 32 && pixGetSpp(picture.get()) == 4) {
-    picture = Checked(pixAlphaBlendUniform(picture.get(), 0xFFFFFF00));
+  if (pixGetDepth(picture.get()) != 32 || pixGetSpp(picture.get()) != 4) return picture;
+  const PixRows rows(picture.get());
+  for (int32_t y = 0; y < pixGetHeight(picture.get()); ++y) {
+    for (uint32_t& pixel : std::span(rows[y], static_cast<size_t>(pixGetWidth(picture.get())))) {
+      uint32_t shown = 0;
+      for (const int shift : {L_RED_SHIFT, L_GREEN_SHIFT, L_BLUE_SHIFT}) {
+        shown |= OnPaper(UINT8_MAX, pixel >> shift & 255, pixel & 255) << shift;
+      }
+      pixel = shown;
+    }
   }
+  pixSetSpp(picture.get(), 3);
   return picture;
 }
 

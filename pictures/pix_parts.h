@@ -72,6 +72,13 @@ inline uint8_t Brightness(uint32_t red, uint32_t green, uint32_t blue) {
   return static_cast<uint8_t>((3 * red + 5 * green + 2 * blue + 5) / 10);
 }
 
+// What is to be seen of a colour that isn't opaque, on paper of this grey.
+inline uint32_t OnPaper(uint8_t paper, uint32_t colour, uint32_t opacity) {
+  if (opacity == UINT8_MAX) return colour;  // as most are
+  const float share = static_cast<float>(opacity) / UINT8_MAX;
+  return static_cast<uint32_t>((1.0 - share) * paper + share * static_cast<float>(colour));
+}
+
 // Those of pixels that have a byte for each colour.
 void SetGreys(const uint8_t* colours, size_t pixels, uint8_t* greys);
 void SetColours(const uint8_t* colours, size_t pixels, uint32_t* to);  // reads a byte behind them

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <cstdlib>
 #include <random>
 
 namespace dorvane {
@@ -35,6 +36,17 @@ TEST(PixParts, GreyAndHalvedPicturesAreLeptonicas) {
     EXPECT_TRUE(
         AreSame(Grey(PixPointer(pixClone(colours.get()))), pixConvertTo8(colours.get(), 0)));
   }
+}
+
+// Leptonica makes copies of the picture, and breaks off without the memory for them.
+TEST(PixParts, WhitePaperUnderTransparentPicturesTakesNoMemory) {
+  PixPointer glass = Noise(31, 7, 32);
+  pixSetSpp(glass.get(), 4);
+  Pix* const expected = pixAlphaBlendUniform(glass.get(), 0xFFFFFF00);
+  setPixMemoryManager([](size_t) -> void* { return nullptr; }, std::free);
+  glass = OnWhitePaper(std::move(glass));
+  setPixMemoryManager(std::malloc, std::free);
+  EXPECT_TRUE(AreSame(glass, expected));
 }
 
 TEST(PixParts, InkAroundSeedsIsLeptonicas) {

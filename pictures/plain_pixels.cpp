@@ -129,10 +129,17 @@ void SetGreysOfRow(const PlainPixels& pixels, std::vector<uint8_t>& row, uint8_t
   }
 }
 
+// Some programs write an empty line between two pictures.
+uint64_t NextPicture(std::FILE* file, uint64_t place) {
+  const std::vector<uint8_t> bytes = ReadBytes(file, kMostHeader, place);
+  const auto picture = std::ranges::find_if_not(bytes, [](int byte) { return std::isspace(byte); });
+  return place + static_cast<uint64_t>(picture - bytes.begin());
+}
+
 }  // namespace
 
 uint64_t EndOfPlainPixels(std::FILE* file, uint64_t place) {
-  const PlainPixels pixels = PixelsOf(file, place);
+  const PlainPixels pixels = PixelsOf(file, NextPicture(file, place));
   const bool is_told = pixels.width > 0 && pixels.End() > place;  // damaged ones tell anything
   return is_told ? pixels.End() : 0;
 }
@@ -140,7 +147,7 @@ uint64_t EndOfPlainPixels(std::FILE* file, uint64_t place) {
 std::vector<uint64_t> PagesOfPlainPixels(std::FILE* file) {
   std::vector<uint64_t> pages;
   for (uint64_t place = 0, end; (end = EndOfPlainPixels(file, place)) > 0; place = end) {
-    pages.push_back(place);
+    pages.push_back(NextPicture(file, place));
   }
   if (pages.empty()) pages.push_back(0);  // whose end can't be told
   return pages;

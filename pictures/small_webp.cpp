@@ -4,6 +4,7 @@
 #include <webp/decode.h>
 
 #include <algorithm>
+#include <string_view>
 
 #include "pictures/file_numbers.h"
 #include "pictures/whole_picture.h"
@@ -63,10 +64,11 @@ StoredPicture StoredWebp(PictureSource& source) {
   left = left.subspan(std::min(kHeader + 4, left.size()));
   while (left.size() > kHeader) {
     const size_t size = NumberAt(left, 4, 4, ByteOrder::kLowFirst);
-    const bool is_profile = std::equal(left.begin(), left.begin() + 4, "ICCP");
+    const std::string_view kind(reinterpret_cast<const char*>(left.data()), 4);
     left = left.subspan(kHeader);
     const auto content = left.first(std::min(size, left.size()));
-    if (is_profile) picture.profile = {content.begin(), content.end()};
+    if (kind == "ICCP") picture.profile = {content.begin(), content.end()};
+    picture.has_loss |= kind == "VP8 ";
     left = left.subspan(std::min(size + size % 2, left.size()));
   }
   return picture;

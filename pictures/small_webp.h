@@ -15,7 +15,7 @@ namespace dorvane {
 
 // As picture_formats.h wants them.
 StatedSize SizeOfWebp(PictureSource& source);
-StoredPicture StoredWebp(PictureSource& source);  // only its colour profile
+StoredPicture StoredWebp(PictureSource& source);  // has to be decoded
 PixPointer ReadWebp(PictureSource& source, Colours colours, int32_t times_smaller);
 
 }  // namespace dorvane

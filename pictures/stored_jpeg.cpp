@@ -63,7 +63,9 @@ JpegPart TakeJpegPart(std::span<const uint8_t>& left) {
   while (left.size() > 1 && left[0] == kJpegMarker && left[1] == kJpegMarker) {
     left = left.subspan(1);  // filled up
   }
-  if (left.size() < kHeader || left[0] != kJpegMarker) return {JpegPart::kEnd, {}, {}};
+  if (left.size() < kHeader || left[0] != kJpegMarker || left[1] < JpegPart::kBaseline) {
+    return {JpegPart::kEnd, {}, {}};
+  }
   size_t size = kMarkerSize + NumberAt(left, kMarkerSize, 2, ByteOrder::kHighFirst);
   size = std::clamp(size, kHeader, left.size());
   JpegPart part = {left[1], {}, left.subspan(kHeader, size - kHeader)};
@@ -170,21 +172,22 @@ std::vector<uint8_t> JoinedJpeg(std::span<const std::vector<uint8_t>> strips, in
 
 // Files of telephones go on behind the picture, with others that have notes of their own.
 StoredPicture StoredJpeg(std::span<const uint8_t> jpeg) {
-  StoredPicture picture;
-  picture.orientation = JpegOrientation(jpeg);
+  StoredPicture picture = {.orientation = JpegOrientation(jpeg), .has_loss = true};
   picture.data.reserve(jpeg.size());
   picture.data = {kJpegMarker, JpegPart::kStart};
-  bool has_inks = false;
+  bool has_inks = false, has_pixels = false;
   std::span<const uint8_t> left = jpeg.subspan(std::min(picture.data.size(), jpeg.size()));
   for (JpegPart part = TakeJpegPart(left); part.kind != JpegPart::kEnd; part = TakeJpegPart(left)) {
     if (part.IsFrame()) TakeFrame(part, picture);
     if (part.kind == JpegPart::kColourProfile) TakeProfile(part.content, picture.profile);
     has_inks |= part.kind == JpegPart::kInks;
+    has_pixels |= part.kind == JpegPart::kPixels;
     if (part.IsNote()) continue;
     picture.data.insert(picture.data.end(), part.bytes.begin(), part.bytes.end());
   }
   picture.data.insert(picture.data.end(), {kJpegMarker, JpegPart::kEnd});
   picture.is_negative = has_inks && picture.channels == 4;
+  if (!has_pixels) picture.coding = PictureCoding::kOther;
   return picture;
 }
 

@@ -15,7 +15,7 @@
 namespace dorvane {
 
 enum class PictureCoding {
-  kOther,     // the picture has to be decoded, and only its colour profile is told here
+  kOther,     // has to be decoded; only its colour profile and its loss are told here
   kJpeg,      // baseline or progressive
   kJpeg2000,  // in boxes
   kPng,       // rows of pixels, filtered and deflated as in a PNG
@@ -31,6 +31,7 @@ struct StoredPicture {
   std::vector<uint8_t> profile = {};  // ICC
   bool is_negative = false;  // a fax that is white on black, or four inks of which 0 is most
   int orientation = 1;       // as in jpeg_orientation.h
+  bool has_loss = false;     // its file left out what is hardly seen
 };
 
 // The strips of a picture, each of them a JPEG, as one. Empty where their pixels are coded in

@@ -26,7 +26,9 @@ PngChunk TakePngChunk(std::span<const uint8_t>& left) {
   return chunk;
 }
 
-void TakePngHeader(std::span<const uint8_t> header, StoredPicture& picture) {
+// Whether pixels are numbers of colours. Other pictures may have a list of these, too, that is of
+// no use to them.
+bool TakePngHeader(std::span<const uint8_t> header, StoredPicture& picture) {
   constexpr int32_t kGrey = 0, kColours = 2, kPalette = 3;
   const auto number = [header](size_t place, size_t size) {
     return static_cast<int32_t>(NumberAt(header, place, size, ByteOrder::kHighFirst));
@@ -41,6 +43,7 @@ void TakePngHeader(std::span<const uint8_t> header, StoredPicture& picture) {
   if (is_opaque && picture.bits <= 8 && !is_interlaced && !is_ink) {
     picture.coding = PictureCoding::kPng;  // some readers are wrong about 16 bits
   }
+  return kind == kPalette;
 }
 
 // Behind its name and a zero stands how it's compressed, which is always the same.
@@ -68,11 +71,12 @@ std::vector<uint8_t> ProfileOfPng(std::span<const uint8_t> content) {
 StoredPicture StoredPng(std::span<const uint8_t> png) {
   constexpr size_t kSignature = 8;
   StoredPicture picture;
+  bool has_palette = false;
   std::span<const uint8_t> left = png.subspan(std::min(kSignature, png.size()));
   for (PngChunk chunk = TakePngChunk(left); !chunk.kind.empty(); chunk = TakePngChunk(left)) {
     const auto& [kind, content] = chunk;
-    if (kind == "IHDR") TakePngHeader(content, picture);
-    if (kind == "PLTE" && picture.channels == 1) picture.palette = {content.begin(), content.end()};
+    if (kind == "IHDR") has_palette = TakePngHeader(content, picture);
+    if (kind == "PLTE" && has_palette) picture.palette = {content.begin(), content.end()};
     if (kind == "iCCP") picture.profile = ProfileOfPng(content);
     if (kind == "tRNS") picture.coding = PictureCoding::kOther;
     if (kind == "IDAT") picture.data.insert(picture.data.end(), content.begin(), content.end());

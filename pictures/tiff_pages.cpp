@@ -5,7 +5,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdarg>
 #include <cstddef>
+#include <cstdio>
+#include <cstring>
+#include <span>
+#include <string_view>
 #include <utility>
 
 #include "pictures/grey_rows.h"
@@ -15,6 +20,8 @@
 namespace dorvane {
 namespace {
 
+using std::string_view_literals::operator""sv;
+
 // A file as libtiff reads it, whose first page is any that is wanted: libtiff finds another one
 // only by looking at all those before it.
 class TiffFile {
@@ -22,8 +29,14 @@ class TiffFile {
   explicit TiffFile(std::FILE* file, uint64_t page = 0) : file_(file), start_(ReadBytes(file, 16)) {
     if (page != 0) BeginWith(page);
     std::rewind(file);
+    TIFFOpenOptions* const options = TIFFOpenOptionsAlloc();
+    TIFFOpenOptionsSetErrorHandlerExtR(options, OnError, this);
+    TIFFOpenOptionsSetWarningHandlerExtR(options, OnWarning, this);
     // 'm': the library must not ask for the file's memory.
-    tiff_ = TIFFClientOpen("page", "rm", this, Read, Write, Seek, Close, Size, nullptr, nullptr);
+    tiff_ = TIFFClientOpenExt("page", "rm", this, Read, Write, Seek, Close, Size, nullptr, nullptr,
+                              options);
+    TIFFOpenOptionsFree(options);
+    is_damaged_ = false;  // as far as its pixels go
   }
   ~TiffFile() {
     if (tiff_ != nullptr) TIFFClose(tiff_);
@@ -31,7 +44,8 @@ class TiffFile {
   TiffFile(const TiffFile&) = delete;
   TiffFile& operator=(const TiffFile&) = delete;
 
-  TIFF* get() const { return tiff_; }  // null when the page is damaged
+  TIFF* get() const { return tiff_; }             // null when nothing of the page can be read
+  bool IsDamaged() const { return is_damaged_; }  // some of the pixels that were read
 
  private:
   // The file begins with its byte order, a 42, or a 43 where places take 8 bytes, and the place of
@@ -43,6 +57,23 @@ class TiffFile {
     for (size_t i = 0; i < size; ++i, page >>= 8) {
       start_[is_low_first ? size + i : 2 * size - 1 - i] = static_cast<uint8_t>(page);
     }
+  }
+
+  // Damaged faxes and JPEGs are decoded as if all were well, but for what is said of them here.
+  // Each line of an older fax begins anew, and few were sent without a fault.
+  static int OnError(TIFF*, void* file, const char* decoder, const char*, va_list) {
+    if (!std::string_view(decoder).starts_with("Fax3")) Of(file).is_damaged_ = true;
+    return 1;
+  }
+  static int OnWarning(TIFF*, void* file, const char* decoder, const char* format, va_list values) {
+    constexpr const char* kOfPixels[] = {"premature end of data", "bad Huffman code",
+                                         "extraneous bytes before marker 0xd9"};  // their end
+    std::array<char, 256> text;
+    std::vsnprintf(text.data(), text.size(), format, values);
+    const bool is_of_jpeg = std::ranges::any_of(
+        kOfPixels, [&](const char* part) { return std::strstr(text.data(), part) != nullptr; });
+    if (is_of_jpeg || decoder == "Fax4Decode"sv) Of(file).is_damaged_ = true;
+    return 1;
   }
 
   static tmsize_t Read(thandle_t handle, void* buffer, tmsize_t size) {
@@ -64,11 +95,12 @@ class TiffFile {
   static int Close(thandle_t) { return 0; }
   static toff_t Size(thandle_t handle) { return SizeOf(Of(handle).file_); }
 
-  static const TiffFile& Of(thandle_t handle) { return *static_cast<TiffFile*>(handle); }
+  static TiffFile& Of(thandle_t handle) { return *static_cast<TiffFile*>(handle); }
 
   std::FILE* file_;
   std::vector<uint8_t> start_;  // of the file, as libtiff shall see it
   TIFF* tiff_;
+  bool is_damaged_ = false;
 };
 
 uint16_t Field(TIFF* tiff, uint32_t tag) {
@@ -111,10 +143,25 @@ bool HasRowsOfColours(TIFF* tiff) {
   return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3 && HasPlainRows(tiff);
 }
 
-// Behind one grey, or behind three colours.
-bool HasOpacity(TIFF* tiff) {
+// What is transparent shows white paper. The library multiplies colours by their opacity where the
+// file doesn't, but not greys, nor what has no name in the file.
+void PutOnWhitePaper(TIFF* tiff, std::span<uint32_t> colours) {
+  constexpr uint16_t kGrey = 2, kColour = 4;  // samples
   const uint16_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
-  return samples == 2 || (samples == 4 && Field(tiff, TIFFTAG_PHOTOMETRIC) == PHOTOMETRIC_RGB);
+  if (samples != kGrey && samples != kColour) return;
+  uint16_t count = 0, *kinds = nullptr;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds);
+  const int kind = count > 0 ? kinds[0] : EXTRASAMPLE_UNSPECIFIED;
+  const bool is_multiplied =
+      kind == EXTRASAMPLE_ASSOCALPHA || (kind == EXTRASAMPLE_UNASSALPHA && samples == kColour);
+  for (uint32_t& pixel : colours) {
+    const uint32_t opacity = TIFFGetA(pixel);
+    const auto shown = [=](uint32_t colour) {
+      return is_multiplied ? std::min<uint32_t>(colour + UINT8_MAX - opacity, UINT8_MAX)
+                           : OnPaper(UINT8_MAX, colour, opacity);
+    };
+    pixel = shown(TIFFGetR(pixel)) | shown(TIFFGetG(pixel)) << 8 | shown(TIFFGetB(pixel)) << 16;
+  }
 }
 
 int32_t DotsPerInch(TIFF* tiff, uint32_t tag) {
@@ -130,20 +177,29 @@ void TakeResolution(TIFF* tiff, Pix* picture) {
                    DotsPerInch(tiff, TIFFTAG_YRESOLUTION));
 }
 
-// Of greys or colours. Null when they are damaged.
+// What is damaged becomes white; false when nothing else is there.
+bool ReadRow(TIFF* tiff, uint32_t y, std::span<uint8_t> row, uint8_t white) {
+  if (TIFFReadScanline(tiff, row.data(), y, 0) >= 0) return true;
+  std::ranges::fill(row, white);
+  return false;
+}
+
+// Of greys or colours. Null when all are damaged.
 PixPointer GreyOfRows(TIFF* tiff, int32_t times_smaller) {
   const uint32_t width = Width(tiff), height = Height(tiff);
   GreyRows rows(static_cast<int32_t>(width), static_cast<int32_t>(height), times_smaller);
   TakeResolution(tiff, rows.picture());
   const bool has_colours = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 3;
   std::vector<uint8_t> colours(has_colours ? size_t{3} * width : 0);
+  bool is_there = false;
   for (uint32_t y = 0; y < height; ++y) {
     uint8_t* const greys = rows.Next();
-    if (TIFFReadScanline(tiff, has_colours ? colours.data() : greys, y, 0) < 0) return nullptr;
+    is_there |=
+        ReadRow(tiff, y, has_colours ? std::span(colours) : std::span(greys, width), UINT8_MAX);
     if (has_colours) SetGreys(colours.data(), width, greys);
     rows.Take();
   }
-  return rows.Picture();
+  return is_there ? rows.Picture() : nullptr;
 }
 
 // Those that are decoded at a time.
@@ -161,7 +217,7 @@ PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
   std::array<char, 1024> problem;
   TIFFRGBAImage image;
   std::vector<uint32_t> colours(size_t{width} * at_once);
-  if (!TIFFRGBAImageBegin(&image, tiff, 1, problem.data())) return nullptr;
+  if (!TIFFRGBAImageBegin(&image, tiff, 0, problem.data())) return nullptr;
   TakeResolution(tiff, rows.picture());
   image.req_orientation = image.orientation;
   bool is_sound = true;
@@ -169,13 +225,12 @@ PixPointer GreyOfBlocks(TIFF* tiff, int32_t times_smaller) {
     const uint32_t count = std::min(at_once, height - top);
     image.row_offset = static_cast<int>(top);
     is_sound = TIFFRGBAImageGet(&image, colours.data(), width, count);
+    PutOnWhitePaper(tiff, colours);
     for (size_t y = 0; y < count; ++y) {
-      std::transform(
-          &colours[y * width], &colours[y * width] + width, rows.Next(), [](uint32_t colour) {
-            const uint32_t paper = 255 - TIFFGetA(colour);  // shows through
-            return static_cast<uint8_t>(
-                Brightness(TIFFGetR(colour), TIFFGetG(colour), TIFFGetB(colour)) + paper);
-          });
+      std::transform(&colours[y * width], &colours[y * width] + width, rows.Next(),
+                     [](uint32_t colour) {
+                       return Brightness(TIFFGetR(colour), TIFFGetG(colour), TIFFGetB(colour));
+                     });
       rows.Take();
     }
   }
@@ -191,11 +246,11 @@ PixPointer ReadColours(TIFF* tiff) {
   TakeResolution(tiff, picture.get());
   const uint16_t orientation = Field(tiff, TIFFTAG_ORIENTATION);
   if (!TIFFReadRGBAImageOriented(tiff, Width(tiff), Height(tiff), pixGetData(picture.get()),
-                                 orientation, 1)) {
+                                 orientation, 0)) {
     return nullptr;
   }
+  PutOnWhitePaper(tiff, {pixGetData(picture.get()), size_t{Width(tiff)} * Height(tiff)});
   TurnFromPlain(picture.get());
-  pixSetSpp(picture.get(), HasOpacity(tiff) ? 4 : 3);
   return TurnedUpright(std::move(picture), orientation);
 }
 
@@ -213,8 +268,8 @@ PixPointer WithColours(TIFF* tiff, PixPointer numbers) {
   return PixPointer(pixRemoveColormap(numbers.get(), REMOVE_CMAP_BASED_ON_SRC));
 }
 
-// One number a pixel, as it's stored: ink, a grey, or which of a list of colours. Null when they
-// are damaged.
+// One number a pixel, as it's stored: ink, a grey, or which of a list of colours. Null when all are
+// damaged.
 PixPointer ReadNumbers(TIFF* tiff) {
   const uint16_t bits = Field(tiff, TIFFTAG_BITSPERSAMPLE);
   const auto width = static_cast<int32_t>(Width(tiff)), height = static_cast<int32_t>(Height(tiff));
@@ -223,17 +278,20 @@ PixPointer ReadNumbers(TIFF* tiff) {
   TakeResolution(tiff, picture.get());
   std::vector<uint8_t> row(static_cast<size_t>(TIFFScanlineSize(tiff)));
   if (row.size() > size_t{4} * static_cast<size_t>(pixGetWpl(picture.get()))) return nullptr;
+  uint16_t photometric = bits == 1 ? PHOTOMETRIC_MINISWHITE : PHOTOMETRIC_MINISBLACK;
+  TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
+  const uint8_t white = photometric == PHOTOMETRIC_MINISWHITE ? 0 : UINT8_MAX;
+  bool is_there = false;
   for (int32_t y = 0; y < height; ++y) {
-    if (TIFFReadScanline(tiff, row.data(), static_cast<uint32_t>(y), 0) < 0) return nullptr;
+    is_there |= ReadRow(tiff, static_cast<uint32_t>(y), row, white);
     std::copy(row.begin(), row.end(), PlainRow(picture.get(), y));
   }
+  if (!is_there) return nullptr;
   if (bits == 16) {
     pixEndianTwoByteSwap(picture.get());
   } else {
     TurnFromPlain(picture.get());
   }
-  uint16_t photometric = bits == 1 ? PHOTOMETRIC_MINISWHITE : PHOTOMETRIC_MINISBLACK;
-  TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
   if (photometric == PHOTOMETRIC_PALETTE) {
     picture = WithColours(tiff, std::move(picture));
   } else if ((photometric == PHOTOMETRIC_MINISBLACK) == (bits == 1)) {
@@ -326,13 +384,10 @@ StatedSize SizeOfTiffPage(PictureSource& source) {
   const uint32_t samples = Field(tiff, TIFFTAG_SAMPLESPERPIXEL);
   const auto stored =
       static_cast<int32_t>(std::min(samples * Field(tiff, TIFFTAG_BITSPERSAMPLE), kMostStored));
-  constexpr int32_t kBlended = 112;  // what is transparent takes some copies of the picture
   StatedSize size = {.width = static_cast<int32_t>(Width(tiff)),
                      .height = static_cast<int32_t>(Height(tiff)),
                      .has_grey_rows = HasRowsOfColours(tiff) || HasRowsOfGreys(tiff),
-                     .bits = HasOpacity(tiff)                   ? kBlended
-                             : samples > 1 || TIFFIsTiled(tiff) ? 32 + 8
-                                                                : stored};
+                     .bits = samples > 1 || TIFFIsTiled(tiff) ? 32 + 8 : stored};
   const int64_t of_block = int64_t{stored + 32} * RowsOfBlock(tiff);
   size.least_bits =
       size.has_grey_rows ? 0 : static_cast<int32_t>(of_block / std::max(size.height, 1)) + 1;
@@ -362,13 +417,18 @@ PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_sm
   TIFF* const tiff = opened.get();
   if (tiff == nullptr) return nullptr;
   const bool has_colours = HasRowsOfColours(tiff);
+  const bool has_grey_rows = has_colours || HasRowsOfGreys(tiff);
+  PixPointer picture;
   if (times_smaller > 1) {
-    return has_colours || HasRowsOfGreys(tiff) ? GreyOfRows(tiff, times_smaller)
-                                               : GreyOfBlocks(tiff, times_smaller);
+    picture = has_grey_rows ? GreyOfRows(tiff, times_smaller) : GreyOfBlocks(tiff, times_smaller);
+  } else if (colours == Colours::kMayBecomeGrey && has_colours) {
+    picture = GreyOfRows(tiff, 1);
+  } else {
+    const bool is_plain = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 1 && !TIFFIsTiled(tiff);
+    picture = is_plain ? ReadNumbers(tiff) : ReadColours(tiff);
   }
-  if (colours == Colours::kMayBecomeGrey && has_colours) return GreyOfRows(tiff, 1);
-  return Field(tiff, TIFFTAG_SAMPLESPERPIXEL) > 1 || TIFFIsTiled(tiff) ? ReadColours(tiff)
-                                                                       : ReadNumbers(tiff);
+  if (opened.IsDamaged()) source.NoteDamage();
+  return picture;
 }
 
 }  // namespace dorvane

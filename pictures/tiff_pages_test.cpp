@@ -124,6 +124,41 @@ TEST(TiffPages, MayHaveTilesOfOneColour) {
   EXPECT_EQ(PixRow(small.get(), 0)[0] >> 24, Brightness(kRed, kGreen, kBlue));
 }
 
+// Half of white paper shows through a grey, also where the picture is made smaller. It may be
+// stored as it is, or as dark as on black.
+TEST(TiffPages, ShowWhitePaperThroughTheirColours) {
+  constexpr uint8_t kGrey = 100, kHalf = 128;
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("glass.tif");
+  for (const int colours : {1, 3}) {
+    for (const uint16_t kind : {EXTRASAMPLE_ASSOCALPHA, EXTRASAMPLE_UNASSALPHA}) {
+      SCOPED_TRACE(testing::Message() << colours << " colours, " << kind);
+      TIFF* tiff = TIFFOpen(path.c_str(), "w");
+      for (const auto& [tag, value] :
+           {std::pair(TIFFTAG_IMAGEWIDTH, 2),
+            {TIFFTAG_IMAGELENGTH, 2},
+            {TIFFTAG_BITSPERSAMPLE, 8},
+            {TIFFTAG_SAMPLESPERPIXEL, colours + 1},
+            {TIFFTAG_PHOTOMETRIC, colours == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB},
+            {TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG}}) {
+        TIFFSetField(tiff, static_cast<uint32_t>(tag), value);
+      }
+      TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &kind);
+      const uint8_t stored = kind == EXTRASAMPLE_ASSOCALPHA ? kGrey * kHalf / 255 : kGrey;
+      std::vector<uint8_t> row(static_cast<size_t>(2 * (colours + 1)), stored);
+      row[row.size() / 2 - 1] = row.back() = kHalf;
+      for (uint32_t y = 0; y < 2; ++y) TIFFWriteScanline(tiff, row.data(), y, 0);
+      TIFFClose(tiff);
+      const FilePointer file(std::fopen(path.c_str(), "rb"), std::fclose);
+      for (const int32_t times_smaller : {1, 2}) {
+        const PixPointer shown =
+            Grey(OnWhitePaper(Read(file.get(), Colours::kKeep, times_smaller)));
+        EXPECT_NEAR(PixRow(shown.get(), 0)[0] >> 24, kGrey / 2 + 127, 1);
+      }
+    }
+  }
+}
+
 // Each page is one white pixel, for which the file says 0. Places take 4 or 8 bytes, the lowest or
 // the highest one first.
 TEST(TiffPages, AreFoundInEveryKindOfFile) {
@@ -156,16 +191,33 @@ TEST(TiffPages, AreFoundInEveryKindOfFile) {
   }
 }
 
-TEST(TiffPages, WithoutAllTheirRowsAreDamaged) {
-  constexpr long kWithinFirstStrip = 40;
+// Faxes and JPEGs are decoded whatever is in them.
+TEST(TiffPages, AreReadAsFarAsTheyGo) {
   const TemporaryFolder folder;
-  const std::string path = folder.Path("colours.tif");
-  WriteColours(path, COMPRESSION_ADOBE_DEFLATE, PHOTOMETRIC_RGB);
-  const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
-  std::fseek(file.get(), kWithinFirstStrip, SEEK_SET);
-  std::fputs("damaged", file.get());
-  for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
-    EXPECT_EQ(Read(file.get(), colours), nullptr);
+  const std::string path = folder.Path("damaged.tif");
+  for (const auto& [compression, place] : {std::pair(COMPRESSION_ADOBE_DEFLATE, 40L),
+                                           {COMPRESSION_JPEG, 700},
+                                           {COMPRESSION_CCITTFAX4, 40}}) {
+    SCOPED_TRACE(compression);
+    if (compression == COMPRESSION_CCITTFAX4) {
+      const PixPointer fax(pixCreate(48, 48, 1));
+      for (int i = 0; i < 48; ++i) pixSetPixel(fax.get(), i * i % 48, i, 1);
+      pixWriteTiff(path.c_str(), fax.get(), IFF_TIFF_G4, "w");
+    } else {
+      WriteColours(path, static_cast<uint16_t>(compression), PHOTOMETRIC_RGB);
+    }
+    const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
+    for (const bool is_damaged : {false, true}) {
+      if (is_damaged) {
+        std::fseek(file.get(), place, SEEK_SET);
+        std::fputs("damaged", file.get());
+      }
+      for (const Colours colours : {Colours::kMayBecomeGrey, Colours::kKeep}) {
+        PictureSource page(file.get());
+        EXPECT_NE(ReadTiffPage(page, colours, 1), nullptr);
+        EXPECT_EQ(page.IsDamaged(), is_damaged);
+      }
+    }
   }
 }
 

@@ -100,17 +100,6 @@ double CertaintyOf(CLetterCont& letters) {
   return Certainty({text, static_cast<size_t>(count)});
 }
 
-// Pages in Latin letters are surer even when they're read in the wrong language.
-bool MayBeInOtherAlphabet(CLetterCont& letters) {
-  constexpr int32_t kFewestLetters = 50;
-  constexpr double kLeastCertainty = 0.8;
-  int32_t count = 0;
-  const LETTER* const text = letters.GetText(&count);
-  const auto marks = std::count_if(text, text + count,
-                                   [](const LETTER& letter) { return IsPlainMark(letter.code); });
-  return count - marks >= kFewestLetters && CertaintyOf(letters) < kLeastCertainty;
-}
-
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other) {
   const std::vector<Line> other_lines = LinesOf(other);
   CLetterCont best;

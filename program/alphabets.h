@@ -21,10 +21,6 @@ bool IsPlainMark(char16_t character);
 // How sure a page's letters are, 1 at most.
 double CertaintyOf(CLetterCont& letters);
 
-// Whether so many of a page's letters are doubtful that it may be in an alphabet that none of its
-// languages has. Some poor scans are as doubtful.
-bool MayBeInOtherAlphabet(CLetterCont& letters);
-
 // Takes those lines of another reading of the page that are surer there.
 void TakeSurerLines(CLetterCont& letters, CLetterCont& other);
 

@@ -44,25 +44,6 @@ TEST(Alphabets, LanguagesOfOneAreReadTogether) {
   EXPECT_EQ(ByAlphabet({kRussian, kEnglish, kVietnamese, kPolish, kFrench}), expected);
 }
 
-TEST(Alphabets, DoubtfulPagesMayBeInAnother) {
-  const std::u16string_view line = u"one two three four five";
-  const struct {
-    std::vector<ReadLine> lines;
-    bool may_be;
-  } cases[] = {
-      {{{line, 40}, {line, 0}, {line, 40}}, true},
-      {{{line, 40}, {line, 0}, {line, 0}}, false},
-      {{{line, 40}}, false},  // too little to tell
-      {{{line, 0}, {line, 0}, {line, 0}, {u".......................................", 60}}, false},
-      {{{line, 40}, {line, 0}, {line, 40}, {u".............................", 0}}, true},
-  };
-  for (const auto& [lines, may_be] : cases) {
-    CLetterCont letters;
-    Add(lines, letters);
-    EXPECT_EQ(MayBeInOtherAlphabet(letters), may_be);
-  }
-}
-
 TEST(Alphabets, EveryLineIsInTheOneThatKnowsIt) {
   CLetterCont latin, cyrillic;
   Add({{u"year", 0}, {u"rop", 60}, {u"Mec", 0}, {u"end", 0}, {u"one", 50}}, latin);

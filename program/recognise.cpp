@@ -25,7 +25,6 @@
 #include <utility>
 #include <vector>
 
-#include "engine/runtime/median.h"
 #include "engine/words/verify/text_language.h"
 #include "host/dorvane.h"
 #include "host/language_table.h"
@@ -35,6 +34,7 @@
 #include "hostkit/image_file.h"
 #include "pagescan/scan_watch.h"
 #include "program/alphabets.h"
+#include "program/doubtful_text.h"
 #include "program/file_pictures.h"
 #include "program/picture_job.h"
 #include "scanpdf/scan_pdf.h"
@@ -474,10 +474,12 @@ class FilePage {
       Complain(NameOfPage(file_, page_.GetPage()) +
                ": lines that run up or down the page were left out");
     }
-    if (page_.IsCutOff()) throw std::runtime_error("the file is cut off; what is left was read");
+    if (page_.IsDamaged()) {
+      throw std::runtime_error("the file is damaged or cut off; what is left was read");
+    }
   }
 
-  const HostPage& page() const { return page_; }
+  HostPage& page() { return page_; }
   bool IsStrange() const { return is_strange_; }  // in another language than English, as was told
 
  private:
@@ -523,19 +525,20 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
   write(alphabets[best], &lines);
 }
 
-// Whether most letters have too few pixels to be told apart.
-bool IsSmallPrint(CLetterCont& letters, const HostPage& page) {
-  constexpr int32_t kLowest = 10;
-  std::vector<int32_t> heights;
-  for (const ReadLetter& letter : LettersOf(letters, page)) {
-    if (IsPlainMark(static_cast<uint8_t>(letter.text[0]))) continue;
-    heights.push_back(letter.box.bottom - letter.box.top);
+// In one line at most. What helps against doubtful letters is told once.
+void TellDoubts(const std::string& name, CLetterCont& letters, HostPage& page, bool is_whole,
+                Output& output) {
+  if (is_whole && IsHardlyRead(letters, page)) {
+    Complain(name + ": hardly any of its text can be read; a larger or clearer picture may help");
+  } else if (!output.has_hint) {
+    const std::string_view help = HelpForDoubtful(letters, page);
+    output.has_hint = !help.empty();
+    if (output.has_hint) Complain(name + ": many letters are doubtful; " + std::string(help));
   }
-  return !heights.empty() && Median(heights) < kLowest;
 }
 
 void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters, ScanPdf& scan) {
-  const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsCutOff());
+  const ShownPicture shown = ReadShownPicture(file, page.GetPage(), page.IsDamaged());
   if (shown.times_smaller > 1) {
     Complain(NameOfPage(file, page.GetPage()) +
              ": the picture is too large; the PDF shows it without colours, " +
@@ -576,12 +579,8 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     }
   }
   std::cout.flush();
-  if (!output.has_hint && !page.IsStrange() && MayBeInOtherAlphabet(letters)) {
-    Complain(NameOfPage(file, number) + ": many letters are doubtful; " +
-             (IsSmallPrint(letters, page.page())
-                  ? "the print is too small, and a larger picture of it would read better"
-                  : "if this is in another language, name that with --languages"));
-    output.has_hint = true;
+  if (!page.IsStrange() && !page.page().IsDamaged()) {
+    TellDoubts(NameOfPage(file, number), letters, page.page(), options.zones.empty(), output);
   }
   page.CheckWhole();
 }
@@ -626,7 +625,10 @@ int Main(const std::vector<std::string_view>& arguments) try {
   signal(SIGPIPE, SIG_IGN);  // then writing fails, and everything ends in order
   Output output;
   if (options.document) output.document.emplace(*options.document, std::cout);
-  if (options.shows_scan) output.scan.emplace(std::cout, TitleOf(options.files.front()));
+  if (options.shows_scan) {
+    output.scan.emplace(std::cout, TitleOf(options.files.front()),
+                        CodeOf(options.languages.front()));
+  }
   bool all_read = true;
   for (const std::string& file : options.files) {
     if (g_interrupted == 0 && std::cout) {

@@ -111,8 +111,9 @@ TEST_F(RecogniseTest, Documents) {
   EXPECT_EQ(Run("--format pdf " + page_ + " >/dev/full"), 1);
   EXPECT_EQ(Run("--format pdf /no/such/file"), 1);
   EXPECT_EQ(output_, "");
-  EXPECT_EQ(Run("--format PDF " + page_), 0);
+  EXPECT_EQ(Run("--format PDF --languages german,english " + page_), 0);
   EXPECT_TRUE(output_.starts_with("%PDF"));
+  EXPECT_NE(output_.find("/Lang (de)\n"), std::string::npos);
   EXPECT_EQ(Run("--format doc " + page_), 2);
   EXPECT_EQ(Run("--format ps --letters " + page_), 2);
 }
@@ -303,7 +304,10 @@ TEST_F(RecognisePagesTest, TextGoesOutAndComplaintsGoElsewhere) {
        "a1\n\f\nx1\n\f\nx3\n\f\n-1\n",
        {"none.png cannot be read: No such file or directory", "cut.png is a damaged image",
         std::string("x.tif, page 2: ") + kBrokeOff}},
-      {"cut.jpg a.png", 1, "c1\n\f\na1\n", {"cut.jpg: the file is cut off; what is left was read"}},
+      {"cut.jpg a.png",
+       1,
+       "c1\n\f\na1\n",
+       {"cut.jpg: the file is damaged or cut off; what is left was read"}},
       {"a.png --letters --zone 10,20,30,40 --zone 50,20,70,40",
        0,
        "a\t10,20,30,40\t80\té\n1\t10,20,30,40\t80\t\n"
@@ -333,7 +337,7 @@ TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
   for (const auto& [zone, hint] :
        {std::pair("10,10,20,18", "a larger picture"), std::pair("10,10,20,25", "--languages")}) {
     std::string arguments = "doubtful.png";
-    for (int i = 0; i < 30; ++i) arguments += std::string(" --zone ") + zone;
+    for (int i = 0; i < 60; ++i) arguments += std::string(" --zone ") + zone;
     EXPECT_EQ(Run(arguments), 0);
     const std::string complaint = Content(home_.Path("err"));
     EXPECT_NE(complaint.find(hint), std::string::npos) << complaint;

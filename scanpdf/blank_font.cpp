@@ -27,10 +27,12 @@ uint32_t Checksum(const std::string& table) {
 }
 
 // A TrueType font of one glyph, 1000 units high and 500 wide. Its outline is a stroke without any
-// breadth from corner to corner: in some readers, text without a size can't be selected.
+// breadth from corner to corner: in some readers, text without a size can't be selected. It's only
+// as tall as an x: browsers copy two lines as one where letters reach from one into the other, and
+// where a page slopes, taller ones do.
 std::string BlankGlyph() {
   const std::pair<const char*, std::string> tables[] = {
-      {"glyf", Words({1, 0, -200, 500, 800, 1, 0, 0x0101, 0, 500, -200, 1000})},
+      {"glyf", Words({1, 0, 0, 500, 500, 1, 0, 0x0101, 0, 500, 0, 500})},
       {"head", Words({1, 0, 1, 0, 0, 0,    0x5F0F, 0x3CF5, 0, 1000, 0, 0, 0, 0,
                       0, 0, 0, 0, 0, -200, 500,    800,    0, 8,    2, 0, 0})},
       {"hhea", Words({1, 0, 800, -200, 0, 500, 0, 0, 500, 1, 0, 0, 0, 0, 0, 0, 0, 1})},

@@ -97,14 +97,17 @@ WordInFile LevelOnPaper(WordInFile word, const Paper& paper) {
   return word;
 }
 
+// Browsers only see a new line where it's at least a unit of the matrix away, which is half of the
+// font's height here: where a page slopes, the next line may begin not much lower.
 std::string TextObject(const std::vector<WordInFile>& words) {
-  constexpr int kHidden = 3;
-  std::string text = Printed("BT %d Tr /F 1 Tf\n", kHidden);
+  constexpr int kHidden = 3, kUnits = 2;
+  std::string text = Printed("BT %d Tr /F %d Tf\n", kHidden, kUnits);
   for (const WordInFile& word : words) {
     const PicturePoint &start = word.start, &end = word.end, &top = word.top;
-    const double width = kBlankLetterWidth * static_cast<double>(word.text.size());
+    const double width = kUnits * kBlankLetterWidth * static_cast<double>(word.text.size());
     text += Printed("%.4f %.4f %.3f %.3f %.2f %.2f Tm <", (end.x - start.x) / width,
-                    (end.y - start.y) / width, top.x - start.x, top.y - start.y, start.x, start.y);
+                    (end.y - start.y) / width, (top.x - start.x) / kUnits,
+                    (top.y - start.y) / kUnits, start.x, start.y);
     for (const char16_t letter : word.text) text += Printed("%04X", unsigned{letter});
     text += "0020> Tj\n";
   }
@@ -124,14 +127,14 @@ int TurnOf(const std::vector<WordInFile>& words) {
 
 }  // namespace
 
-ScanPdf::ScanPdf(std::ostream& stream, std::string_view title)
-    : stream_(stream), title_(ToUtf16(title)) {
+ScanPdf::ScanPdf(std::ostream& stream, std::string_view title, std::string_view language)
+    : stream_(stream), title_(ToUtf16(title)), language_(language) {
   pdf_.WriteTo(stream_);
 }
 
 void ScanPdf::AddPage(const ShownPicture& shown, const HostPage& page, CLetterCont& letters) {
   if (font_ == 0) {
-    pdf_.Start("1.5");
+    pdf_.Start("1.5", language_);
     font_ = PutBlankFont(pdf_);
   }
   const Paper paper(shown, PixelsPerInch(page));

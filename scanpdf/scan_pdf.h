@@ -18,7 +18,7 @@ namespace dorvane {
 
 class ScanPdf {
  public:
-  ScanPdf(std::ostream& stream, std::string_view title);
+  ScanPdf(std::ostream& stream, std::string_view title, std::string_view language);
   ScanPdf(const ScanPdf&) = delete;
   ScanPdf& operator=(const ScanPdf&) = delete;
 
@@ -31,6 +31,7 @@ class ScanPdf {
  private:
   HostStream stream_;
   const std::u16string title_;
+  const std::string language_;
   PdfObjects pdf_;
   ImageObjects images_{pdf_};
   int32_t font_ = 0;  // number of its object; 0 before the first page

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
+#include <libdeflate.h>
 
 #include <fstream>
 #include <sstream>
 
+#include "pictures/file_numbers.h"
 #include "pictures/pix_parts.h"
 #include "scanpdf/words_in_file.h"
 #include "testkit/pdf_text.h"
@@ -49,7 +51,7 @@ class ScanPdfTest : public testing::Test {
  protected:
   void Write(const std::string& picture, const HostPage& page, CLetterCont letters = {}) {
     std::ofstream stream(pdf_, std::ios::binary);
-    ScanPdf pdf(stream, "Кошка.png");
+    ScanPdf pdf(stream, "Кошка.png", "ru");
     pdf.AddPage(ReadShownPicture(ImageFile(picture), 0, false), page, letters);
     pdf.Finish();
   }
@@ -107,6 +109,16 @@ TEST_F(ScanPdfTest, PicturesKeepTheirPixels) {
   }
 }
 
+// Without any loss, photographs from the web would grow more than tenfold.
+TEST_F(ScanPdfTest, WebpsLoseOnlyWhatTheyMay) {
+  const std::string path = folder_.Path("photo.webp");
+  for (const bool is_lossless : {true, false}) {
+    pixWriteWebP(path.c_str(), Colours(61, 43).get(), 80, is_lossless);
+    Write(path, BlankPage(61, 43));
+    EXPECT_NE(Content(pdf_).find(is_lossless ? "/Predictor" : "/DCTDecode"), std::string::npos);
+  }
+}
+
 // Cameras tell beside the pixels how they were held, and who they are. Behind the picture,
 // telephones put another one with notes of its own.
 TEST_F(ScanPdfTest, PhotographsAreTurnedAndKeepTheirSecrets) {
@@ -132,23 +144,24 @@ TEST_F(ScanPdfTest, PhotographsAreTurnedAndKeepTheirSecrets) {
   }
 }
 
-// One letter after the other, on lines of 100 pixels. Words nearly touch.
-CLetterCont LettersOn(const std::vector<std::u16string>& lines) {
+// One letter after the other, on lines that fall by so much from left to right. Words nearly touch.
+CLetterCont LettersOn(const std::vector<std::u16string>& lines, int32_t to_next = 100,
+                      double slope = 0) {
   CLetterCont letters;
-  uint16_t y = 100;
+  int32_t y = 100;
   for (const std::u16string& line : lines) {
     uint16_t x = 50;
     for (const char16_t code : line) {
       LETTER letter = {};
       letter.x = x += code == u' ' ? 2 : 20;
-      letter.y = y;
+      letter.y = static_cast<uint16_t>(y + slope * x);
       letter.width = 18;
       letter.height = letter.font_height = 30;
       letter.code = code;
       letters.AddLetter(letter);
     }
     letters.AddLineEnd();
-    y += 100;
+    y += to_next;
   }
   return letters;
 }
@@ -232,6 +245,62 @@ TEST_F(ScanPdfTest, WordsBesideStarsKeepTheirHeight) {
   const std::vector<WordInFile> words = WordsInFile(letters, BlankPage(600, 400));
   ASSERT_EQ(words.size(), 2);
   for (const WordInFile& word : words) EXPECT_NEAR(word.start.y, 130, 1);
+}
+
+// What a PDF has in deflated form.
+std::vector<std::string> Inflated(const std::string& pdf) {
+  std::vector<std::string> all;
+  const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> inflater(
+      libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+  constexpr std::string_view kStart = ">>\nstream\n";
+  for (size_t at = 0; (at = pdf.find(kStart, at)) != pdf.npos;) {
+    at += kStart.size();
+    std::string data(1 << 18, '\0');
+    size_t size = 0;
+    if (libdeflate_zlib_decompress(inflater.get(), &pdf[at], pdf.size() - at, data.data(),
+                                   data.size(), &size) == LIBDEFLATE_SUCCESS) {
+      all.push_back(data.substr(0, size));
+    }
+  }
+  return all;
+}
+
+// Browsers copy two lines as one where the end of the first is nearly as low as the beginning of
+// the second: by less than a unit of the text's matrix, or so that their letters overlap.
+TEST_F(ScanPdfTest, LinesThatSlopeStayApart) {
+  const std::string path = folder_.Path("white.png");
+  pixWrite(path.c_str(), Checked(pixCreate(1200, 400, 1)).get(), IFF_PNG);
+  const std::u16string line = u"These words fill a line that ends lower than it began";
+  Write(path, BlankPage(1200, 400), LettersOn({line, line}, 50, 0.055));
+  std::string font, text;
+  for (const std::string& data : Inflated(Content(pdf_))) {
+    if (data.find("glyf") != data.npos) font = data;
+    if (data.find(" Tj") != data.npos) text = data;
+  }
+  const auto number = [&font](size_t place, size_t size) {
+    return NumberAt({reinterpret_cast<const uint8_t*>(font.data()), font.size()}, place, size,
+                    ByteOrder::kHighFirst);
+  };
+  constexpr size_t kPlace = 8, kBottom = 4, kTop = 8;
+  const size_t glyph = number(font.find("glyf") + kPlace, 4);
+  const double bottom = static_cast<int16_t>(number(glyph + kBottom, 2)) / 1000.0;
+  const double top = static_cast<int16_t>(number(glyph + kTop, 2)) / 1000.0;
+  struct Word {
+    double unit, y;
+  };
+  std::vector<Word> words;
+  double size = 0;
+  std::sscanf(&text[text.find("BT")], "BT 3 Tr /F %lf Tf", &size);
+  for (size_t at = 0; (at = text.find('\n', at) + 1) != 0;) {
+    Word word;
+    if (std::sscanf(&text[at], "%*f %*f %*f %lf %*f %lf Tm", &word.unit, &word.y) == 2) {
+      words.push_back(word);
+    }
+  }
+  ASSERT_EQ(words.size(), 22);
+  const Word &last = words[10], &next = words[11];
+  EXPECT_GT(last.y - next.y, next.unit);
+  EXPECT_GT(last.y + bottom * size * last.unit, next.y + top * size * next.unit);
 }
 
 TEST_F(ScanPdfTest, EveryAlphabetIsCopied) {

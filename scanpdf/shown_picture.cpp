@@ -36,6 +36,15 @@ StoredPicture AsFax(Pix* ink) {
   return StoredTiffPage(source);
 }
 
+StoredPicture AsJpeg(PixPointer picture) {
+  constexpr l_int32 kQuality = 90;  // takes about twice the bytes that such pictures had
+  const std::vector<uint8_t> jpeg = WrittenBy([&picture](l_uint8** data, size_t* size) {
+    return pixWriteMemJpeg(data, size, picture.get(), kQuality, 0);
+  });
+  picture.reset();
+  return StoredJpeg(jpeg);
+}
+
 StoredPicture Deflated(PixPointer picture) {
   const std::vector<uint8_t> png = WrittenBy([&picture](l_uint8** data, size_t* size) {
     return pixWriteMemPng(data, size, picture.get(), 0);
@@ -46,15 +55,18 @@ StoredPicture Deflated(PixPointer picture) {
 
 }  // namespace
 
-ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_cut_off) {
+ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_damaged) {
   StoredPicture stored = file.ReadStored(number);
-  if (stored.coding != PictureCoding::kOther && !is_cut_off) return {std::move(stored)};
+  if (stored.coding != PictureCoding::kOther && !is_damaged) return {std::move(stored)};
   stored.data = {};
   auto [pixels, times_smaller] = file.ReadPicture(number);
   pixels = OnWhitePaper(std::move(pixels));
   if (pixGetDepth(pixels.get()) == 16) pixels = Grey(std::move(pixels));
   const bool is_ink = pixGetDepth(pixels.get()) == 1 && pixGetColormap(pixels.get()) == nullptr;
-  ShownPicture image = {is_ink ? AsFax(pixels.get()) : Deflated(std::move(pixels)), times_smaller};
+  ShownPicture image = {is_ink            ? AsFax(pixels.get())
+                        : stored.has_loss ? AsJpeg(std::move(pixels))
+                                          : Deflated(std::move(pixels)),
+                        times_smaller};
   if (image.picture.coding == PictureCoding::kOther) {
     throw std::runtime_error("the picture can't be put into a PDF");
   }

@@ -1,5 +1,5 @@
 // The picture of a page as a PDF can hold it: as it is in its file where that's possible, or else
-// coded anew without any loss.
+// coded anew. Only what lost some detail in its file may lose a little more.
 #ifndef DORVANE_SCANPDF_SHOWN_PICTURE_H_
 #define DORVANE_SCANPDF_SHOWN_PICTURE_H_
 
@@ -15,9 +15,9 @@ struct ShownPicture {
   int32_t times_smaller = 1;  // than in the file, where there's no room for all of it
 };
 
-// `is_cut_off`: a part of the picture is missing in the file, which readers of a PDF don't forgive.
+// `is_damaged`: a part of the picture is missing in the file, which readers of a PDF don't forgive.
 // Throws std::runtime_error when the picture can't be had.
-ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_cut_off);
+ShownPicture ReadShownPicture(const ImageFile& file, int32_t number, bool is_damaged);
 
 }  // namespace dorvane
 

@@ -189,6 +189,19 @@ std::vector<DocumentKind> MakeKinds() {
                           Column({430, 0, 330}, Prose(22, 22)), At({745, 330, 40}, "13")});
   spread.width = 860;
   add("facing pages", spread);
+  // The numbers of the second list stand beside the entries of the first.
+  add("numbered references in two columns",
+      Page({At({0, 0, 495}, "References", 1.4, "Bold"),
+            Rows({0, 30, kHalf}, {0, 24},
+                 "[1]\tHalls, Peter. Tide tables for small\n\tharbours. Hartwell, 1971.\n"
+                 "[2]\tMarsh, Lena. The ferry and its town.\n\tStourmouth, 1988.\n"
+                 "[3]\tVoss, Edward. Lamps, lenses and the men\n\twho lit them. Dunster, 1964.\n"
+                 "[4]\tCoster, Anna. A year on the coast.\n\tPenrose, 2003."),
+            Rows({kSecond, 30, kHalf}, {0, 24},
+                 "[5]\tGrist, Ruth. How to mend a net. Notes for\n\tbeginners. Hartwell, 1959.\n"
+                 "[6]\tPilling, Tom. Letters from a pilot.\n\tThornbury, 1997.\n"
+                 "[7]\tHurst, Colm. The price of herring in\n\ttwelve winters. Dunster, 1948.\n"
+                 "[8]\tDevlin, John. Songs of the quay.\n\tPenrose, 2011.")}));
   return kinds;
 }
 

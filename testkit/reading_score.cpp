@@ -177,19 +177,6 @@ void CountWords(std::u32string_view truth, std::u32string_view read, ReadingScor
   score.words_added = words.added;
 }
 
-// The most words that both texts have in one order.
-int WordsInOrder(std::u32string_view truth, std::u32string_view read) {
-  const std::vector<std::u32string> true_words = WordsOf(truth);
-  std::vector<int> most(true_words.size() + 1), before;
-  for (const std::u32string& word : WordsOf(read)) {
-    before = most;
-    for (size_t i = 0; i < true_words.size(); ++i) {
-      most[i + 1] = true_words[i] == word ? before[i] + 1 : std::max(before[i + 1], most[i]);
-    }
-  }
-  return most.back();
-}
-
 enum class Step : uint8_t { kSame, kChanged, kMissing, kAdded, kDivision, kJump };
 
 struct Piece {
@@ -359,6 +346,18 @@ ReadingScore ScoreReading(std::u32string_view truth, std::u32string_view read) {
 
 ReadingScore ScoreReading(std::string_view truth, std::string_view read) {
   return ScoreReading(ComparedText(truth), ComparedText(read));
+}
+
+int WordsInOrder(std::u32string_view truth, std::u32string_view read) {
+  const std::vector<std::u32string> true_words = WordsOf(truth);
+  std::vector<int> most(true_words.size() + 1), before;
+  for (const std::u32string& word : WordsOf(read)) {
+    before = most;
+    for (size_t i = 0; i < true_words.size(); ++i) {
+      most[i + 1] = true_words[i] == word ? before[i] + 1 : std::max(before[i + 1], most[i]);
+    }
+  }
+  return most.back();
 }
 
 ReadingScore ScoreInAnyOrder(std::string_view true_text, std::string_view read_text) {

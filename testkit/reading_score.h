@@ -55,6 +55,9 @@ ReadingScore ScoreReading(std::string_view truth, std::string_view read);
 // the true text has none of these, as that of many receipts.
 ReadingScore ScoreInAnyOrder(std::string_view truth, std::string_view read);
 
+// The most words that two compared texts have in one order.
+int WordsInOrder(std::u32string_view truth, std::u32string_view read);
+
 // The score in a line (of the words, how many of the true ones were found, how many of the read
 // ones are right, how many of those found stand out of order, how many of the read ones aren't on
 // the page, and how often the text goes on elsewhere), and below it the kinds of mistakes, most

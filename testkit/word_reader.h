@@ -100,8 +100,8 @@ class WordReader {
 
   // Makes the characters and lexicons of English the current ones, for passes that a test calls
   // itself.
-  void SelectEnglish() const {
-    CharacterSetSelect(LexiconSetLanguageSet(lexicon_set_), {});
+  void SelectEnglish(std::string_view allowed = {}) const {
+    CharacterSetSelect(LexiconSetLanguageSet(lexicon_set_), allowed);
     SelectLanguageLexicons(lexicon_set_);
     MpdResolutionChanged(0);
     MpdPageStart();

@@ -68,6 +68,8 @@ TEST_F(Layout, DrawnPagesAreReadInOrder) {
       const int place = ZoneGetInt(zone, ZoneProperty::kOutputOrder);
       EXPECT_GE(place, order) << "block " << block;
       order = place;
+      const bool is_caption = std::ranges::find(page.captions, block) != page.captions.end();
+      EXPECT_EQ(ZoneLayoutOf(zone).kind == DocZoneKind::kCaption, is_caption) << "block " << block;
     }
   }
 }
@@ -123,6 +125,22 @@ TEST_F(Layout, HeadersFootersAndCaptionsAreKnown) {
       EXPECT_GT(testkit::AreaIn(layout.column_number, page.pictures[i]), 0) << "its picture";
     }
   }
+}
+
+// Which one that is, only the whole analysis finds out.
+TEST_F(Layout, APictureIsAsWideAsItsColumn) {
+  ZoningPage page = std::move(testkit::DrawLayoutPages(kDpi)[2]);
+  const Rect column = page.pictures[0];
+  const int32_t side = column.Width() / 8;
+  page.page.image.Fill({column.left, column.top, column.left + side, column.bottom}, false);
+  page.page.image.Fill({column.right - side, column.top, column.right, column.bottom}, false);
+  FindZones(page);
+  int32_t width = 0;
+  for (const int zone : ZoneWalk(ZoneClass::kPicture)) {
+    const Rect box = ZoneGetBox(zone);
+    if (RectsOverlap(box, column)) width = box.Width();
+  }
+  EXPECT_GT(width, column.Width() - side);
 }
 
 }  // namespace

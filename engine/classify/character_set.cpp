@@ -26,6 +26,11 @@ struct SpellingName {
   char text[5];
 };
 
+// Two characters that read one after the other are really a third.
+struct Digraph {
+  char first, second, whole;
+};
+
 struct CharsetState {
   Pool<CharacterSet> pool{"character set", kLanguagesLifetime, 1};
   EngineVector<CharacterSet*> sets;
@@ -202,7 +207,7 @@ void DigraphTableBuild(const CharacterSet& set) {
     for (const CharInfo::Spelling& spelling : set.chars[code].Spellings()) {
       if ((spelling.kind & kDigraphSpelling) == 0) continue;
       const char* text = SpellingText(spelling.name);
-      g_charsets.digraphs.push_back({text[0], text[1], static_cast<uint8_t>(code)});
+      g_charsets.digraphs.push_back({text[0], text[1], static_cast<char>(code)});
     }
   }
 }
@@ -594,11 +599,19 @@ bool LanguageIsEnglish() {
   return characters != nullptr &&
          (characters->language == kEnglishId || characters->language == kPlainEnglishId);
 }
+bool HasCharacterFilter() {
+  const CharacterSet* characters = CurrentCharacterSet();
+  return characters != nullptr && characters->has_filter;
+}
 int CharsetCodePage() {
   return g_charsets.code_page;
 }
-std::span<const Digraph> Digraphs() {
-  return g_charsets.digraphs;
+char LetterLikeBoth(char first, char second) {
+  const auto is_of_both = [first, second](const Digraph& digraph) {
+    return digraph.first == first && digraph.second == second;
+  };
+  const auto found = std::ranges::find_if(g_charsets.digraphs, is_of_both);
+  return found != g_charsets.digraphs.end() ? found->whole : '\0';
 }
 std::span<const LookalikeGroup> LookalikeGroups() {
   return g_charsets.groups;

@@ -98,16 +98,12 @@ void CharacterSetsFree();
 void SetEnableSubstitutions(bool enable);
 
 const CharacterSet* CurrentCharacterSet();
-bool LanguageIsEnglish();  // that of the current one
+bool LanguageIsEnglish();   // that of the current one
+bool HasCharacterFilter();  // the current one
 int CharsetCodePage();
 
-// Two characters that read one after the other are really a third.
-struct Digraph {
-  char first;
-  char second;
-  uint8_t code;
-};
-std::span<const Digraph> Digraphs();
+// The letter that two characters look like side by side, as r and n an m; 0 for most.
+char LetterLikeBoth(char first, char second);
 
 std::span<const LookalikeGroup> LookalikeGroups();
 const char* SpellingText(uint8_t name);  // CharInfo::Spelling::name

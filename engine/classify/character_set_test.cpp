@@ -105,8 +105,8 @@ TEST_F(CharacterSets, AnswerWhatTheSectionSays) {
   EXPECT_EQ(Spellings(256, kReadingSpelling), std::vector<std::string>{"fi"});
   EXPECT_EQ(Spellings('a', kCodeStringSpelling), std::vector<std::string>{"l"});
   EXPECT_EQ(CharCodeOfText("fi"), 6);
-  ASSERT_EQ(Digraphs().size(), 1u);
-  EXPECT_EQ(Digraphs()[0].code, 'm');
+  EXPECT_EQ(LetterLikeBoth('r', 'n'), 'm');
+  EXPECT_EQ(LetterLikeBoth('f', 'i'), '\0');
 }
 
 TEST_F(CharacterSets, AFilterNarrowsThemAndGoesWithItsMarks) {

@@ -3,7 +3,9 @@
 #ifndef DORVANE_ENGINE_CLASSIFY_TEXT_CHARACTERS_H_
 #define DORVANE_ENGINE_CLASSIFY_TEXT_CHARACTERS_H_
 
+#include <cstddef>
 #include <cstdint>
+#include <string_view>
 
 #include "engine/classify/character_codes.h"
 
@@ -23,6 +25,14 @@ inline bool IsCapital(char character) {
 
 inline bool IsLetterOrFigure(char character) {
   return IsOfClass(character, kLetterOrDigit);
+}
+
+// The character there with the letters and figures around it, up to the next marks.
+inline std::string_view RunAround(std::string_view text, size_t place) {
+  size_t begin = place, end = place + 1;
+  while (begin > 0 && IsLetterOrFigure(text[begin - 1])) --begin;
+  while (end < text.size() && IsLetterOrFigure(text[end])) ++end;
+  return text.substr(begin, end - begin);
 }
 
 }  // namespace dorvane

@@ -4,6 +4,7 @@
 #include <bitset>
 #include <cstdint>
 #include <cstdlib>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -161,18 +162,51 @@ class LineProof {
   bool is_number_ = false;  // so far: a point doesn't end that
 };
 
+// As high as letters are, unlike other marks.
+bool IsTall(const DocChar& character) {
+  return CharClassTest(character.code, kLetterOrDigit) || CharIsBracket(character.code);
+}
+
+// In one row of a table, a cell that's hard to read is as much text as the others. Most of its
+// characters stand as high and as low as well-read ones.
+bool StandsInRowOf(const DocLine& line, const DocLine& text) {
+  constexpr int64_t kFewest = 3;
+  constexpr int kFair = 400;
+  const std::span<const DocChar> fellows =
+      ZoneCharacters(*text.zone, text.first_position, text.last_position);
+  const std::span<const DocChar> characters =
+      ZoneCharacters(*line.zone, line.first_position, line.last_position);
+  const int64_t in_row = std::ranges::count_if(characters, [&](const DocChar& character) {
+    return IsTall(character) && std::ranges::any_of(fellows, [&](const DocChar& fellow) {
+             return IsTall(fellow) && fellow.confidence >= kFair &&
+                    StandAlike(character.box, fellow.box, fellow.box.Height() / 4);
+           });
+  });
+  return in_row >= kFewest && 2 * in_row > std::ssize(characters);
+}
+
 }  // namespace
 
 void DropNoiseLines() {
+  EngineVector<const DocLine*> text;
+  EngineVector<DocLine*> noise;
   for (DocZone& zone : CurrentDocument().page.zones) {
     bool has_text = false;
     for (const DocLine& line : zone.lines) {
       has_text |= !line.IsDeleted() && LineProof(line).IsSure();
     }
     for (DocLine& line : zone.lines) {
-      if (line.IsDeleted() || LineProof(line).IsText(has_text)) continue;
-      line.first_position = line.last_position = -1;
+      if (line.IsDeleted()) continue;
+      if (LineProof(line).IsText(has_text)) {
+        text.push_back(&line);
+      } else {
+        noise.push_back(&line);
+      }
     }
+  }
+  for (DocLine* const line : noise) {
+    const auto is_row = [line](const DocLine* other) { return StandsInRowOf(*line, *other); };
+    if (std::ranges::none_of(text, is_row)) line->first_position = line->last_position = -1;
   }
 }
 

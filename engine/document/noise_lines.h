@@ -1,5 +1,6 @@
 // Drawings, hatching and the rules of forms are read as lines of strokes, marks and doubtful
-// letters. Where nobody said that there's text, such lines are none.
+// letters. Where nobody said that there's text, such lines are none, but for those that stand in the
+// row of well-read ones.
 #ifndef DORVANE_ENGINE_DOCUMENT_NOISE_LINES_H_
 #define DORVANE_ENGINE_DOCUMENT_NOISE_LINES_H_
 

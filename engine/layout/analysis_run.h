@@ -1,5 +1,5 @@
-// One run of layout analysis over the text of a document: its zones are looked at several times,
-// and each look begins with what the one before has written into them.
+// One run of layout analysis over a page: its zones are looked at several times, and each look
+// begins with what the one before has written into them.
 #ifndef DORVANE_ENGINE_LAYOUT_ANALYSIS_RUN_H_
 #define DORVANE_ENGINE_LAYOUT_ANALYSIS_RUN_H_
 

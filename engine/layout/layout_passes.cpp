@@ -1,17 +1,6 @@
 #include "engine/layout/layout_passes.h"
 
 namespace dorvane {
-namespace {
-
-void MergeColumn(LaPage& page, const LaMergeStep& merge) {
-  if (merge.mode != 0) {
-    LaMergeTextRegions(page, true);
-  } else if (merge.may_merge && LaSingleColumnTest(page)) {
-    LaMergeTextRegions(page, false);
-  }
-}
-
-}  // namespace
 
 void LaPrePass(LaPage& page) {
   if (page.pre_pass_done) return;
@@ -40,16 +29,13 @@ void LaMarginStep(LaPage& page) {
   if (page.options.caption_merge) LaCaptionMergePass(page);
 }
 
-void LaJoinText(LaPage& page, const LaMergeStep& merge) {
-  LaOptionStep(page);
-  MergeColumn(page, merge);
-  LaGroupTextRegions(page);
-  LaFlowJoins(page);
-}
-
 void LaAnalyze(LaPage& page, const LaMergeStep& merge) {
   LaPrePass(page);
-  MergeColumn(page, merge);
+  if (merge.mode != 0) {
+    LaMergeTextRegions(page, true);
+  } else if (merge.may_merge && LaSingleColumnTest(page)) {
+    LaMergeTextRegions(page, false);
+  }
   if (page.options.flatten_margins) LaHeaderFooterReset(page);
   LaSavePictureGeometry(page);
   LaGroupSideBySide(page);

@@ -43,7 +43,6 @@ bool LaMergeRegionsByZones(LaPage& page, const LaTextList& regions);
 void LaReadingOrderPass(LaPage& page, bool complete);
 void LaReadingOrderComplete(LaPage& page);
 void LaFlowJoinPass(LaPage& page);
-void LaFlowJoins(LaPage& page);  // as far as the options ask for them
 void LaGroupOrderPass(LaPage& page);
 LaTextList LaCollectBySubtype(LaPage& page, std::initializer_list<TextRegionSubtype> subtypes);
 LaTextList LaSortStarts(LaTextList regions);  // so that each comes after what it follows
@@ -88,8 +87,7 @@ struct LaMergeStep {
 // The entries (layout_passes.cpp).
 void LaAnalyzeFull(LaPage& page, const LaMergeStep& merge);  // with the option step
 void LaAnalyze(LaPage& page, const LaMergeStep& merge);
-void LaJoinText(LaPage& page, const LaMergeStep& merge);  // the option step, and what reads on
-void LaOptionStep(LaPage& page);                          // headers, footers, captions
+void LaOptionStep(LaPage& page);  // headers, footers, captions
 void LaMarginStep(LaPage& page);  // its last part: merges headers, footers and captions
 void LaPrePass(LaPage& page);     // once for a page
 

@@ -96,7 +96,8 @@ class BoxPage final : public LaCallbackTable {
 };
 
 void Analyse(BoxPage& boxes) {
-  const LaRunOptions run = {.regions = {}, .merge = {.may_merge = true}, .text_mode = true};
+  const LaRunOptions run = {
+      .regions = {.join_zones = false}, .merge = {.may_merge = true}, .text_mode = true};
   LaPrepass(boxes, run);
   LaRunOnZones(boxes, run);
 }
@@ -171,7 +172,6 @@ TEST(LayoutMargins, TheOuterRowsOfTablesAreNoHeadersOrFooters) {
   }
 }
 
-// What automatic zoning asks for. The order of the zones is left to the plan of the page.
 TEST(LayoutJoins, ParagraphsBelowEachOther) {
   const struct {
     const char* name;
@@ -188,10 +188,7 @@ TEST(LayoutJoins, ParagraphsBelowEachOther) {
     boxes.AddText({200, 200, 1000, 660});
     boxes.AddText(last);
     boxes.AddPicture(picture);
-    LaPage page(boxes.page_box.right, boxes.page_box.bottom, &boxes);
-    page.options.join_zones = false;
-    ZoneToLaRegions(page, boxes, false);
-    LaJoinText(page, {});
+    Analyse(boxes);
     EXPECT_EQ(boxes.zones.size(), zones);
   }
 }

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "engine/layout/analysis_run.h"
-#include "engine/layout/zone_regions.h"
 #include "engine/plan/page_plan.h"
 #include "engine/plan/plan_zones.h"
 #include "engine/prep/box_zones.h"
@@ -166,6 +165,20 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
   }
 }
 
+// What stands beside the flow of the text, and where its columns begin, the plan of the page tells.
+void ForgetPlaces() {
+  for (const int zone : ZoneWalk(ZoneClass::kText)) {
+    ZoneLayout& layout = ZoneLayoutOf(zone);
+    layout.layout_flags &= ~kGroupStart;
+    const bool has_picture = layout.column_number != kDocUnset;
+    if (layout.kind != DocZoneKind::kCaption || has_picture) continue;
+    layout.kind = DocZoneKind::kText;
+    if (ZoneTypeIsCompound(zone)) continue;
+    layout.layout_flags &= ~kTableZone;
+    ZoneSetInt(zone, ZoneProperty::kType, ZoneType::kPlain);
+  }
+}
+
 }  // namespace
 
 void LayoutInit(LaTrialFunction trial) {
@@ -213,11 +226,9 @@ void AutoZonePrecheck() {
 void AutoZone() {
   LaZoneTable table;
   const LaRunOptions run = OptionsFromSettings();
-  LaPage page = LaNewPage(table);
-  page.options = run.regions;
-  ZoneToLaRegions(page, table, false);
-  LaJoinText(page, run.merge);
-  LaWriteBack(page, table, WriteBack::kKinds);
+  LaPrepass(table, run);
+  LaRunOnZones(table, run);
+  ForgetPlaces();
   ZonesFollowPlan();
   StateSet(EngineState::kPageAutoZoned);
 }

@@ -1,6 +1,6 @@
 // Layout analysis as page preparation sees it: the last step of automatic zoning. It joins zones
-// that belong together, and marks headers, footers and captions. Then the plan of the page orders
-// them.
+// that belong together, marks headers, footers and captions, and fits pictures into their columns.
+// Then the plan of the page orders the zones.
 #ifndef DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 #define DORVANE_ENGINE_LAYOUT_LAYOUT_RUN_H_
 

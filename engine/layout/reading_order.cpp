@@ -200,16 +200,13 @@ void LaGroupOrderPass(LaPage& page) {
   LaStatsCollectText(page);
 }
 
-void LaFlowJoins(LaPage& page) {
-  if (!page.options.flow_joins) return;
-  for (int round = 0; round < 2; ++round) {
-    LaFlowJoinPass(page);
-    LaNeighbourPass(page);
-  }
-}
-
 void LaReadingOrderPass(LaPage& page, bool complete) {
-  LaFlowJoins(page);
+  if (page.options.flow_joins) {
+    for (int round = 0; round < 2; ++round) {
+      LaFlowJoinPass(page);
+      LaNeighbourPass(page);
+    }
+  }
   LaExtentsAll(page);
   LaNeighbourPass(page);
   AppendBySubtype(page, {TextRegionSubtype::kSeparate});

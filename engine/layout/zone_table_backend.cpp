@@ -188,6 +188,10 @@ DocZoneKind LaZoneTable::ZoneKind(uint32_t zone) {
   return layout.kind;
 }
 
+int32_t LaZoneTable::ZoneColumnNumber(uint32_t zone) {
+  return ZoneLayoutOf(Number(zone)).column_number;
+}
+
 bool LaZoneTable::ZoneMark(uint32_t zone) {
   return ZoneGetInt(Number(zone), ZoneProperty::kInversion) ==
          static_cast<int>(ZoneInversion::kWhiteOnBlack);
@@ -276,6 +280,7 @@ void LaZoneTable::SetZoneKind(uint32_t zone, DocZoneKind kind) {
     layout.layout_flags |= kTableCell;
     return;
   }
+  if (ZoneTypeIsCompound(number)) return;
   const ZoneType new_type = TypeOf(kind, layout, type);
   if (new_type != type) ZoneSetInt(number, ZoneProperty::kType, new_type);
 }

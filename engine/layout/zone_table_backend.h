@@ -20,6 +20,7 @@ class LaZoneTable final : public LaCallbackTable {
   LaZoneText ZoneText(uint32_t zone) override;
   int32_t ZoneLineCount(uint32_t zone) override;
   DocZoneKind ZoneKind(uint32_t zone) override;
+  int32_t ZoneColumnNumber(uint32_t zone) override;
   bool ZoneMark(uint32_t zone) override;
   bool ZoneFlag(uint32_t zone, DocLayoutFlag flag) override;
   EngineVector<LaWord> ZoneWords(uint32_t zone) override;

@@ -84,6 +84,13 @@ void RuleSegmentsFree() {
   g_store = {};
 }
 
+int RuleRowAt(const RuleSegment& rule, int x) {
+  const int width = rule.x1 - rule.x0;
+  if (width == 0) return rule.y0;
+  return rule.y0 <= rule.y1 ? rule.y1 - (rule.x1 - x) * (rule.y1 - rule.y0) / width
+                            : rule.y0 - (rule.y0 - rule.y1) * (x - rule.x0) / width;
+}
+
 void RuleSegmentFile(const RuleSegment& segment) {
   const bool is_vertical = segment.is_vertical;
   EngineVector<RuleSegment>& segments = is_vertical ? g_store.vertical : g_store.horizontal;

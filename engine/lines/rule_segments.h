@@ -20,6 +20,9 @@ struct RuleSegment {
   bool underlines_word = false;
 };
 
+// The row of one that lies, where it passes a column or would pass it.
+int RuleRowAt(const RuleSegment& rule, int x);
+
 // Also moves the segments that are there already.
 void RuleSegmentFile(const RuleSegment& segment);
 

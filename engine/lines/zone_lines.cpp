@@ -1,6 +1,8 @@
 #include "engine/lines/zone_lines.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 #include <list>
 #include <optional>
 #include <utility>
@@ -149,15 +151,14 @@ void FindTextLines(LineBuilder& builder) {
   }
 }
 
-// Rows that were taken for one line are searched by themselves.
+// Rows that were taken for one line are searched by themselves. Marks that stood beside it stand
+// beside one of them then.
 void PartRows(LineBuilder& builder) {
-  for (auto line = builder.lines.begin(); line != builder.lines.end();) {
+  ZoneLineList& lines = builder.lines;
+  for (auto line = lines.begin(); line != lines.end();) {
     EngineVector<FragmentList> rows = TakeRowsApart(*line);
-    if (rows.empty()) {
-      ++line;
-      continue;
-    }
-    line = builder.lines.erase(line);
+    const auto parted = line++;
+    if (rows.empty()) continue;
     for (FragmentList& row : rows) {
       FragmentVector no_source;
       ZoneLineList found;
@@ -165,8 +166,16 @@ void PartRows(LineBuilder& builder) {
                        found);
       part.working = std::move(row);
       FindTextLines(part);
-      builder.lines.splice(line, found);
+      lines.splice(line, found);
     }
+    const auto measured =
+        std::find_if(std::next(parted), line, std::mem_fn(&LineRecord::has_reference_rows));
+    for (LineRecord& marks : lines) {
+      if (marks.letters_beside == &*parted) {
+        marks.letters_beside = measured != line ? &*measured : nullptr;
+      }
+    }
+    lines.erase(parted);
   }
 }
 

@@ -264,6 +264,18 @@ TEST(ZoneLines, AWornRuleOfDashesIsOne) {
   EXPECT_EQ(lines.back().main.size(), 16u);
 }
 
+// The dash was found beside one line of two rows, of which the lower one is too small for text.
+TEST(ZoneLines, MarksStandBesideALineThatIsThere) {
+  const TextPage page = DrawPage({.width = 160, .height = 60, .margin = 10},
+                                 {{.runs = {{"rows", {.points = 6}}}, .width = 50},
+                                  {.runs = {{"rows", {.points = 6}}}, .left = 30, .top = 1.5},
+                                  {.runs = {{"-", {.points = 5}}}, .top = 9}});
+  ZonedPage zoned(page.image);
+  const ZoneLineList& lines = BuildZoneLines(zoned.AddPageZone());
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines.back().letters_beside, &lines.front());
+}
+
 TEST(ZoneLines, OfTwoColumnsStayApart) {
   const TextPage page =
       DrawPage({.width = 420, .height = 300, .margin = 40},

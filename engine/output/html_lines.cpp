@@ -9,6 +9,24 @@
 namespace dorvane {
 namespace {
 
+// Where the places of its lines count from.
+int32_t StartOfLines(const DocPage& page, const DocZone& zone) {
+  return page.are_lines_relative ? zone.line_left : 0;
+}
+
+// Around its lines, on the page: the box of text in a single column is as wide as that of all.
+Rect BoxOfLines(const DocPage& page, const DocZone& zone) {
+  Rect box = zone.text_box;
+  box.left = box.right;
+  box.right = 0;
+  const int32_t start = StartOfLines(page, zone);
+  for (const DocLine* line = DocLineFirst(zone); line != nullptr; line = DocLineNext(*line)) {
+    box.left = std::min(box.left, start + line->left);
+    box.right = std::max(box.right, start + line->right);
+  }
+  return box;
+}
+
 // Where lines that flow would end at the latest; prose has wide ones. Of the paper beside a zone
 // they take up most, as far as no other one is there.
 //
@@ -25,7 +43,9 @@ int32_t RightOfFlow(const DocPage& page, const DocZone& zone, bool skips_widest)
   std::ranges::nth_element(rights, widest, std::greater());
   if (zone.HasLayoutFlags(kTableCell)) return *widest;
 
-  const Rect& text = zone.text_box;
+  const int32_t start = StartOfLines(page, zone);
+  Rect text = BoxOfLines(page, zone);
+  text.right = start + *widest;
   int32_t margin = text.left, edge = page.box.right;
   const auto add_neighbour = [&text, &edge](const Rect& box) {
     const bool is_beside = box.top < text.bottom && text.top < box.bottom;
@@ -34,19 +54,19 @@ int32_t RightOfFlow(const DocPage& page, const DocZone& zone, bool skips_widest)
   };
   for (const DocZone& other : page.zones) {
     if (&other == &zone || other.lines.IsEmpty()) continue;
-    margin = std::min(margin, other.text_box.left);
-    add_neighbour(other.text_box);
+    const Rect box = BoxOfLines(page, other);
+    margin = std::min(margin, box.left);
+    add_neighbour(box);
   }
   for (const DocExtraZone& picture : page.extra_zones) add_neighbour(picture.box);
   const int32_t room = std::min(edge, page.box.right - margin) - text.left;
-  const int32_t left = page.are_lines_relative ? text.left - zone.line_left : text.left;
-  return std::max(*widest, left + room * kShare / 100);
+  return std::max(*widest, text.left - start + room * kShare / 100);
 }
 
 bool IsBesideObstacle(const DocPage& page, const DocLine& line) {
   if ((line.flags & kObstacleRight) != 0) return true;
   const DocZone& zone = *line.zone;
-  const int32_t x = line.right + (page.are_lines_relative ? zone.line_left : 0);
+  const int32_t x = line.right + StartOfLines(page, zone);
   const int32_t y = line.baseline + (page.are_lines_relative ? zone.text_box.top : 0);
   for (const DocExtraZone& picture : page.extra_zones) {
     if (picture.box.top <= y && y <= picture.box.bottom && x <= picture.box.left) return true;
@@ -75,6 +95,11 @@ int BlanksWithin(int32_t distance, const DocLine& line) {
 
 HtmlLines::HtmlLines(const DocPage& page) : page_(page), typed_(page) {
   for (const DocZone& zone : page.zones) {
+    if (zone.blocks != nullptr) {
+      for (const LineBlock* const block : zone.blocks->blocks) {
+        if (!block->columns.empty()) AddBlock(*block);
+      }
+    }
     const int32_t widest = RightOfFlow(page, zone, false), usual = RightOfFlow(page, zone, true);
     const DocLine* first = DocLineFirst(zone);
     int32_t left = first != nullptr ? first->left : 0;
@@ -82,14 +107,13 @@ HtmlLines::HtmlLines(const DocPage& page) : page_(page), typed_(page) {
       left = std::min(left, line->left);
     }
     for (const DocLine* line = first; line != nullptr; line = DocLineNext(*line)) {
-      if ((line->flags & kParagraphEnds) == 0 && DocLineNext(*line) != nullptr) continue;
+      const DocLine* const next = DocLineNext(*line);
+      const bool goes_on = next != nullptr && (line->flags & kParagraphEnds) == 0 &&
+                           BlockOf(*next) == BlockOf(*line);
+      if (goes_on) continue;
       const bool has_two_lines = DocLineNext(*first) == line;
       AddParagraph(*first, *line, left, has_two_lines ? widest : usual);
-      first = DocLineNext(*line);
-    }
-    if (zone.blocks == nullptr) continue;
-    for (const LineBlock* const block : zone.blocks->blocks) {
-      if (!block->columns.empty()) AddBlock(*block);
+      first = next;
     }
   }
 }
@@ -107,7 +131,7 @@ void HtmlLines::AddParagraph(const DocLine& first, const DocLine& last, int32_t 
   const int32_t edge = keeps_lines || &first == &last ? left : DocLineNext(first)->left;
   for (const DocLine* line = &first;; line = DocLineNext(*line)) {
     const TypedLine& typed = typed_.Of(*line);
-    Form form = {.keeps_lines = keeps_lines || typed.is_listed};
+    Form form = {.keeps_lines = keeps_lines || typed.is_listed, .block = BlockOf(*line)};
     if (line == &first || form.keeps_lines) {
       form.blanks =
           typed.IsTyped() ? static_cast<int>(typed.indent) : BlanksWithin(line->left - edge, *line);

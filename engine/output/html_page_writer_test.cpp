@@ -258,6 +258,49 @@ TEST_F(HtmlPageWriterTest, VersesKeepTheirLines) {
       << "and where everything has its place, what stands behind a label has its own";
 }
 
+// Though the box of its zone reaches over all columns.
+TEST_F(HtmlPageWriterTest, ProseInANarrowColumnFlows) {
+  ToldPage page;
+  for (int zone = 1; zone <= 2; ++zone) {
+    page.Zone(zone, {100, 100, 900, 900});
+    for (int row = 0; row < 3; ++row) {
+      page.Line(zone, 140 + 40 * row, zone == 1 ? 0 : 150)
+          .Word("ab")
+          .Gap(10)
+          .Word("cdef")
+          .EndLine();
+    }
+  }
+  page.End();
+  Finalise();
+  CurrentDocument().page.box.right = 2000;
+  for (const int zone : {1, 2}) Zone(zone).text_box.right = 2000;
+  const std::string body = WriteBody();
+  EXPECT_PRED2(Contains, body, "<DIV CLASS=f0>\nab cdef ab cdef ab cdef") << body;
+}
+
+// Their rows end in white, but say nothing of the text below.
+TEST_F(HtmlPageWriterTest, ProseBelowATableFlows) {
+  const std::string full(30, 'a');
+  ToldPage page;
+  page.Zone(1, {100, 100, 900, 900});
+  for (int row = 0; row < 4; ++row) {
+    page.Line(1, 140 + 40 * row).Word("b").Gap(100).Word("7").EndLine();
+  }
+  page.Line(1, 300).Word(full).EndLine();
+  page.Line(1, 340).Word("end").EndLine().End();
+  Finalise();
+  DocLine* const first = Zone(1).lines.first;
+  LineBlock block{.first_line = first, .last_line = first->next->next->next, .columns = {}};
+  block.columns = {{.left = 0, .right = 20}, {.left = 120, .right = 140}};
+  LineBlockList blocks;
+  blocks.blocks = {&block};
+  Zone(1).blocks = &blocks;
+  const std::string body = WriteBody();
+  Zone(1).blocks = nullptr;
+  EXPECT_PRED2(Contains, body, "<DIV CLASS=f0>\n" + full + " end") << body;
+}
+
 // Blocks without cells of their own are none of its tables.
 TEST_F(HtmlPageWriterTest, ListingsKeepTheirWhite) {
   constexpr int kPlace = ToldPage::kPitch;

@@ -58,10 +58,16 @@ void PdfObjects::EndData(std::string_view before_end) {
   End();
 }
 
-void PdfObjects::Start(const char* version) {
+void PdfObjects::Start(const char* version, std::string_view language) {
   Print("%%PDF-%s\n", version);
   Begin(kCatalog);
-  Print("<<\n/Type /Catalog\n/Pages %d 0 R\n>>\n", kPageTree);
+  Print("<<\n/Type /Catalog\n/Pages %d 0 R\n", kPageTree);
+  if (!language.empty()) {
+    Put("/Lang (");
+    Put(language);
+    Put(")\n");
+  }
+  Put(">>\n");
   End();
 }
 

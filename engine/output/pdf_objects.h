@@ -47,7 +47,8 @@ class PdfObjects {
   void BeginData();
   void EndData(std::string_view before_end = {});  // which are no part of the data
 
-  void Start(const char* version);
+  // The language of most text is told as "en".
+  void Start(const char* version, std::string_view language = {});
   void AddPage(int32_t number) { pages_.push_back(number); }  // in their order
   struct About {
     int32_t information;  // number of the object that tells all this

@@ -1,7 +1,9 @@
 #include "engine/plan/column_judge.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <span>
@@ -16,11 +18,28 @@
 namespace dorvane {
 namespace {
 
+// Of the signs, in their order: the logarithm of how many times likelier each is between the cells
+// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md).
+constexpr double kPrices[] = {
+#include "engine/plan/column_prices.inc"
+};
+
+constinit ColumnWitness g_witness = nullptr;
+
 ColumnVerdict Columns(std::string_view reason) {
-  return {true, reason, {}};
+  return {true, {.what = reason}, {}};
 }
 ColumnVerdict Table(std::string_view reason) {
-  return {false, reason, {}};
+  return {false, {.what = reason}, {}};
+}
+
+// Told by the signs that weighed most, but for the first one, which is always there.
+ColumnVerdict Weighed(double weight, std::span<const ColumnSign> signs) {
+  const auto weight_of = [](const ColumnSign& sign) { return std::abs(sign.Weight()); };
+  ColumnReason reason;
+  std::ranges::partial_sort_copy(signs.subspan(1), reason.signs, std::greater(), weight_of,
+                                 weight_of);
+  return {weight <= 0, reason, {}};
 }
 
 bool AreMost(ptrdiff_t count, ptrdiff_t all) {
@@ -190,7 +209,7 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& notes, const TextColum
   if (are_behind) entries = FindNotedEntries(text, notes);
   if (entries.starts.empty() || (are_behind && entries.are_rows)) return std::nullopt;
   if (entries.are_rows) return Table("notes beside their entries");
-  return ColumnVerdict{true, "notes beside their entries", std::move(entries.starts)};
+  return ColumnVerdict{true, {.what = "notes beside their entries"}, std::move(entries.starts)};
 }
 
 // Whether the lines of one are drawn thicker, as labels are, or the actors beside their parts. A
@@ -244,6 +263,27 @@ double ShareLevel(const TextColumn& a, const TextColumn& b) {
 
 double ShareOf(ptrdiff_t lines, const TextColumn& column) {
   return static_cast<double>(lines) / static_cast<double>(column.size());
+}
+
+int32_t WordsIn(const TextColumn& column) {
+  int32_t words = 0;
+  for (const TextCell& line : column.lines) words += line.words;
+  return words;
+}
+
+// Whether these are the numbers, marks or dates before the entries of a list: far closer to them
+// than the text on the other side of the gutter is.
+bool AreBeforeEntries(const TextColumn& marks, const TextColumn& entries, int32_t gutter) {
+  constexpr double kLongestMark = 3, kLongestDate = 8;  // in letter sizes
+  constexpr ptrdiff_t kFewest = 3;                      // the head of a table may have two lines
+  const ptrdiff_t numbers = std::ranges::count_if(marks.lines, &TextCell::begins_with_number);
+  const bool are_numbers = marks.holds_figures || AreMost(numbers, marks.size());
+  const bool are_marks = WordsIn(marks) == marks.size();  // "[12]" or "a)"
+  return marks.size() >= kFewest &&
+         ((are_numbers && marks.length <= kLongestDate) ||
+          (are_marks && marks.length <= kLongestMark)) &&
+         !entries.holds_figures && entries.length > 2 * marks.length &&
+         8 * (entries.box.left - marks.box.right) < 5 * gutter;
 }
 
 }  // namespace
@@ -303,7 +343,7 @@ bool ColumnJudge::AreApart(const Sides& sides) {
          RowBondOf(sides.table, sides.other_side) == RowBond::kNone;
 }
 bool ColumnJudge::HaveCommonLines(const Sides& sides) {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   // Years before entries may be in far larger type, and days beside the middle of several lines.
   const ptrdiff_t numbers = std::ranges::count_if(a.lines, &TextCell::holds_number);
   const bool have_numbers = a.size() > 1 && a.length < b.length &&
@@ -315,35 +355,27 @@ bool ColumnJudge::HaveCommonLines(const Sides& sides) {
 // Whether rows go across both texts, however these are set: their lines stand in turn, or between
 // rules, or at the same uneven distances, or each figure has a name of its own.
 bool ColumnJudge::HaveRows(const Sides& sides) const {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   if (AreInTurn(table, other_side, letter_size_) ||
       (table.size() == 1 && BeginsEntry(table.lines[0], b)) || AreInRuledRows(table, other_side) ||
       RowBondOf(a, b) >= RowBond::kSure) {
     return true;
   }
   // Where a cell is empty, others of its row tell.
-  const auto gutter = columns.begin() + static_cast<ptrdiff_t>(middle);
-  const bool are_cells = std::any_of(columns.begin(), gutter, [&](const TextColumn& left) {
-    return !IsSparse(left, columns) &&
-           std::any_of(gutter, columns.end(), [&](const TextColumn& right) {
-             return !IsSparse(right, columns) && RowBondOf(left, right) == RowBond::kEachLine;
-           });
+  const bool are_cells = std::ranges::any_of(columns.first(middle), [&](const TextColumn* left) {
+    return std::ranges::any_of(columns.subspan(middle), [left](const TextColumn* right) {
+      return RowBondOf(*left, *right) == RowBond::kEachLine;
+    });
   });
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
-// Positive for rows of a table, negative for texts that go on from one column to the next.
-double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) const {
-  const auto& [table, other_side, a, b, columns, middle] = sides;
-  const auto words_in = [](const TextColumn& column) {
-    int32_t words = 0;
-    for (const TextCell& line : column.lines) words += line.words;
-    return words;
-  };
+EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides, const GutterPlace& place) const {
+  const auto& [table, other_side, a, b, first, columns, middle] = sides;
   // Lines of one or two words may be full by chance.
-  const auto prose_in = [&words_in](const TextColumn& column) {
+  const auto prose_in = [](const TextColumn& column) {
     constexpr double kWordsInLine = 4;
-    const int32_t words = words_in(column);
+    const int32_t words = WordsIn(column);
     if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0.0;
     return ShareOf(column.CountLinesOfProse(), column) *
            std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
@@ -353,19 +385,11 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const auto share_with = [](const TextColumn& column, bool TextCell::*sign) {
     return ShareOf(std::ranges::count_if(column.lines, sign), column);
   };
-  // Specks and page numbers may stand between the columns.
-  EngineVector<const TextColumn*> whole;
-  size_t whole_middle = 0;
-  for (size_t i = 0; i < columns.size(); ++i) {
-    if (IsSparse(columns[i], columns)) continue;
-    whole.push_back(&columns[i]);
-    whole_middle += i < middle;
-  }
-  const TextColumn& first = whole.empty() ? a : *whole[0];
+  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const bool has_first = &first != &a;
   // Rows may begin with names of a word each, before entries of several.
-  const bool has_names = 4 * words_in(first) <= 5 * first.size() && words_in(a) >= 2 * a.size() &&
-                         words_in(b) >= 2 * b.size() && AreMost(first.size(), b.size());
+  const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
+                         WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
   const bool are_entries = !a.holds_figures && !b.holds_figures;
   const double numbers = share_with(a, &TextCell::holds_number);
   const double next_numbers = share_with(b, &TextCell::holds_number);
@@ -373,7 +397,6 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   const double before = share_with(a, &TextCell::begins_with_number);
   const double next_before = share_with(b, &TextCell::begins_with_number);
   const double first_before = share_with(first, &TextCell::begins_with_number);
-  const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
   const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
   const bool have_rows = HaveRows(sides);
@@ -381,67 +404,89 @@ double ColumnJudge::WeighRows(const Sides& sides, const GutterPlace& place) cons
   // page, as an index or a panel does, is of a small book or sheet.
   const bool is_of_slip =
       is_slip_ && !place.is_through && !(table.is_running && other_side.is_running);
-  // Each price is the logarithm of how many times likelier its sign is between the cells of a row.
-  // All were fitted at once, by logistic regression, to the gutters judged on pages with a known
-  // text: drawn documents, scans, this folder's tests. Where that goes from one side to the other
-  // with each row, it's a table. Half of the pages judged the prices of the other half.
-  const std::pair<double, double> signs[] = {
-      {5.21, 1},
-      {-2.26, prose_in(a) + prose_in(b)},
-      {-0.83, b.runs_on},
-      {-3.17, a.is_running && b.is_running},
-      {1.83, next_numbers},
-      {-0.28, mixed(numbers) + mixed(next_numbers)},
-      {2.42, most >= 0.9 && least <= 0.3 && !b.is_running},
-      {1.16, a.holds_figures != b.holds_figures},
-      {5.76, has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b)},
-      {2.53, (a.is_flush_right && !b.is_running) || b.is_flush_right},
-      {2.63, IsLoose(a)},
-      {3.57, !IsAligned(b)},
-      {1.80, IsOneInBold(a, b)},
-      {-2.49, std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
-      {-4.72, IsBesideData(whole, whole_middle)},
-      {-6.24, RulingBetween(a, b) == Ruling::kBoxes},
-      {-3.93, place.is_in_grid},
-      {-3.40, has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
-      {1.40, std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
-      {8.19, have_rows},
-      {18.00, is_of_slip},
-      {-1.91, are_entries * std::min(before, next_before)},
-      {-11.51, have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
-      {3.04, next_before - before > 0.5},
+  return {
+      {"side by side", 1},
+      {"prose", prose_in(a) + prose_in(b)},
+      {"full lines", 1.0 * b.runs_on},
+      {"running text", 1.0 * (a.is_running && b.is_running)},
+      {"numbers", next_numbers},
+      {"some numbers", mixed(numbers) + mixed(next_numbers)},
+      {"numbers on one side", 1.0 * (most >= 0.9 && least <= 0.3 && !b.is_running)},
+      {"figures on one side", 1.0 * (a.holds_figures != b.holds_figures)},
+      {"names", 1.0 * (has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b))},
+      {"flush right", 1.0 * ((a.is_flush_right && !b.is_running) || b.is_flush_right)},
+      {"loose lines", 1.0 * IsLoose(a)},
+      {"no common edge", 1.0 * !IsAligned(b)},
+      {"bold on one side", 1.0 * IsOneInBold(a, b)},
+      {"gap", std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
+      {"address beside data", 1.0 * IsBesideData(columns, middle)},
+      {"boxes", 1.0 * (RulingBetween(a, b) == Ruling::kBoxes)},
+      {"columns in line", 1.0 * place.is_in_grid},
+      {"numbers before both",
+       has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
+      {"gap beside narrow text", std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
+      {"rows", 1.0 * have_rows},
+      {"slip", 1.0 * is_of_slip},
+      {"numbered entries", are_entries * std::min(before, next_before)},
+      {"uneven lines", have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
+      {"numbers behind", 1.0 * (next_before - before > 0.5)},
   };
-  double weight = 0;
-  for (const auto& [price, sign] : signs) weight += price * sign;
-  // The order of entries takes long to find, and is asked for where it can tell.
-  constexpr double kSorted = 2.17;
-  const bool may_be_list = are_entries && weight > 0 && weight <= kSorted;
-  return may_be_list && AreOneList(columns) ? weight - kSorted : weight;
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                                  const GutterPlace& place) const {
   if (left.empty() || right.empty()) return Table("one side alone");
   const TextColumn table(left), other_side(right);
-  EngineVector<TextColumn> columns = ColumnsIn(left);
-  const size_t middle = columns.size();
-  std::ranges::move(ColumnsIn(right), std::back_inserter(columns));
-  if (Repeats(columns, middle)) return Columns("a table beside itself");
-  if (columns.size() == 2 && middle == 1) {
-    if (std::optional<ColumnVerdict> notes = JudgeNotes(columns[0], columns[1])) return *notes;
+  EngineVector<TextColumn> all = ColumnsIn(left);
+  const size_t lefts = all.size();
+  std::ranges::move(ColumnsIn(right), std::back_inserter(all));
+  if (Repeats(all, lefts)) return Columns("a table beside itself");
+  if (all.size() == 2 && lefts == 1) {
+    if (std::optional<ColumnVerdict> notes = JudgeNotes(all[0], all[1])) return *notes;
   }
-  // Specks and page numbers may stand between the texts.
-  const auto is_whole = [&columns](const TextColumn& column) { return !IsSparse(column, columns); };
-  const auto gutter = columns.begin() + static_cast<ptrdiff_t>(middle);
-  const auto nearest = std::find_if(std::reverse_iterator(gutter), columns.rend(), is_whole);
-  const auto next = std::find_if(gutter, columns.end(), is_whole);
+  EngineVector<const TextColumn*> columns;
+  size_t middle = 0;
+  for (size_t i = 0; i < all.size(); ++i) {
+    if (IsSparse(all[i], all)) continue;
+    columns.push_back(&all[i]);
+    middle += i < lefts;
+  }
+  const auto begins_with_numbers = [&](size_t first, size_t end) {
+    return end - first > 1 && AreBeforeEntries(*columns[first], *columns[first + 1],
+                                               other_side.box.left - table.box.right);
+  };
+  // The entries of a list are what counts, but where only the left text has numbers, these may lead
+  // the rows of a table.
+  const bool is_list = begins_with_numbers(middle, columns.size());
+  const size_t next = middle + is_list, first = is_list && begins_with_numbers(0, middle);
   const Sides sides = {table,
                        other_side,
-                       nearest != columns.rend() ? *nearest : table,
-                       next != columns.end() ? *next : other_side,
+                       middle > 0 ? *columns[middle - 1] : table,
+                       next < columns.size() ? *columns[next] : other_side,
+                       middle > 0 ? *columns[first] : table,
                        columns,
                        middle};
-  return WeighRows(sides, place) > 0 ? Table("cells of a table") : Columns("text that goes on");
+  EngineVector<ColumnSign> signs = SignsOf(sides, place);
+  assert(signs.size() + 1 == std::size(kPrices));
+  double weight = 0;
+  for (size_t i = 0; i < signs.size(); ++i) {
+    signs[i].price = kPrices[i];
+    weight += signs[i].Weight();
+  }
+  // The order of entries takes long to find, and is asked for where it can tell.
+  ColumnSign list = {"one list", 0, std::end(kPrices)[-1]};
+  const bool may_tell = g_witness != nullptr || (weight > 0 && weight + list.price <= 0);
+  if (may_tell && !sides.a.holds_figures && !sides.b.holds_figures) {
+    list.value = AreOneList(columns);
+    weight += list.Weight();
+  }
+  signs.push_back(list);
+  if (g_witness != nullptr) g_witness(sides.a, sides.b, signs);
+  return Weighed(weight, signs);
+}
+
+void SetColumnWitness(ColumnWitness witness) {
+  g_witness = witness;
 }
 
 }  // namespace dorvane

@@ -10,8 +10,10 @@
 #define DORVANE_ENGINE_PLAN_COLUMN_JUDGE_H_
 
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 #include "engine/plan/text_cells.h"
@@ -22,10 +24,24 @@ namespace dorvane {
 // none, but no more than `most_across`: a column of as few lines isn't found.
 EngineVector<TextColumn> ColumnsIn(const TextCells& text, ptrdiff_t most_across = PTRDIFF_MAX);
 
+// Speaks for the cells of a row where its weight is above 0, and for columns below.
+struct ColumnSign {
+  std::string_view name;
+  double value;
+  double price = 0;
+
+  double Weight() const { return value * price; }
+};
+
+struct ColumnReason {
+  std::string_view what;                 // "notes beside their entries"; nothing where signs tell
+  std::array<ColumnSign, 3> signs = {};  // those that weighed most
+};
+
 struct ColumnVerdict {
   bool are_columns;
-  std::string_view reason;  // "text that goes on"
-  TextCells noted_lines;    // where columns are parted, see FindNotedEntries
+  ColumnReason reason;
+  TextCells noted_lines;  // where columns are parted, see FindNotedEntries
 };
 
 // What two texts don't tell of the gutter between them.
@@ -52,18 +68,20 @@ class ColumnJudge {
   }
 
  private:
-  // What stands on both sides of a gutter, and the columns next to it.
+  // What stands on both sides of a gutter, the columns next to it, and that which rows begin with.
+  // Specks and page numbers are no columns.
   struct Sides {
     const TextColumn &table, &other_side;
     const TextColumn &a, &b;
-    const EngineVector<TextColumn>& columns;
+    const TextColumn& first;
+    std::span<const TextColumn* const> columns;
     size_t middle;  // of the first column at the right
   };
 
   static bool AreApart(const Sides& sides);
   static bool HaveCommonLines(const Sides& sides);
   bool HaveRows(const Sides& sides) const;
-  double WeighRows(const Sides& sides, const GutterPlace& place) const;
+  EngineVector<ColumnSign> SignsOf(const Sides& sides, const GutterPlace& place) const;
   bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
 
   double text_pitch_;  // how close the lines of running text are set on this page
@@ -71,6 +89,12 @@ class ColumnJudge {
   int32_t letter_size_;
   bool is_slip_;  // of a till
 };
+
+// Gets the columns next to each gutter that signs tell of, so that their prices can be fitted. Null
+// otherwise.
+using ColumnWitness = void (*)(const TextColumn& left, const TextColumn& right,
+                               std::span<const ColumnSign> signs);
+void SetColumnWitness(ColumnWitness witness);
 
 }  // namespace dorvane
 

@@ -134,17 +134,16 @@ bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns)
   return 3 * column.size() < std::ranges::max_element(columns, {}, &TextColumn::size)->size();
 }
 
-bool AreOneList(const EngineVector<TextColumn>& columns) {
+bool AreOneList(std::span<const TextColumn* const> columns) {
   bool hold_references = true, have_subentries = true;
   EngineVector<FirstLetters> first_letters;
-  for (const TextColumn& column : columns) {
-    if (IsSparse(column, columns)) continue;
-    hold_references &= column.holds_references;
-    have_subentries &= HasSubentries(column);
+  for (const TextColumn* column : columns) {
+    hold_references &= column->holds_references;
+    have_subentries &= HasSubentries(*column);
     FirstLetters& letters = first_letters.emplace_back();
-    for (ptrdiff_t i = 0; i < column.size(); ++i) {
-      const TextCell& line = column.lines[i];
-      const bool goes_on = IsIndented(line, column) || (i > 0 && column.IsFull(i - 1));
+    for (ptrdiff_t i = 0; i < column->size(); ++i) {
+      const TextCell& line = column->lines[i];
+      const bool goes_on = IsIndented(line, *column) || (i > 0 && column->IsFull(i - 1));
       if (!goes_on) letters.push_back(line.first_letter);
     }
   }

@@ -373,19 +373,24 @@ class ColumnFinder {
     const auto lower = rows_.begin() + static_cast<ptrdiff_t>(upper) + 1;
     const auto first = std::find_if(std::reverse_iterator(lower), rows_.rend(), is_across).base();
     const auto end = std::find_if(lower, rows_.end(), is_across);
-    if (first == lower || end == lower) return false;
-    EngineVector<TextColumn> columns;
-    for (TextCells& side : PartsBetween({{middle, middle}}, CellsOf({first, end}))) {
-      if (!side.empty()) columns.emplace_back(std::move(side));
+    const auto sides_between = [middle](auto from, auto to) {
+      return PartsBetween({{middle, middle}}, CellsOf({from, to}));
+    };
+    // A title may stand above one of them alone.
+    if (std::ranges::any_of(sides_between(first, lower), &TextCells::empty) ||
+        std::ranges::any_of(sides_between(lower, end), &TextCells::empty)) {
+      return false;
     }
+    EngineVector<TextColumn> columns;
+    for (TextCells& side : sides_between(first, end)) columns.emplace_back(std::move(side));
     const auto is_prose = [](const TextColumn& column) {
       return column.is_running && FindGutters(column.cells).empty();
     };
     return std::ranges::any_of(columns, is_prose) && std::ranges::any_of(columns, has_such_white);
   }
 
-  // Whether neither column goes on below some white: the right one has ended, and beside the left one
-  // another begins, as the second address of a bill does below the white beside the sender.
+  // Whether neither column goes on below some white: the right one has ended, and beside the left
+  // one another begins, as the second address of a bill does below the white beside the sender.
   bool HasOthersBelow(size_t next, const Gutter& gutter) const {
     int32_t end = 0;  // of the left column
     for (const TextCell& cell : CellsOf(std::span(rows_).first(next))) {
@@ -439,7 +444,8 @@ class ColumnFinder {
 
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
   // may be within one of three columns, and further from these than lines of a column do. A
-  // headline that's wider than a column needn't.
+  // headline that's wider than a column needn't. The name above the wider column of a CV may stand
+  // there, too, but begins where the lines below it do.
   size_t CountTitles(size_t first, size_t last) const {
     const auto gap_below = [this](size_t row) { return boxes_[row + 1].top - boxes_[row].bottom; };
     const auto is_headline = [&](size_t row) {
@@ -461,7 +467,16 @@ class ColumnFinder {
     Rect title, columns;
     for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, boxes_[i]);
     const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
-    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
+    const auto begins_with_title = [&](const TextCells& row) {
+      return std::ranges::any_of(row, [&](const TextCell& cell) {
+        return 4 * std::abs(cell.box.left - title.left) <= size_;
+      });
+    };
+    const auto lower = std::span(rows_).subspan(next, last + 1 - next);
+    const bool is_of_column =
+        2 * std::ranges::count_if(lower, begins_with_title) > std::ssize(lower);
+    return is_in_middle && !is_of_column && 3 * title.Width() < 2 * columns.Width() ? next - first
+                                                                                    : 0;
   }
 
   // How many rows hold the next lines of a headline across the gutter, which may be too short to

@@ -10,6 +10,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/plan/column_judge.h"
 #include "engine/plan/text_cells.h"
 
 namespace dorvane {
@@ -18,7 +19,7 @@ namespace dorvane {
 struct PlanGutter {
   Rect box;
   bool parts_columns = false;
-  std::string_view reason;        // "text that goes on"
+  ColumnReason reason;
   std::string_view above, below;  // what ended it there
 };
 

@@ -51,7 +51,7 @@ class Planner {
     if (!book) return PartPage(cells);
     const Rect text = BoundsOf(cells);
     const Rect gutter = {book->left, text.top, book->right, text.bottom};
-    plan_.gutters.push_back({gutter, true, "two pages", "no text", "no text"});
+    plan_.gutters.push_back({gutter, true, {"two pages"}, "no text", "no text"});
     TextCells pages = cells;
     const auto between = std::ranges::stable_partition(pages, [&book](const TextCell& cell) {
       return cell.box.left < book->left || cell.box.right > book->right;

@@ -779,6 +779,29 @@ TEST_F(PlanZones, RowsBetweenTheRulesOfATableAreNotParted) {
   RuleLinesFree();
 }
 
+// Its rows stand in groups, and some cells beside the rule are empty.
+TEST_F(PlanZones, ARuleDownATablePartsNoRows) {
+  constexpr double kHeight = 70;
+  const CellRows kRows = {{{"Total\nCastings\nForgings\nFrames", 0},
+                           {"69.0\n18.0\n51.0", 90},
+                           {"75.0\n19.0\n56.0", 130},
+                           {"64.0\n19.0\n45.0", 170},
+                           {"99.0\n22.2\n58.0\n18.8", 210}},
+                          {{"Total\nCastings\nForgings\nFrames", 0},
+                           {"39.3\n18.7\n21.9", 90},
+                           {"39.3\n18.7\n21.9", 130},
+                           {"40.8\n18.7\n22.0", 170},
+                           {"80.7\n31.2\n12.5\n37.0", 210}}};
+  const TextPage text = DrawRows(kRows, kHeight);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  const int32_t x = PixelsOf(162);
+  RuleLinesVertical() = {{x, PixelsOf(8), x, PixelsOf(8 + 2 * kHeight), 2}};
+  ZonesFollowPlan();
+  EXPECT_EQ(ZoneClassCount(ZoneClass::kText), 1);
+  RuleLinesFree();
+}
+
 TEST_F(PlanZones, PartsOfAColumnBecomeOneZone) {
   const TextPage text = Draw(kProse, kProse);
   const testkit::ZonedPage page(text.image);

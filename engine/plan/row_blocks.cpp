@@ -104,9 +104,8 @@ void JoinRows(Band& band, bool are_many_tall, const ColumnJudge& judge, const Ro
     left.insert(left.end(), band.blocks[i].begin(), band.blocks[i].end());
     const TextCells right = CellsOf(std::span(band.blocks).subspan(i + 1));
     const TextColumn a(band.blocks[i]), b(band.blocks[i + 1]);
-    const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes;
-    const bool are_apart = (are_boxes && !(is_in_table && RuleGoesOn(a, b))) ||
-                           (!is_in_table && judge.Judge(left, right, {}).are_columns);
+    const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes && !RuleGoesOn(a, b);
+    const bool are_apart = are_boxes || (!is_in_table && judge.Judge(left, right, {}).are_columns);
     if (are_apart) joined.emplace_back();
     joined.back().insert(joined.back().end(), b.cells.begin(), b.cells.end());
   }

@@ -101,7 +101,7 @@ enum class Setting : int {
   kMarginTest = 68,        // text zones in the page's margins are tested for being noise
   kMarginWidth = 69,       // in hundredths of an inch (6)
   kAutoZonePrecheck = 70,  // (1)
-  kYenSign = 71,           // may be recognised
+  kYenSign = 71,           // may be recognised, as set when recognition data is loaded (1)
 };
 
 enum class ResolutionMode : int32_t { kNormal = 2, kCoarse = 3 };

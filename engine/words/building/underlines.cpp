@@ -34,13 +34,6 @@ bool IsPartOfLetters(const RuleSegment& rule) {
   return (rule.flags & kBlobCut) != 0;
 }
 
-int RuleRowAt(const RuleSegment& rule, int x) {
-  const int width = rule.x1 - rule.x0;
-  if (width == 0) return rule.y0;
-  return rule.y0 <= rule.y1 ? rule.y1 - (rule.x1 - x) * (rule.y1 - rule.y0) / width
-                            : rule.y0 - (rule.y0 - rule.y1) * (x - rule.x0) / width;
-}
-
 // The upright rules of a table part one that lies: its pieces go on beside each other.
 RuleSegment WithPiecesBeside(const RuleSegment& rule, int widest_gap) {
   RuleSegment whole = rule;

@@ -13,6 +13,7 @@
 #include "engine/runtime/row_band.h"
 #include "engine/runtime/status.h"
 #include "engine/runtime/word_event.h"
+#include "engine/words/building/foreign_ink.h"
 #include "engine/words/building/gap_stats.h"
 #include "engine/words/building/word_gaps.h"
 #include "engine/words/records/word_records.h"
@@ -372,7 +373,8 @@ bool HasWordAbove(const WordChunk* word, int zone, int32_t row) {
 }  // namespace
 
 void LineWordsBuild(const BlobLine& blob_line) {
-  WordChunk* word = WordCreateFromBlobs(blob_line.blobs);
+  WordChunk* word =
+      WordCreateFromBlobs(DropForeignInk(blob_line.blobs, blob_line.references.level));
   TextLineRec* line = LineAlloc();
   word->line = line;
   line->first_word = word;

@@ -7,6 +7,7 @@
 
 #include "engine/classify/character_codes.h"
 #include "engine/classify/letter.h"
+#include "engine/lines/rule_segments.h"
 #include "engine/lines/segment_line.h"
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/building/zone_text_lines.h"
@@ -389,8 +390,33 @@ void RecognizeWaitingWord(WordChunk& word) {
 
 // --- Rule lines through a word ---
 
+// The underline of a single sign is hardly longer than that, and makes it unreadable. Those of
+// other words in its row show where it lies.
+Blob* FindUnderlinedSign(const WordChunk& word) {
+  constexpr int kWeakReading = 350;
+  const Rect place = BoxOnPage(word, word.box);
+  const auto is_at_foot = [&place](const RuleSegment& rule) {
+    const int row = RuleRowAt(rule, place.MiddleX());
+    return 8 * std::abs(row - place.bottom) <= place.Height();
+  };
+  if (2 * place.Width() > 3 * place.Height() ||
+      std::ranges::none_of(RuleSegmentsHorizontal(), is_at_foot)) {
+    return nullptr;
+  }
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (LetterTopConfidence(letter) >= kWeakReading) return nullptr;
+  }
+  Blob* blob = word.blobs;
+  while (blob != nullptr && (blob->box.bottom < word.box.bottom ||
+                             4 * blob->box.Width() < 3 * word.box.Width() || BlobIsSolid(*blob))) {
+    blob = blob->next;
+  }
+  return blob;
+}
+
 // A blob nearly as long as the word, in a letter that nobody could read.
 Blob* FindRuleBlob(const WordChunk& word) {
+  if (Blob* const sign = FindUnderlinedSign(word)) return sign;
   const int width = word.box.Across();
   if (width < 2 * word.box.Down()) return nullptr;
   for (Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {

@@ -75,6 +75,20 @@ TEST_F(WordRecognition, SmallPrintMayHaveLostThinStrokes) {
   }
 }
 
+// It's no longer than the sign, and only those beside it tell what it is.
+TEST_F(WordRecognition, ASignMayTouchItsUnderline) {
+  for (const char* family : {"Liberation Sans", "Liberation Serif", "Lato"}) {
+    TextPage page = DrawText("Code      %      Amount\n",
+                             {.font = testkit::InstalledFont(family), .points = 9});
+    const int foot = static_cast<int>(page.chars[0].baseline);
+    for (const Rect& word : page.Boxes(&testkit::TrueChar::word)) {
+      page.image.Fill({word.left - 2, foot, word.right + 2, foot + 6});
+    }
+    const testkit::ZonedPage zoned(page.image, page.dpi);
+    EXPECT_EQ(reader_.Read(zoned.AddPageZone()), "Code % Amount\n") << family;
+  }
+}
+
 TEST_F(WordRecognition, CutsWordsIntoLetters) {
   const struct {
     const char* text;

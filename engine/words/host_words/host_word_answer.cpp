@@ -199,9 +199,13 @@ void HostWordMergeLetters(Letter& letter, std::span<Letter* const> others) {
 }
 
 // Only the host's reading stays. What is no character, or unknown to the character set, changes
-// nothing.
-void ReadAs(Letter& letter, const std::string& text) {
-  if (static_cast<uint8_t>(text[0]) <= kUnrecognisedCode) return;
+// nothing. Without text it's ink that reads as nothing, and no gap beside the word.
+void ReadAs(Letter& letter, std::string text) {
+  if (text.empty()) {
+    text = static_cast<char>(kRejectedCode);
+  } else if (static_cast<uint8_t>(text[0]) <= kUnrecognisedCode) {
+    return;
+  }
   Guess* kept = LetterFindGuess(letter, text);
   if (kept == nullptr) kept = GuessInsert(letter, text, nullptr, kFullConfidence, kFromHost);
   if (kept == nullptr) return;
@@ -257,10 +261,6 @@ bool HostWordApplyReply(WordChunk& word, HostWordMap& map, HostWordCode answer) 
     i -= letter_count;
     j -= character_count;
     Letter& letter = *group.front();
-    if (read.text.empty()) {
-      WordRemoveLetter(word, &letter);
-      continue;
-    }
     if (letter_count > 1) HostWordMergeLetters(letter, group.subspan(1));
     ReadAs(letter, read.text);
     if (teaches_nothing) HostWordDropCombs(letter);

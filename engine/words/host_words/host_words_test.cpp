@@ -112,7 +112,7 @@ TEST_F(HostWords, WholeWordsAreAligned) {
       {{"c 900", "o 900", "t 900"}, "cat", {"c", "a", "t"}},
       {{"r 500", "n 500", "a 900", "p 900"}, "map", {"m", "a", "p"}},
       {{"c 900", "m 400", "e 900"}, "corne", {"c", "orn", "e"}},
-      {{"a 900", ". 300", "b 900"}, "ab", {"a", "b"}},
+      {{"a 900", ". 300", "b 900"}, "ab", {"a", "\x01", "b"}},
       {{"i 900 l 800", "t 900"}, "lt", {"l", "t"}},
   };
   for (const auto& [letters, answer, expected] : cases) {

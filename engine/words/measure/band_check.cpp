@@ -72,13 +72,16 @@ int32_t RoomAboveFigure(const WordChunk& word, const ReferenceBands& bands,
   return is_high ? (bands.base.value - bands.cap.value) / 8 : 0;
 }
 
-// The old-style 6 of some types hardly rises above an x. Beside a figure, its shape alone tells it
-// from a zero.
-bool IsSixOfNumber(const WordChunk& word, const Reading& reading) {
-  if (!FiguresAreOldStyle() || reading.guess.Text() != "6") return false;
+bool HasFigure(const WordChunk& word) {
   const Letter* letter = word.letters;
   while (letter != nullptr && !FirstReadingIs(letter, kDigit)) letter = letter->next;
   return letter != nullptr;
+}
+
+// The old-style 6 of some types hardly rises above an x. Beside a figure, its shape alone tells it
+// from a zero.
+bool IsSixOfNumber(const WordChunk& word, const Reading& reading) {
+  return FiguresAreOldStyle() && reading.guess.Text() == "6" && HasFigure(word);
 }
 
 void JudgeTop(const WordChunk& word, const ReferenceBands& bands, const Reading& reading,
@@ -251,7 +254,13 @@ void RescoredGuessesMerge(Guess* guesses, const WordChunk& word, Letter& letter,
     GuessSetConfidence(*guess, confidence, 0);
     LetterMergeGuess(letter, guess);
   }
-  if (best_dropped != nullptr && letter.guesses == nullptr && floor == kLastBandFloor) {
+  // A mark that doesn't stand there is no reading, either. In a number, and where it's low, such
+  // ink is rather dirt.
+  const bool is_unread =
+      letter.guesses == nullptr ||
+      (letter.Text().empty() && best_dropped != nullptr &&
+       CharClassTest(best_dropped->FirstCode(), kLetterOrDigit) && !HasFigure(word));
+  if (best_dropped != nullptr && is_unread && floor == kLastBandFloor) {
     GuessSetConfidence(*best_dropped, floor, 0);
     LetterMergeGuess(letter, best_dropped);
   } else if (best_dropped != nullptr) {

@@ -133,11 +133,14 @@ TEST(BandCheck, TheFinalRunLeavesNoLetterUnread) {
   } kCases[] = {{"I 700 l 690", 12, kLastBandFloor, "I"},
                 {"I 700 l 690", 12, kLastBandFloor + 10, "~"},
                 {"I 700 1 690", 12, kLastBandFloor + 10, "1"},  // by itself
-                {"I 700 ' 690", 25, kLastBandFloor, "'"}};
+                {"I 700 ' 690", 25, kLastBandFloor, "'"},
+                {"I 700 - 0", 12, kLastBandFloor, "I"}};  // no hyphen stands there
   for (const auto& [readings, top, floor, text] : kCases) {
     testkit::MadeWord word({readings});
     word.letter(0).box.top = top;
     word.letter(0).box.bottom = 30;
+    Guess& last = *word.letter(0).guesses->next;
+    if (last.confidence == 0) GuessSetText(last, {});
     LetterBandCheck(*word, word.letter(0), floor, bands, false, false);
     EXPECT_EQ(word.Text(), text) << readings;
   }

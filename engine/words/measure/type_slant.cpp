@@ -33,12 +33,4 @@ int SlantOf(const Letter* first, const Letter* end) {
   return italic;
 }
 
-int SlantAround(const WordChunk& word, const Letter& letter) {
-  Letter* run = word.letters;
-  for (const Letter* other = run; other != &letter; other = other->next) {
-    if (EndOfRun(*run) == other->next) run = other->next;
-  }
-  return SlantOf(run, EndOfRun(*run));
-}
-
 }  // namespace dorvane

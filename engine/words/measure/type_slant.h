@@ -18,9 +18,6 @@ Letter* EndOfRun(Letter& first);
 // as well.
 int SlantOf(const Letter* first, const Letter* end);
 
-// That of the run in which the letter stands.
-int SlantAround(const WordChunk& word, const Letter& letter);
-
 }  // namespace dorvane
 
 #endif  // DORVANE_ENGINE_WORDS_MEASURE_TYPE_SLANT_H_

@@ -48,10 +48,7 @@ struct Pair {
   std::string TextWith(char one) const {
     std::string text = word.text;
     text.replace(place, 2, 1, one);
-    size_t begin = place, end = place + 1;
-    while (begin > 0 && IsLetterOrFigure(text[begin - 1])) --begin;
-    while (end < text.size() && IsLetterOrFigure(text[end])) ++end;
-    return text.substr(begin, end - begin);
+    return std::string(RunAround(text, place));
   }
 
   const PageWord& word;
@@ -103,11 +100,7 @@ char PrintedAs(const Pair& pair, const PageAlphabet& alphabet) {
   }
   const float oddness = OddnessOf(pair, alphabet);
   const bool is_odd = oddness > PageAlphabet::kOdd;
-  const auto is_of_pair = [first, second](const Digraph& digraph) {
-    return digraph.first == first && digraph.second == second;
-  };
-  if (is_of_letters && !is_odd &&
-      (pair.run.is_known || std::ranges::none_of(Digraphs(), is_of_pair))) {
+  if (is_of_letters && !is_odd && (pair.run.is_known || LetterLikeBoth(first, second) == 0)) {
     return 0;
   }
 
@@ -129,7 +122,7 @@ char PrintedAs(const Pair& pair, const PageAlphabet& alphabet) {
 
 void JoinHalvedLetters(PageWords& page, const PageAlphabet& alphabet) {
   for (const PageWord& word : page.words) {
-    if (word.x_height <= 0) continue;
+    if (word.x_height <= 0 || word.is_final) continue;
     SelectZoneLanguage(word.zone, word.box);
     for (size_t place = 0; place + 1 < word.text.size(); ++place) {
       const Pair pair(word, place);

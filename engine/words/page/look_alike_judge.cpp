@@ -503,14 +503,14 @@ void JudgeLookAlikes(PageWords& words, const PageAlphabet& alphabet) {
   size_t begin = blanks.size();
   for (size_t i = 0; i < words.words.size(); ++i) {
     PageWord& word = words.words[i];
-    if (HasLookAlike(word)) {
+    if (!word.is_final && HasLookAlike(word)) {
       SelectZoneLanguage(word.zone, word.box);
       std::string judged = Judged(word, begin, page, ExpectedKindsOf(words.words, i));
       for (size_t place = word.text.size(); place-- > 0;) {
         if (judged[place] == word.text[place]) continue;
         words.ReadAs(word, place, judged[place], "judge");
       }
-      page.text.replace(begin, judged.size(), judged);  // for the next words
+      page.text.replace(begin, word.text.size(), word.text);  // for the next words
     }
     begin += word.text.size() + 1;
   }

@@ -37,9 +37,9 @@ class LookAlikeJudge : public testing::Test {
     NotePageWord(*word);
   }
 
-  std::string Settled() {
+  std::string Settled(std::string_view allowed = {}) {
     SelectZoneLanguage(0, {});  // words without a zone are English here
-    reader_.SelectEnglish();
+    reader_.SelectEnglish(allowed);
     JudgeLookAlikes(NotedWords(), PageAlphabet(NotedWords()));
     return testkit::SettledText(NotedWords().settled);
   }
@@ -157,6 +157,12 @@ TEST_F(LookAlikeJudge, ShortWordsProveNoTwins) {
   Read("M5", "MS");
   Read("5", "5");
   EXPECT_EQ(Settled(), "");
+}
+
+// "]" is no bracket there, but the only stroke that the zone has.
+TEST_F(LookAlikeJudge, NothingBecomesWhatItsZoneCantHave) {
+  Read("1", "]");
+  EXPECT_EQ(Settled("]"), "");
 }
 
 // As they are joined later.

@@ -81,13 +81,10 @@ bool IsAmongItalics(const EngineVector<PageWord>& words, size_t word) {
 // With the stroke as a letter, a word that lexicons know.
 bool MakesKnownWord(const PageWord& word, size_t place) {
   constexpr size_t kShortest = 3;
-  size_t begin = place, end = place + 1;
-  while (begin > 0 && IsLetterOrFigure(word.text[begin - 1])) --begin;
-  while (end < word.text.size() && IsLetterOrFigure(word.text[end])) ++end;
-  std::string text = word.text.substr(begin, end - begin);
-  char& stroke = text[place - begin];
-  if (!IsLetterOrFigure(stroke)) stroke = 'l';
-  return text.size() >= kShortest && IsKnownWord(text);
+  std::string text = word.text;
+  if (!IsLetterOrFigure(text[place])) text[place] = 'l';
+  const std::string_view run = RunAround(text, place);
+  return run.size() >= kShortest && IsKnownWord(run);
 }
 
 }  // namespace

@@ -1,7 +1,10 @@
 #include "engine/words/page/page_comparisons.h"
 
 #include <algorithm>
+#include <iterator>
 
+#include "engine/classify/character_set.h"
+#include "engine/classify/zone_language.h"
 #include "engine/runtime/engine_state.h"
 #include "engine/runtime/trace.h"
 #include "engine/words/page/halved_letters.h"
@@ -13,9 +16,9 @@
 #include "engine/words/page/returning_words.h"
 
 namespace dorvane {
+namespace {
 
-const PageWords& ComparePageCharacters() {
-  PageWords& page = NotedWords();
+void CompareCharacters(PageWords& page) {
   std::ranges::stable_sort(page.words, {}, &PageWord::Order);
   const auto ask = [&page](auto judge, auto&... alphabet) {
     TraceStep(TraceStepCode::kWorkUnit);
@@ -28,6 +31,28 @@ const PageWords& ComparePageCharacters() {
   ask(JudgeLookAlikes, alphabet);
   ask(MendReturningWords, alphabet);
   ask(JoinHalvedLetters, alphabet);
+}
+
+bool MayHaveAllCharacters(const PageWord& word) {
+  SelectZoneLanguage(word.zone, word.box);
+  return !HasCharacterFilter();
+}
+
+}  // namespace
+
+// Where a zone has few characters, other letters had to become one of them, and prove nothing about
+// the rest of the page. So that is compared first, and then helps to tell theirs.
+const PageWords& ComparePageCharacters() {
+  PageWords& page = NotedWords();
+  const auto limited = std::ranges::stable_partition(page.words, MayHaveAllCharacters);
+  EngineVector<PageWord> later(std::move_iterator(limited.begin()),
+                               std::move_iterator(limited.end()));
+  page.words.erase(limited.begin(), limited.end());
+  CompareCharacters(page);
+  if (later.empty()) return page;
+  for (PageWord& word : page.words) word.is_final = true;
+  std::ranges::move(later, std::back_inserter(page.words));
+  CompareCharacters(page);
   return page;
 }
 

@@ -12,6 +12,7 @@
 #include "engine/classify/letter.h"
 #include "engine/classify/letter_shape.h"
 #include "engine/classify/text_characters.h"
+#include "engine/classify/zone_language.h"
 #include "engine/runtime/reading_state.h"
 #include "engine/words/measure/letter_gaps.h"
 #include "engine/words/page/amounts.h"
@@ -172,6 +173,8 @@ int PageCharacter::LeadOver(char other) const {
 }
 
 void PageWords::ReadAs(PageWord& word, size_t place, char meant, const char* rule) {
+  SelectZoneLanguage(word.zone, word.box);
+  if (word.is_final || !TextIsKnown({&meant, 1})) return;
   const char read = std::exchange(word.text[place], meant);
   settled.push_back({word.characters[place].box, read, meant, rule});
   if (IsLetterOrFigure(read) != IsLetterOrFigure(meant)) FindRuns(word);

@@ -83,6 +83,7 @@ struct PageWord {
   Rect line, box;
   int32_t x_height;
   bool is_typed, is_italic;
+  bool is_final = false;  // only shows what others are
   std::string text = {};  // as it reads by now
   EngineVector<PageCharacter> characters = {};
   EngineVector<PageRun> runs = {};
@@ -90,7 +91,7 @@ struct PageWord {
 };
 
 struct PageWords {
-  // The language of its zone must be selected.
+  // But for final words, and for what the word's zone can't have.
   void ReadAs(PageWord& word, size_t place, char meant, const char* rule);
 
   // Null where it wasn't kept.

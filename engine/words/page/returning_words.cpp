@@ -370,6 +370,7 @@ void MendReturningWords(PageWords& page, const PageAlphabet& alphabet) {
       TraceStep(TraceStepCode::kWorkUnit);
       if (StateHasAny(EngineState::kCancelRequested)) return;
     }
+    if (word.of->is_final) continue;
     SelectZoneLanguage(word.of->zone, word.box);
     const Word* twin = TwinOf(word, by_text, alphabet);
     if (twin != nullptr) page.recut.push_back(LettersFrom(*twin, word));

@@ -18,6 +18,7 @@
 #include "engine/words/building/filler_runs.h"
 #include "engine/words/building/word_building.h"
 #include "engine/words/measure/estimate.h"
+#include "engine/words/measure/line_print.h"
 #include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 #include "engine/zones/page_record.h"
@@ -517,8 +518,9 @@ bool IsTickMark(const WordChunk& word) {
 
 struct Verdict {
   bool is_noise = false;
-  Guess* mark = nullptr;    // a word by itself, as its one letter is to be read
-  Guess* stroke = nullptr;  // a letter or digit, likewise
+  bool is_unreadable = false;  // but printed
+  Guess* mark = nullptr;       // a word by itself, as its one letter is to be read
+  Guess* stroke = nullptr;     // a letter or digit, likewise
 };
 
 Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
@@ -545,8 +547,11 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);
-  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return kNoise;
-  return {.is_noise = mode == kFinalRun && !stands_in_line && LettersAreNoText(word)};
+  const bool is_too_small =
+      !((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word);
+  const bool is_no_text = mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
+  if (!is_too_small && !is_no_text) return kText;
+  return IsPrint(word) ? Verdict{.is_unreadable = true} : kNoise;
 }
 
 // --- What becomes of the word ---
@@ -562,6 +567,14 @@ void PreferRaisedBullet(const WordChunk& word) {
   Guess* bullet = letter->guesses;
   while (bullet != nullptr && bullet->FirstCode() != kBulletMark) bullet = bullet->next;
   if (bullet != nullptr) LetterMakeFirstGuess(*letter, bullet, kMarkAccepted);
+}
+
+// What nobody could read mustn't look as if somebody had.
+void ForgetWeakReadings(WordChunk& word) {
+  constexpr int kFairReading = 400;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    if (LetterTopConfidence(letter) < kFairReading) LetterFreeGuesses(*letter);
+  }
 }
 
 void RejectWord(WordChunk& word) {
@@ -608,6 +621,7 @@ bool WordNoisePass(WordChunk& word, RunMode mode) {
     CheckNeighbourMarks(word);
     return true;
   }
+  if (verdict.is_unreadable) ForgetWeakReadings(word);
   Letter* const letter = word.letters;
   if (verdict.mark != nullptr) {
     LetterMakeFirstGuess(*letter, verdict.mark, kMarkAccepted);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/words/building/filler_runs.h"
+#include "testkit/blob_chain.h"
 #include "testkit/drawn_line.h"
 #include "testkit/made_word.h"
 #include "testkit/word_reader.h"
@@ -46,6 +47,28 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
     word->marks |= kBlobLetterSize;
     word.letter(0).guesses->sources = test.first_sources;
     EXPECT_EQ(WordNoisePass(*word, kFinalRun), test.is_noise) << word.Text();
+  }
+}
+
+// Ink as large as the letters beside it is text, though nobody can read it. What is higher, or
+// reaches below them, may be the rim of a hole.
+TEST(WordNoise, UnreadablePrintIsNoNoise) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  const struct {
+    int top, bottom;
+    bool is_noise;
+  } kCases[] = {{0, 29, false}, {-30, 29, true}, {12, 41, true}};
+  for (const auto& [top, bottom, is_noise] : kCases) {
+    testkit::MadeWord word({"! 130", "t 230"}), amount = testkit::MadeWord::Of("38.00");
+    word->marks |= kBlobLetterSize;
+    word->blobs = testkit::MakeBlobChain({{0, top, 19, bottom}, {23, top, 42, bottom}});
+    for (Blob* blob = word->blobs; blob != nullptr; blob = blob->next) blob->pixel_count = 200;
+    word->next = amount.get();
+    EXPECT_EQ(WordNoisePass(*word, kFinalRun), is_noise) << top << ' ' << bottom;
+    EXPECT_EQ(word.Text(), is_noise ? "\x01\x01" : "~~");
+    word->next = nullptr;
   }
 }
 

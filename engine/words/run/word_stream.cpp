@@ -77,7 +77,8 @@ int ZoneThatEnds() {
 // --- Finished words ---
 
 bool IsNoText(const Letter& letter) {
-  if (letter.guesses == nullptr) return false;  // somebody may still read it
+  if (letter.guesses == nullptr) return false;                   // somebody may still read it
+  if ((letter.guesses->sources & kFromHost) != 0) return false;  // a part of its word all the same
   const std::string_view text = letter.guesses->Text();
   return std::all_of(text.begin(), text.end(), [](char c) { return c == kRejectedCode; });
 }

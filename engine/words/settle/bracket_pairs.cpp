@@ -126,12 +126,6 @@ void SettleRoundBracket(const WordChunk& word) {
 
 }  // namespace
 
-bool HasOpeningBracket(const WordChunk& word, const Letter* end) {
-  const Letter* letter = word.letters;
-  while (letter != end && letter->Text() != "[") letter = letter->next;
-  return letter != end;
-}
-
 void SettleBrackets(WordChunk& word) {
   SettleRoundBracket(word);
   Letter* first = word.letters;

@@ -8,9 +8,6 @@
 
 namespace dorvane {
 
-// Before `end`, or in the whole word.
-bool HasOpeningBracket(const WordChunk& word, const Letter* end = nullptr);
-
 // Reads the first or last character of the word, or a bar within it, as the bracket that its line
 // lacks, if it looks a little like one.
 void SettleBrackets(WordChunk& word);

@@ -1,6 +1,7 @@
 #include "engine/words/settle/mended_words.h"
 
 #include <algorithm>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -12,6 +13,7 @@
 #include "engine/classify/letter_recognizer.h"
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
+#include "engine/classify/text_characters.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
@@ -58,6 +60,41 @@ int LettersWithoutMarks(const WordChunk& word) {
 bool IsWhole(const Letter& letter) {
   constexpr int kClear = 900;
   return LetterTopConfidence(&letter) >= kClear;
+}
+
+// --- Two letters that are one ---
+
+// What else belongs to a letter that reads as two characters: the next one, or nothing else if it
+// reads as both by itself. Null where they are two letters. "incl." is no "ind.": a letter that
+// broke shows less white there than two of them between them.
+const Letter* SecondHalf(const WordChunk& word, const Letter& first) {
+  if (first.Text().size() == 2) return &first;
+  const Letter* next = first.next;
+  if (first.Text().size() != 1 || next == nullptr || next->Text().size() != 1) return nullptr;
+  const int32_t gap = next->box.left - first.box.right;
+  return gap <= 0 || 2 * gap < SpacingOf(word).letter_gap ? next : nullptr;
+}
+
+// "rnodern" is modern.
+bool DigraphResplitPass(WordChunk& word) {
+  if ((word.flags & kMatchedLexicon) != 0) return false;
+  std::string text;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    text += letter->Text();
+  }
+  size_t end = 0;
+  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    const size_t place = std::exchange(end, end + letter->Text().size());
+    const Letter* second = SecondHalf(word, *letter);
+    const char one = second != nullptr ? LetterLikeBoth(text[place], text[place + 1]) : '\0';
+    if (one == 0) continue;
+    std::string joined = text;
+    joined.replace(place, 2, 1, one);
+    if (!IsKnownWord(RunAround(joined, place))) continue;
+    WordMergeLettersAs(word, letter, second, {&one, 1}, LetterTopConfidence(letter));
+    return StoreIfKnown(word);
+  }
+  return false;
 }
 
 // --- Single letters ---
@@ -250,8 +287,8 @@ void GreekAccentJoin(WordChunk& word) {
 void VyConfusionPass(WordChunk& word) {
   if (SettingGet(Setting::kSecondOpinion) == 0) return;
   if (LexiconsLoaded() && LexiconsKnowLanguage() &&
-      (OfferYForV(word) || RestoreHairlines(word) || ReplaceScriptLetters(word) ||
-       (MendMisreadLetters(word) && StoreIfKnown(word)))) {
+      (DigraphResplitPass(word) || OfferYForV(word) || RestoreHairlines(word) ||
+       ReplaceScriptLetters(word) || (MendMisreadLetters(word) && StoreIfKnown(word)))) {
     return;
   }
   if (!WordDigitRunPass(word) || StatusGet(StatusWord::kCodePage) != kGreekCodePage) return;

@@ -1,5 +1,6 @@
-// Mends words whose letters lost a stroke. The lexicons
-// are asked whether the word makes sense with another reading.
+// Mends words whose letters lost a stroke or fell in two. The lexicons are asked whether the word
+// makes sense with another reading. So a host that is asked about words sees them mended; what only
+// the whole page tells comes later (halved_letters.h).
 #ifndef DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_
 #define DORVANE_ENGINE_WORDS_SETTLE_MENDED_WORDS_H_
 

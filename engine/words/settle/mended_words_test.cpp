@@ -89,6 +89,25 @@ TEST_F(MendedWords, NoWordIsAnLAlone) {
   }
 }
 
+TEST_F(MendedWords, LettersThatStandCloserThanOthersMayBeOne) {
+  const struct {
+    Readings letters;
+    int usual_gap;
+    const char* text;
+  } kCases[] = {
+      {{"r 900", "n 900", "o 900", "d 900", "e 900", "r 900", "n 900"}, 20, "modern"},
+      {{"in 700", "o 900", "n 900", "t 900", "h 900"}, 20, "month"},  // one letter reads as both
+      {{"b 900", "a 900", "r 900", "n 900"}, 20, "barn"},
+      {{"i 900", "n 900", "c 900", "l 900", ". 900"}, 1, "incl."},
+  };
+  for (const auto& [letters, usual_gap, text] : kCases) {
+    MadeWord word(letters);
+    word.line().spacing.letter_gap = usual_gap;
+    VyConfusionPass(*word);
+    EXPECT_EQ(word.Text(), text);
+  }
+}
+
 TEST_F(MendedWords, AWholeVIsNoY) {
   const std::string text = "Next and Prev\n";
   EXPECT_EQ(reader_.ReadTrueLines(testkit::DrawText(text, {.points = 11})), text);

@@ -297,8 +297,9 @@ void DropRulesBesideNumber(WordChunk& word) {
   const Letter* before = nullptr;
   for (; last != nullptr && last->next != nullptr; last = last->next) before = last;
   if (before == nullptr) return;
+  // "[5|" will end in a bracket.
   const bool is_before = IsRuleBeside(first->next, *first) && !IsBeforePence(*first),
-             is_behind = IsRuleBeside(before, *last);
+             is_behind = IsRuleBeside(before, *last) && first->Text() != "[";
   if (is_before == is_behind) return;  // "|5|"
   WordRemoveLetter(word, is_before ? first : last);
 }

@@ -187,6 +187,7 @@ TEST(Numbers, WhatIsMuchHigherThanTheirFiguresIsARule) {
   for (const auto& [read, text] : {std::pair("|447", "447"),
                                    {"447l", "447"},
                                    {"|5|", "|5|"},
+                                   {"[5|", "[5|"},
                                    {"|79", "|79"}}) {  // may be the 1 of a price
     testkit::MadeWord word = testkit::MadeWord::Of(read);
     for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
