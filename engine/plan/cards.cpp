@@ -97,7 +97,7 @@ struct LinePair {
   double beside_distance = 0;  // 0 if there's none
 };
 
-// But for the first line.
+// Below the first lines of both.
 EngineVector<LinePair> PairsOf(const TextColumn& column, const TextColumn& other) {
   const auto distance_above = [](const TextColumn& lines, ptrdiff_t i) {
     return static_cast<double>(lines.lines[i].baseline - lines.lines[i - 1].baseline) /
@@ -106,6 +106,8 @@ EngineVector<LinePair> PairsOf(const TextColumn& column, const TextColumn& other
   EngineVector<LinePair> pairs;
   for (ptrdiff_t i = 1; i < column.size(); ++i) {
     const TextCell& line = column.lines[i];
+    const double top = other.lines[0].BaselineAt(line.box.MiddleX());
+    if (8 * (line.baseline - top) <= column.letter_size) continue;
     pairs.push_back({&line, distance_above(column, i)});
     for (ptrdiff_t j = 1; j < other.size(); ++j) {
       const TextCell& beside = other.lines[j];
@@ -171,6 +173,7 @@ TextCells FindCardRows(const TextColumn& left, const TextColumn& right) {
     }
   }
   TextCells starts;
+  double unevenness = 0;
   bool are_rows = false;
   size_t card = 0, single_lines = 0;
   for (size_t line = 1; line <= pairs.size(); ++line) {
@@ -179,12 +182,15 @@ TextCells FindCardRows(const TextColumn& left, const TextColumn& right) {
     if (least <= kApart * widest) continue;
     starts.push_back(*cell);
     // Text that only goes on has the same white above each paragraph.
-    are_rows |= std::abs(distance - beside_distance) > kUneven || least >= kFarApart;
+    unevenness = std::max(unevenness, std::abs(distance - beside_distance));
+    are_rows |= unevenness > kUneven || least >= kFarApart;
     single_lines += line - card == 1;
     card = line;
   }
-  // Headings are one line each, and paragraphs may begin at one height by chance.
-  const size_t fewest = left.is_running || right.is_running ? kFewestOfProse : 1;
+  // Headings are one line each, and paragraphs may begin at one height by chance, but hardly with a
+  // line more above one of them.
+  const bool may_be_chance = (left.is_running || right.is_running) && unevenness < 1;
+  const size_t fewest = may_be_chance ? kFewestOfProse : 1;
   return are_rows && starts.size() >= fewest && 3 * single_lines <= starts.size() ? starts
                                                                                   : TextCells();
 }
