@@ -357,10 +357,9 @@ class ColumnFinder {
     constexpr int32_t kWidest = 5;  // in letter sizes
     const int32_t band = boxes_[upper + 1].top - boxes_[upper].bottom;
     if (band > kWidest * size_) return false;
-    const int32_t middle = (gutter.left + gutter.right) / 2;
-    const auto is_across = [middle](const TextCells& row) {
-      return std::ranges::any_of(row, [middle](const TextCell& cell) {
-        return cell.box.left < middle && cell.box.right > middle;
+    const auto is_across = [&gutter](const TextCells& row) {
+      return std::ranges::any_of(row, [&gutter](const TextCell& cell) {
+        return cell.box.left < gutter.left && cell.box.right > gutter.right;
       });
     };
     const auto has_such_white = [&](const TextColumn& column) {
@@ -370,23 +369,21 @@ class ColumnFinder {
       }
       return false;
     };
-    const auto lower = rows_.begin() + static_cast<ptrdiff_t>(upper) + 1;
-    const auto first = std::find_if(std::reverse_iterator(lower), rows_.rend(), is_across).base();
-    const auto end = std::find_if(lower, rows_.end(), is_across);
-    const auto sides_between = [middle](auto from, auto to) {
-      return PartsBetween({{middle, middle}}, CellsOf({from, to}));
+    const auto middle = rows_.begin() + static_cast<ptrdiff_t>(upper) + 1;
+    const auto first = std::find_if(std::reverse_iterator(middle), rows_.rend(), is_across).base();
+    const auto end = std::find_if(middle, rows_.end(), is_across);
+    const auto sides_between = [&gutter](auto from, auto to) {
+      return PartsBetween({gutter}, CellsOf({from, to}));
     };
     // A title may stand above one of them alone.
-    if (std::ranges::any_of(sides_between(first, lower), &TextCells::empty) ||
-        std::ranges::any_of(sides_between(lower, end), &TextCells::empty)) {
+    if (std::ranges::any_of(sides_between(first, middle), &TextCells::empty) ||
+        std::ranges::any_of(sides_between(middle, end), &TextCells::empty)) {
       return false;
     }
     EngineVector<TextColumn> columns;
     for (TextCells& side : sides_between(first, end)) columns.emplace_back(std::move(side));
-    const auto is_prose = [](const TextColumn& column) {
-      return column.is_running && FindGutters(column.cells).empty();
-    };
-    return std::ranges::any_of(columns, is_prose) && std::ranges::any_of(columns, has_such_white);
+    return std::ranges::any_of(columns, &TextColumn::is_running) &&
+           std::ranges::any_of(columns, has_such_white);
   }
 
   // Whether neither column goes on below some white: the right one has ended, and beside the left
@@ -427,9 +424,9 @@ class ColumnFinder {
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
     if (gap > size_ && HasOthersBelow(upper + 1, gutter)) return "other columns";
-    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_) {
-      const bool go_on = GoesOnBelow(upper + 1, gutter) || IsWithinColumns(upper, gutter);
-      return go_on ? std::string_view() : "a blank band";
+    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_ &&
+        !IsWithinColumns(upper, gutter)) {
+      return GoesOnBelow(upper + 1, gutter) ? std::string_view() : "a blank band";
     }
     if (IsFoot(upper + 1, gap, gutter)) return "the foot of the page";
     // A heading that's too short to cross the gutter has nothing beside it, either.
