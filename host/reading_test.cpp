@@ -673,6 +673,26 @@ TEST(Reading, ASingleLineMayHaveLargeLetters) {
   DorvaneQuit();
 }
 
+// In black and white they have every other pixel.
+TEST(Reading, GreyLabelsStandBesideBlackText) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr int kDpi = 200;
+  const testkit::TextStyle label = {.font = testkit::InstalledFont("DejaVu Sans"), .points = 8},
+                           text = {.font = label.font, .points = 14};
+  testkit::TextPage ticket =
+      testkit::DrawPage({.dpi = kDpi}, {{.runs = {{"Invoice date", label}}},
+                                        {.runs = {{"Chidi Okafor, seat 17", text}}, .top = 15}});
+  const Rect grey = ticket.Boxes(&testkit::TrueChar::block)[0];
+  for (int y = grey.top; y <= grey.bottom; ++y) {
+    for (int x = grey.left + y % 2; x <= grey.right; x += 2) ticket.image.Fill({x, y, x, y}, false);
+  }
+  PixPointer scan = testkit::ToPix(ticket.image);
+  pixSetResolution(scan.get(), kDpi, kDpi);
+  EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(scan))).text,
+            "Invoice date\n\nChidi Okafor, seat 17\n");
+  DorvaneQuit();
+}
+
 // Short and long ones, also in the last line.
 TEST(Reading, FormsKeepTheirBlanks) {
   SetHostDataFolder(testkit::SourcePath("data"));
