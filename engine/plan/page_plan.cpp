@@ -466,7 +466,9 @@ class Planner {
       const auto is_in_row = [&gutter](const Gutter& gap) {
         return gap.left < gutter.right && gap.right > gutter.left;
       };
-      if (std::ranges::none_of(gaps, is_in_row)) gaps.push_back(gutter);
+      if (std::ranges::any_of(gaps, is_in_row)) continue;
+      // From edge to edge, as those of a row: so both lead to the same course.
+      gaps.push_back({gutter.left - 1, gutter.right + 1});
     }
     return gaps;
   }

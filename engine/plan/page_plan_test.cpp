@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 #include <string>
 #include <vector>
@@ -622,7 +623,16 @@ TEST(PagePlan, TablesStayWhole) {
         testkit::DrawPage({.width = 500, .height = 190, .margin = 10, .dpi = 300}, blocks);
     const testkit::ZonedPage page(text.image);
     page.AddPageZone();
-    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), 0) << what;
+    const auto& gutters = PlanPage().gutters;
+    EXPECT_EQ(std::ranges::count(gutters, true, &PlanGutter::parts_columns), 0) << what;
+    for (const PlanGutter& gutter : gutters) {
+      const auto is_same = [&gutter](const PlanGutter& other) {
+        return std::abs(gutter.box.left - other.box.left) <= 1 &&
+               std::abs(gutter.box.right - other.box.right) <= 1 &&
+               gutter.box.top == other.box.top && gutter.box.bottom == other.box.bottom;
+      };
+      EXPECT_EQ(std::ranges::count_if(gutters, is_same), 1) << what;  // it's judged once
+    }
     PagePlanFree();
   }
 }

@@ -697,7 +697,7 @@ EngineVector<TextCells> PartsBetweenGutters(const TextCells& cells) {
 EngineVector<TextCells> PartsBetween(const EngineVector<Gutter>& gutters, const TextCells& cells) {
   EngineVector<TextCells> parts(gutters.size() + 1);
   for (const TextCell& cell : cells) {
-    const auto is_left = [&cell](const Gutter& gutter) { return gutter.right < cell.box.left; };
+    const auto is_left = [&cell](const Gutter& gutter) { return gutter.right <= cell.box.left; };
     parts[static_cast<size_t>(std::ranges::count_if(gutters, is_left))].push_back(cell);
   }
   return parts;
