@@ -37,23 +37,27 @@ bool MayBeLetter(const Blob& blob) {
   return 3 * box.Width() >= box.Height() && !BlobIsSolid(blob) && !BlobIsTick(blob);
 }
 
+// A piece of a broken letter may end higher up.
+bool StandsBeside(const Rect& piece, const Rect& letter) {
+  constexpr int32_t kReach = 20;  // heights
+  const int32_t height = letter.Height();
+  const int32_t gap = std::max(letter.left - piece.right, piece.left - letter.right);
+  return gap < kReach * height && 5 * std::abs(piece.bottom - letter.bottom) <= height &&
+         2 * piece.Height() >= height && 2 * piece.Height() <= 3 * height;
+}
+
 }  // namespace
 
 bool IsPrint(const WordChunk& word) {
   constexpr int kFewestFellows = 3;
-  constexpr int32_t kReach = 20;  // heights
   const EngineVector<Rect> letters = WellReadLetters(word);
-  const auto stands_in_row = [&letters](const Rect& piece) {
-    return std::ranges::count_if(letters, [&piece](const Rect& letter) {
-             const int32_t height = letter.Height();
-             const int32_t gap = std::max(letter.left - piece.right, piece.left - letter.right);
-             return gap < kReach * height && StandAlike(piece, letter, height / 4);
-           }) >= kFewestFellows;
-  };
   int64_t ink = 0, of_letters = 0;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     ink += blob->pixel_count;
-    if (MayBeLetter(*blob) && stands_in_row(blob->box)) of_letters += blob->pixel_count;
+    const auto is_fellow = [blob](const Rect& letter) { return StandsBeside(blob->box, letter); };
+    if (MayBeLetter(*blob) && std::ranges::count_if(letters, is_fellow) >= kFewestFellows) {
+      of_letters += blob->pixel_count;
+    }
   }
   return 2 * of_letters > ink;
 }
