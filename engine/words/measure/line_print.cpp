@@ -34,7 +34,7 @@ EngineVector<Rect> WellReadLetters(const WordChunk& word) {
 // Bars, dashes and discs are the signs of a drawing or what is left of a rule.
 bool MayBeLetter(const Blob& blob) {
   const Rect& box = blob.box;
-  return 3 * box.Width() >= box.Height() && !BlobIsSolid(blob) && !BlobIsTick(blob);
+  return 4 * box.Width() >= box.Height() && !BlobIsSolid(blob) && !BlobIsTick(blob);
 }
 
 // A piece of a broken letter may end higher up.
