@@ -9,20 +9,28 @@
 #include "engine/lines/blob.h"
 #include "engine/lines/tick_shape.h"
 #include "engine/runtime/engine_vector.h"
+#include "engine/words/records/word_records.h"
 
 namespace dorvane {
 namespace {
 
+// Worn as it may be, a word that the lexicons know is text.
+bool IsKnownText(const WordChunk& word) {
+  constexpr int kLongWord = 3;
+  return (word.flags & (kMatchedLexicon | kFitsPattern)) != 0 && WordLetterCount(word) >= kLongWord;
+}
+
 // Of the line's other words. None where most letters are in doubt: everything may be dirt there.
 EngineVector<Rect> WellReadLetters(const WordChunk& word) {
-  constexpr int kFairReading = 400;
+  constexpr int kFairReading = 250;
   EngineVector<Rect> letters;
   size_t count = 0;
   for (const WordChunk* other = word.line->first_word; other != nullptr; other = other->next) {
     if (other == &word) continue;
+    const int least = IsKnownText(*other) ? 0 : kFairReading;
     for (const Letter* letter = other->letters; letter != nullptr; letter = letter->next) {
       ++count;
-      if (FirstReadingIs(letter, kLetterOrDigit) && LetterTopConfidence(letter) >= kFairReading) {
+      if (FirstReadingIs(letter, kLetterOrDigit) && LetterTopConfidence(letter) >= least) {
         letters.push_back(letter->box);
       }
     }
