@@ -57,17 +57,24 @@ bool StandsBeside(const Rect& piece, const Rect& letter) {
 }  // namespace
 
 bool IsPrint(const WordChunk& word) {
-  constexpr int kFewestFellows = 3;
-  const EngineVector<Rect> letters = WellReadLetters(word);
+  constexpr int kFewestFellows = 3, kFewestLetters = 4;
+  const EngineVector<Rect> fellows = WellReadLetters(word);
+  const auto stands_in_row = [&fellows](const Rect& piece) {
+    const auto is_beside = [&piece](const Rect& letter) { return StandsBeside(piece, letter); };
+    return std::ranges::count_if(fellows, is_beside) >= kFewestFellows;
+  };
   int64_t ink = 0, of_letters = 0;
   for (const Blob* blob = word.blobs; blob != nullptr; blob = blob->next) {
     ink += blob->pixel_count;
-    const auto is_fellow = [blob](const Rect& letter) { return StandsBeside(blob->box, letter); };
-    if (MayBeLetter(*blob) && std::ranges::count_if(letters, is_fellow) >= kFewestFellows) {
-      of_letters += blob->pixel_count;
-    }
+    if (MayBeLetter(*blob) && stands_in_row(blob->box)) of_letters += blob->pixel_count;
   }
-  return 2 * of_letters > ink;
+  if (2 * of_letters > ink) return true;
+  // The letters of dots and short strokes, as some receipts have, may have come apart.
+  int letters_in_row = 0;
+  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    letters_in_row += stands_in_row(letter->box);
+  }
+  return letters_in_row >= kFewestLetters && 2 * letters_in_row > WordLetterCount(word);
 }
 
 }  // namespace dorvane

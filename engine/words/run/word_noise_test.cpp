@@ -81,6 +81,28 @@ TEST(WordNoise, UnreadablePrintIsNoNoise) {
   }
 }
 
+// Each letter is a thin stroke over another. Of a letter or two, dirt may look like that.
+TEST(WordNoise, WornLettersMayHaveComeApart) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const int count : {2, 5}) {
+    testkit::MadeWord word(std::vector<std::string>(static_cast<size_t>(count), "( 130"));
+    testkit::MadeWord amount = testkit::MadeWord::Of("38.00");
+    std::vector<Rect> strokes;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      strokes.push_back({letter->box.left, 0, letter->box.left + 3, 12});
+      strokes.push_back({letter->box.left, 17, letter->box.left + 3, 29});
+    }
+    word->marks |= kBlobLetterSize;
+    word->blobs = testkit::MakeBlobChain(strokes);
+    for (Blob* blob = word->blobs; blob != nullptr; blob = blob->next) blob->pixel_count = 50;
+    word->next = amount.get();
+    EXPECT_EQ(WordNoisePass(*word, kFinalRun), count == 2);
+    word->next = nullptr;
+  }
+}
+
 // Some of a row of dots may read as something else; a mark above them is none of the row.
 TEST(FillerRuns, OnlyWhatStandsInTheRowBecomesAFiller) {
   SetRecognitionResolution(300, 300);
