@@ -1192,6 +1192,31 @@ TEST(Reading, AFilterLeavesTheCharactersThatItAllowsAsTheyArePrinted) {
   DorvaneQuit();
 }
 
+// Here another is printed over it.
+TEST(Reading, TheMarkOfAnUnreadableWordCoversIt) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  testkit::TextPage drawn = testkit::DrawText("Nobody reads Total here");
+  const testkit::TextPage over = testkit::DrawText("Nobody reads ##### here");
+  const Rect word = drawn.Boxes(&testkit::TrueChar::word)[2];
+  for (int y = word.top; y <= word.bottom; ++y) {
+    for (int x = word.left; x <= word.right; ++x) {
+      if (over.image.Get(x, y)) drawn.image.Set(x, y);
+    }
+  }
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area());
+  CLetterCont letters;
+  ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+  ASSERT_EQ(TextOf(letters), "Nobody reads \uFFFD here\n");
+  int32_t count = 0;
+  const LETTER* letter = letters.GetText(&count);
+  while (letter->code != 0xFFFD) ++letter;
+  EXPECT_NEAR(letter->x, word.left, 3);
+  EXPECT_NEAR(letter->width, word.Width(), 6);
+  DorvaneQuit();
+}
+
 TEST(Reading, ARuleToWriteOnHasUnderscoresOnlyWhereTheZoneAllowsThem) {
   SetHostDataFolder(testkit::SourcePath("data"));
   testkit::TextPage drawn =
