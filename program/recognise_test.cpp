@@ -358,6 +358,21 @@ TEST(Recognise, PagesInAnotherLanguageAreTold) {
   }
 }
 
+TEST(Recognise, DoubtsAreToldWhateverIsWritten) {
+  const TemporaryFolder folder;
+  const std::string page = folder.Path("page.png"), errors = folder.Path("err");
+  testkit::DrawText(
+      "Река всё лето стояла низко,\nи к концу августа паром\nлежал на илу, как забытая вещь.",
+      {.font = testkit::InstalledFont("DejaVu Serif")})
+      .image.WritePng(page, 300);
+  for (const std::string format : {"text", "html", "pdf"}) {
+    const std::string command =
+        DORVANE_RECOGNISE " --format " + format + " " + page + " >/dev/null 2>" + errors;
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_NE(Content(errors).find("many letters are doubtful"), std::string::npos) << format;
+  }
+}
+
 // What is found on a page that lies on its head isn't quite the same, and parts a table's columns.
 TEST(Recognise, ATableReadsTheSameWhicheverWayItLies) {
   const TemporaryFolder folder;

@@ -13,15 +13,13 @@ namespace {
 
 // "S P A C E D   O U T": where all letters stand apart, wider white sets words of some length
 // apart. Returns what stands between letters at most; 0 where each character is a word, as in
-// "A B C", in "7 C   9 D", in "1 2 3         4 5 6", whose widest white parts columns, and in the
-// cells of a puzzle, farther apart than letters ever are.
+// "A B C", in "7 C   9 D" and in "1 2 3         4 5 6", whose widest white parts columns.
 double WidestInSpacedWords(const EngineVector<double>& sorted) {
   constexpr size_t kFewestLetters = 3;
-  constexpr double kFarthest = 2;
   const double usual = sorted[sorted.size() / 2], widest = usual * 3 / 2;
   const auto wider =
       static_cast<size_t>(sorted.end() - std::upper_bound(sorted.begin(), sorted.end(), widest));
-  const bool parts_words = wider > 0 && usual < kFarthest && sorted.back() < 3 * usual;
+  const bool parts_words = wider > 0 && sorted.back() < 3 * usual;
   return parts_words && sorted.size() + 1 >= kFewestLetters * (wider + 1) ? widest : 0;
 }
 

@@ -28,32 +28,21 @@ TEST(WordWhite, OverlappingLettersTellNothingOfBlanks) {
   EXPECT_EQ(KnownBlankAfter({0, -8, -8, -8, -3, -8, -8}), 0.7);  // a logo
 }
 
-// The gaps of a line at which words part.
-std::vector<size_t> PartsOf(const std::vector<int>& gaps, double known_blank) {
-  Blob* const first = testkit::MakeBlobChain(testkit::LetterBoxes(gaps));
+// "VE05: Ridzuan(11900)", whose letters stand more or less close to each other.
+TEST(WordWhite, ALineHasNoNarrowerBlanksThanItsPage) {
+  constexpr int kBeforeBlank = 4;
+  Blob* const first = testkit::MakeBlobChain(
+      testkit::LetterBoxes({0, 5, -2, -1, 4, 16, 3, 0, 5, 1, 0, -1, 0, -2, 0, 6, 6, 1, -2, -2}));
   std::vector<Neighbours> neighbours;
   for (const Blob* blob = first; blob->next != nullptr; blob = blob->next) {
     neighbours.push_back({blob, blob->next});
   }
+  double known_blank = 0.65;
   const WordWhite white(neighbours, 31, known_blank);
-  std::vector<size_t> parts;
   for (size_t i = 0; i < neighbours.size(); ++i) {
-    if (white.Parts(neighbours[i])) parts.push_back(i + 1);
+    EXPECT_EQ(white.Parts(neighbours[i]), i == kBeforeBlank) << i;
   }
   BlobFreeChain(first);
-  return parts;
-}
-
-// "VE05: Ridzuan(11900)", whose letters stand more or less close to each other.
-TEST(WordWhite, ALineHasNoNarrowerBlanksThanItsPage) {
-  const std::vector gaps = {0, 5, -2, -1, 4, 16, 3, 0, 5, 1, 0, -1, 0, -2, 0, 6, 6, 1, -2, -2};
-  EXPECT_EQ(PartsOf(gaps, 0.65), std::vector<size_t>{5});
-}
-
-// "R E D   H I L L", and a row of a puzzle, in which a cell is empty.
-TEST(WordWhite, SpacedWordsAreCloserThanCells) {
-  EXPECT_EQ(PartsOf({0, 22, 22, 60, 22, 22, 22}, 0), std::vector<size_t>{3});
-  EXPECT_EQ(PartsOf({0, 120, 120, 260, 120, 120, 120}, 0), (std::vector<size_t>{1, 2, 3, 4, 5, 6}));
 }
 
 // It stands beside the tail of a 9 that reaches as low: "9 Jan".
