@@ -278,18 +278,20 @@ LetterCounts CountLetters(const WordChunk& word) {
 bool ReadsSurelyAsNumber(const WordChunk& word) {
   constexpr int kSureReading = 600;
   int characters = 0;
-  bool has_sure = false;
+  bool has_sure = false, has_figure = false;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     const bool is_sure = letter->guesses != nullptr && letter->guesses->confidence > kSureReading;
     const bool is_unit = characters > 0 && is_sure && FirstReadingIs(letter, kLetterOrDigit);
-    if (is_unit || FirstReadingIs(letter, kDigit)) {
+    const bool may_be_one = letter->Text() == "|";  // in a type without feet
+    if (is_unit || may_be_one || FirstReadingIs(letter, kDigit)) {
       ++characters;
       has_sure |= is_sure;
+      has_figure |= !may_be_one;
     } else if (characters == 0 || (letter->Text() != "." && letter->Text() != ",")) {
       return false;
     }
   }
-  return characters > 1 && has_sure;
+  return characters > 1 && has_sure && has_figure;
 }
 
 bool LettersAreNoText(const WordChunk& word) {

@@ -34,6 +34,8 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
       {{"~ 600", "o 100", "~ 600", "y 100"}, kFromClassifier, true},
       {{"7 120", ". 900", "5 120", "0 800"}, kFromClassifier, false},  // figures below the baseline
       {{"7 120", ". 900", "5 120", "0 130"}, kFromClassifier, true},
+      {{"| 630", ". 90", "| 560", "8 430"}, kFromClassifier, false},  // 1.18
+      {{"| 630", ". 90", "| 560", "| 430"}, kFromClassifier, true},
       {{"3 120", "5 120", "p 800"}, kFromClassifier, false},
       {{"3 120", "5 120", "p 300"}, kFromClassifier, true},
       {{"* 600", "* 600", "* 600", "* 600", "* 600", "1 800", "2 800"}, kFromClassifier, false},
