@@ -500,6 +500,22 @@ class ColumnFinder {
     return next - first;
   }
 
+  // Where an address and the data beside it end. What a letter begins with below them may be too
+  // short to reach over both.
+  size_t LastRowOfAddress(const Gutter& upright, size_t first, size_t last) const {
+    size_t end = last;
+    while (end > first && IsLeftOf(Leaning(upright, rows_[end]), rows_[end].back())) --end;
+    if (end == first || end == last || boxes_[end + 1].top - boxes_[end].bottom <= size_) {
+      return last;
+    }
+    const auto is_other = [](const TextCells& side) {
+      return side.empty() || TextColumn(side).is_running;
+    };
+    const TextCells text = CellsOf(std::span(rows_).subspan(first, end + 1 - first));
+    return std::ranges::any_of(PartsBetween({Leaning(upright, rows_[end])}, text), is_other) ? last
+                                                                                             : end;
+  }
+
   // Rows at the ends that aren't the columns' own.
   void LeaveOthersOut(const Gutter& gutter, ColumnPair& found) const {
     size_t &first = found.first_row, &last = found.last_row;
@@ -529,6 +545,11 @@ class ColumnFinder {
                                     last + 1 == rows_.size() ? 1 : 2)) {
       --last;
       found.gutter.below = "a row of its own";
+    }
+    if (found.gutter.below == "a line across") {
+      const size_t end = LastRowOfAddress(gutter, first, last);
+      if (end < last) found.gutter.below = "the begin of a letter";
+      last = end;
     }
     while (const size_t titles = CountTitles(first, last)) {
       first += titles;
