@@ -105,7 +105,8 @@ class ArticleFinder {
       });
     };
     const auto is_led = [&](const TextCell& start) { return IsLed(start, row); };
-    if (!std::ranges::all_of(starts, has_white_above) || std::ranges::any_of(starts, is_led)) {
+    if (!std::ranges::all_of(starts, has_white_above) || std::ranges::any_of(starts, is_led) ||
+        !AreHeadingsLevel(starts)) {
       return {};
     }
     JoinWords(starts);
@@ -116,6 +117,18 @@ class ArticleFinder {
                            IsBesidePicture(starts[0], row))
                ? starts
                : TextCells();
+  }
+
+  // Those of columns that go on may stand beside each other by chance. Larger ones have lower
+  // baselines.
+  bool AreHeadingsLevel(const TextCells& starts) const {
+    const auto level = [this](const TextCell& cell) { return Level(cell, cell.baseline); };
+    return std::ranges::none_of(starts, [&](const TextCell& a) {
+      return IsHeading(a) && std::ranges::any_of(starts, [&](const TextCell& b) {
+               return IsHeading(b) && AreOfOneSize(a, b) &&
+                      4 * std::abs(level(a) - level(b)) > size_;
+             });
+    });
   }
 
   // Whether a picture begins at the height of a heading, and both end the columns of one article.
@@ -313,10 +326,13 @@ EngineVector<size_t> FindArticles(std::span<const TextCells> rows, const PageOfA
   return ArticleFinder(rows, page).Find();
 }
 
+bool IsHeadingIn(const TextCells& column, const TextCell& line, int32_t letter_size) {
+  return ArticleFinder({&column, 1}, {.letter_size = letter_size}).IsHeading(line);
+}
+
 bool BeginsArticle(const TextCells& column, int32_t letter_size) {
   const auto top = [](const TextCell& cell) { return cell.box.top; };
-  return ArticleFinder({&column, 1}, {.letter_size = letter_size})
-      .IsHeading(*std::ranges::min_element(column, {}, top));
+  return IsHeadingIn(column, *std::ranges::min_element(column, {}, top), letter_size);
 }
 
 }  // namespace dorvane

@@ -25,6 +25,9 @@ struct PageOfArticles {
 // The rows at which articles begin below other text.
 EngineVector<size_t> FindArticles(std::span<const TextCells> rows, const PageOfArticles& page);
 
+// Whether a line of a column leads what comes below it there: it's in larger type than the text, or
+// in bold and no smaller.
+bool IsHeadingIn(const TextCells& column, const TextCell& line, int32_t letter_size);
 // Whether a column begins with a heading. Those in which an article goes on have none.
 bool BeginsArticle(const TextCells& column, int32_t letter_size);
 

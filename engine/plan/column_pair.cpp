@@ -231,24 +231,41 @@ class ColumnFinder {
     });
   }
 
+  static bool IsLeftOf(const Gutter& gutter, const TextCell& cell) {
+    return 2 * cell.box.right <= gutter.left + gutter.right;
+  }
+
   // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
   // or no further down than its parts stand apart.
   bool GoesOnBelow(size_t next, const Gutter& gutter) const {
-    const auto is_left = [&gutter](const TextCell& cell) {
-      return 2 * cell.box.right <= gutter.left + gutter.right;
-    };
-    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
-    if (!std::ranges::all_of(rest, is_left)) return false;
-    if (TextColumn(rest).is_running) return true;
-    int32_t top = BoundsOf(rest).top, gap = 0;
-    for (size_t i = next; i > 0; --i) {
+    const auto is_prose = [](const TextCells& column) { return TextColumn(column).is_running; };
+    return IsNextPart(next, gutter, next) ||
+           (IsLeft(next, gutter) &&
+            std::ranges::all_of(PartsBetweenGutters(CellsOf(std::span(rows_).subspan(next))),
+                                is_prose));
+  }
+
+  // Whether all from a row on stands in the left column.
+  bool IsLeft(size_t next, const Gutter& gutter) const {
+    const auto is_left = [&gutter](const TextCell& cell) { return IsLeftOf(gutter, cell); };
+    return std::ranges::all_of(std::span(rows_).subspan(next), [&](const TextCells& row) {
+      return std::ranges::all_of(row, is_left);
+    });
+  }
+
+  // Whether the white above it is no wider than what parts the column above, within so many lines.
+  bool IsNextPart(size_t next, const Gutter& gutter, size_t lines) const {
+    if (!IsLeft(next, gutter)) return false;
+    int32_t top = boxes_[next].top, gap = 0;
+    for (size_t i = next; i > 0 && lines > 0; --i) {
       const TextCell& first = rows_[i - 1][0];
       if (first.box.left >= gutter.right) continue;
-      if (!is_left(first)) return false;
-      const int32_t own = top - first.box.bottom;
+      if (!IsLeftOf(gutter, first)) return false;
+      const int32_t own = top - first.baseline;  // some letters reach below it
       if (gap > 0 && 8 * own >= 7 * gap && !HasHoleBetween(first.box.bottom, top)) return true;
       if (gap == 0) gap = own;
       top = first.box.top;
+      --lines;
     }
     return false;
   }
@@ -278,10 +295,11 @@ class ColumnFinder {
     return std::ranges::max(lines, {}, width).size;
   }
 
-  // A few lines in smaller print, below all columns.
-  bool IsFoot(size_t first, int32_t gap) const {
-    constexpr size_t kMostRows = 3;
-    if (rows_.size() - first > kMostRows) return false;
+  // A few lines in smaller print, below all columns. A ticket may end with some, too, as far from
+  // its other parts as these are from each other.
+  bool IsFoot(size_t first, int32_t gap, const Gutter& gutter) const {
+    constexpr size_t kMostRows = 3, kNear = 4;
+    if (rows_.size() - first > kMostRows || IsNextPart(first, gutter, kNear)) return false;
     const int32_t size = SizeOf(CellsOf(std::span(rows_).subspan(first)));
     return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows_[first - 1]));
   }
@@ -325,6 +343,50 @@ class ColumnFinder {
     return std::ranges::any_of(head, [this](const TextCell& cell) { return IsLarge(cell, size_); });
   }
 
+  // The widest white through both columns between two heights.
+  int32_t WidestBand(int32_t top, int32_t bottom) const {
+    int32_t widest = 0;
+    for (size_t i = 1; i < boxes_.size(); ++i) {
+      widest =
+          std::max(widest, std::min(boxes_[i].top, bottom) - std::max(boxes_[i - 1].bottom, top));
+    }
+    return widest;
+  }
+
+  // Whether a blank band is no wider than white within one column, beside which the other one goes
+  // on: both may have some at one height by chance, as the parts of a side column and the text of a
+  // CV do.
+  bool IsWithinColumns(size_t upper, const Gutter& gutter) const {
+    const auto is_across = [&gutter](const TextCells& row) {
+      return std::ranges::any_of(row, [&gutter](const TextCell& cell) {
+        return cell.box.left < gutter.left && cell.box.right > gutter.right;
+      });
+    };
+    const int32_t band = boxes_[upper + 1].top - boxes_[upper].bottom;
+    const auto has_such_white = [&](const TextColumn& column) {
+      for (ptrdiff_t i = 1; i < column.size(); ++i) {
+        const int32_t end = column.lines[i - 1].box.bottom, next = column.lines[i].box.top;
+        if (8 * (next - end) >= 7 * band && 2 * WidestBand(end, next) <= band) return true;
+      }
+      return false;
+    };
+    const auto middle = rows_.begin() + static_cast<ptrdiff_t>(upper) + 1;
+    const auto first = std::find_if(std::reverse_iterator(middle), rows_.rend(), is_across).base();
+    const auto end = std::find_if(middle, rows_.end(), is_across);
+    const auto sides_between = [&gutter](auto from, auto to) {
+      return PartsBetween({gutter}, CellsOf({from, to}));
+    };
+    // A title may stand above one of them alone.
+    if (std::ranges::any_of(sides_between(first, middle), &TextCells::empty) ||
+        std::ranges::any_of(sides_between(middle, end), &TextCells::empty)) {
+      return false;
+    }
+    EngineVector<TextColumn> columns;
+    for (TextCells& side : sides_between(first, end)) columns.emplace_back(std::move(side));
+    return std::ranges::any_of(columns, &TextColumn::is_running) &&
+           std::ranges::any_of(columns, has_such_white);
+  }
+
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(size_t upper, const Gutter& gutter) const {
     if (IsRuleAcross(rows_, upper) && HasHeading(upper + 1)) return "a rule";
@@ -350,10 +412,11 @@ class ColumnFinder {
         upper + 2 < rows_.size() && boxes_[upper + 2].top - boxes_[upper + 1].bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
-    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_) {
+    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_ &&
+        !IsWithinColumns(upper, gutter)) {
       return GoesOnBelow(upper + 1, gutter) ? std::string_view() : "a blank band";
     }
-    if (IsFoot(upper + 1, gap)) return "the foot of the page";
+    if (IsFoot(upper + 1, gap, gutter)) return "the foot of the page";
     // A heading that's too short to cross the gutter has nothing beside it, either.
     const TextCell& heading = rows_[upper + 1][0];
     if (rows_[upper + 1].size() > 1 || !IsHeading(heading, size_) || gap < size_) return {};
@@ -366,7 +429,8 @@ class ColumnFinder {
 
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
   // may be within one of three columns, and further from these than lines of a column do. A
-  // headline that's wider than a column needn't.
+  // headline that's wider than a column needn't. The name above the wider column of a CV may stand
+  // there, too, but begins where the lines below it do.
   size_t CountTitles(size_t first, size_t last) const {
     const auto gap_below = [this](size_t row) { return boxes_[row + 1].top - boxes_[row].bottom; };
     const auto is_headline = [&](size_t row) {
@@ -388,7 +452,16 @@ class ColumnFinder {
     Rect title, columns;
     for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, boxes_[i]);
     const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
-    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
+    const auto begins_with_title = [&](const TextCells& row) {
+      return std::ranges::any_of(row, [&](const TextCell& cell) {
+        return 4 * std::abs(cell.box.left - title.left) <= size_;
+      });
+    };
+    const auto lower = std::span(rows_).subspan(next, last + 1 - next);
+    const bool is_of_column =
+        2 * std::ranges::count_if(lower, begins_with_title) > std::ssize(lower);
+    return is_in_middle && !is_of_column && 3 * title.Width() < 2 * columns.Width() ? next - first
+                                                                                    : 0;
   }
 
   // How many rows hold the next lines of a headline across the gutter, which may be too short to

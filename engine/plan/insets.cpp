@@ -8,6 +8,7 @@
 #include <span>
 #include <utility>
 
+#include "engine/plan/articles.h"
 #include "engine/plan/split_columns.h"
 #include "engine/runtime/median.h"
 
@@ -432,8 +433,10 @@ class InsetFinder {
         if (is_over && is_across) {
           if (!GoesOn(other, direction)) return std::nullopt;  // the title of several columns
           // Another article begins there.
-          if (direction > 0 && IsHeading(lines.back(), std::max(size_, LetterSize(lines))))
+          if (direction > 0 &&
+              IsHeadingIn(lines, lines.back(), std::max(size_, LetterSize(lines)))) {
             return std::nullopt;
+          }
           side.is_covered |=
               box.left <= cell.box.left + size_ && box.right >= cell.box.right - size_;
           return direction < 0 ? box.bottom : box.top;

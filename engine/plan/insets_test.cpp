@@ -26,6 +26,11 @@ testkit::TextBlock Signed(testkit::TextBlock quotation) {
   return quotation;
 }
 
+testkit::TextBlock Bold(testkit::TextBlock heading) {
+  heading.runs[0].style.font = testkit::InstalledFont("Liberation Serif", "Bold");
+  return heading;
+}
+
 // As paragraphs with white between them are.
 testkit::TextBlock Lower(testkit::TextBlock text, double points) {
   text.top += points;
@@ -172,6 +177,10 @@ TEST(Insets, AreReadByThemselves) {
        false},
       {"a column beside another one, below which a wide article begins",
        {ProseLines(0, 0, 130, 4), Text("Swimming", 0, 4.6 * kProseLine, 12.8),
+        ProseLines(0, 6, 180, 3), ProseLines(147, 0, 130, 3)},
+       false},
+      {"the same, but with a heading in bold that's hardly larger than the text",
+       {ProseLines(0, 0, 130, 4), Bold(Text("Swimming", 0, 4.6 * kProseLine, 11)),
         ProseLines(0, 6, 180, 3), ProseLines(147, 0, 130, 3)},
        false},
       {"a headline with a line of its own above it",

@@ -12,6 +12,7 @@
 #include "engine/bitmap/rect_list.h"
 #include "engine/plan/articles.h"
 #include "engine/plan/boxed_text.h"
+#include "engine/plan/cards.h"
 #include "engine/plan/column_judge.h"
 #include "engine/plan/facing_pages.h"
 #include "engine/plan/insets.h"
@@ -130,6 +131,9 @@ class Planner {
       rows = PlanRows(cells);
     }
     while (PartLines(cells, FindJoinedCells(rows, size_))) rows = PlanRows(cells);
+    if (!place.is_in_group) {
+      if (const auto cards = FindCardSheet(rows, size_); !cards.empty()) return AddCards(cards);
+    }
     if (!place.is_in_group && !judge_.IsOfSlip()) {
       TextApart apart = TakeInsets(cells, {pictures_, holes_}, starts_);
       std::ranges::move(apart.holes, std::back_inserter(holes_));
@@ -152,6 +156,16 @@ class Planner {
     if (!columns) return AddRows(rows, refused, place);
     if (PartLines(cells, columns->starts)) return Part(std::move(cells), place);
     PartColumns(rows, *columns, place);
+  }
+
+  void AddCards(const EngineVector<EngineVector<TextCells>>& rows) {
+    for (const EngineVector<TextCells>& row : rows) {
+      ++group_;
+      column_ = 0;
+      for (const TextCells& card : row) {
+        if (!card.empty()) plan_.parts.push_back({card, group_, column_++});
+      }
+    }
   }
 
   // Above, between and below what all columns end at.
@@ -406,8 +420,10 @@ class Planner {
       AddInsets(head);
     }
     const Place column = {true, place.is_column, place.is_of_articles};
-    const EngineVector<TextCells> left = PartAt(columns.noted_lines, columns.left);
-    const EngineVector<TextCells> right = PartAt(columns.noted_lines, columns.right);
+    TextCells starts = columns.noted_lines;
+    if (starts.empty()) starts = FindCardRows(TextColumn(columns.left), TextColumn(columns.right));
+    const EngineVector<TextCells> left = PartAt(starts, columns.left);
+    const EngineVector<TextCells> right = PartAt(starts, columns.right);
     for (size_t i = 0; i < left.size(); ++i) {
       if (!place.is_in_group) {
         ++group_;

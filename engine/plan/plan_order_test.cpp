@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -11,6 +12,7 @@
 #include "engine/runtime/status.h"
 #include "engine/zones/rule_lines.h"
 #include "engine/zones/zone_table.h"
+#include "testkit/prose_lines.h"
 #include "testkit/text_page.h"
 #include "testkit/zoned_page.h"
 
@@ -23,6 +25,14 @@ class PlanOrder : public testing::Test {
  protected:
   void SetUp() override { ZoneLayoutInit(); }
 };
+
+TextBlock Card(const std::string& name, int column, int row) {
+  return {.runs = {{name + "\n\nHarbour Office\n12 Mill Lane", {.points = 8}}},
+          .left = 200.0 * column,
+          .top = 60.0 * row,
+          .width = 150,
+          .alignment = testkit::Alignment::kCentre};
+}
 
 // Blocks stand here in the order in which they are to be read.
 TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
@@ -148,6 +158,40 @@ TEST_F(PlanOrder, WhatStandsSideBySideComesBeforeWhatStandsBelow) {
         {.runs = {{kLongText, {.points = 6}}}, .left = 90, .top = 26},
         {.runs = {{kLongText, {.points = 6}}}, .left = 180, .top = 26}},
        {2, 3, 1, 4, 5},
+       true},
+      {"cards on a sheet, with white within them",
+       {Card("Ann Berg", 0, 0), Card("Tom Hollis", 1, 0), Card("Piet Aal", 0, 1),
+        Card("Ida Moor", 1, 1), Card("Jon Reed", 0, 2), Card("Eva Lund", 1, 2)},
+       {1, 3, 2, 4, 5, 6},
+       true},
+      {"the addresses and the data of a bill",
+       {{.runs = {{"Heron and Sons\n3 Quay Street\nNorthquay"}}, .width = 150},
+        {.runs = {{"Bill 417\n14 March 1998"}}, .left = 200, .width = 150},
+        {.runs = {{"Ann Berg\n12 Mill Lane\nNorthquay"}}, .top = 56, .width = 150},
+        {.runs = {{"Tom Hollis\n8 Mill Lane\nNorthquay"}}, .left = 200, .top = 56, .width = 150}},
+       {1, 3, 2, 4},
+       true},
+      {"a side column, and white at one height",
+       {{.runs = {{"Skills\n\n\n\nTongues\nDutch\n\n\n\nLikes\nRowing"}}, .top = 5, .width = 60},
+        testkit::ProseLines(100, 0, 250, 5),
+        testkit::ProseLines(100, 9, 250, 5)},
+       {1, 2, 3},
+       true},
+      {"the small print of a ticket, beside the end of its stub",
+       {{.runs = {{"The old ferry\nto the mill\n\nOn 14 March 1998"}}, .width = 150},
+        {.runs = {{"No refunds are given.", {.points = 7}}}, .top = 60, .width = 150},
+        {.runs = {{"Row 4\nSeat 12\nNo. 417"}}, .left = 200, .top = 5, .width = 100}},
+       {1, 3, 2},
+       true},
+      {"headings that stand at nearly one height",
+       {testkit::ProseLines(0, 0, 110, 3),
+        {.runs = {{"A fire", {.points = 13}}}, .top = 43, .width = 110},
+        testkit::ProseLines(0, 5, 110, 4),
+        testkit::ProseLines(130, 0, 110, 3),
+        {.runs = {{"A flood", {.points = 13}}}, .left = 130, .top = 48, .width = 110},
+        testkit::ProseLines(130, 6, 110, 4),
+        testkit::ProseLines(260, 0, 110, 10)},
+       {1, 2, 3, 4, 5, 6, 7},
        true},
       {"blocks that no blank space parts",
        {{.runs = {{"The river had been low\nall\nsummer"}}, .width = 150},

@@ -201,6 +201,11 @@ void AddParagraphs(const TextColumn& notes, const TextColumn& text, EngineVector
   }
 }
 
+// Notes in the margin of a manual are sentences, but in smaller type.
+bool IsSmaller(const TextColumn& notes, const TextColumn& text) {
+  return 8 * notes.letter_size <= 7 * text.letter_size;
+}
+
 // White is what is wider than the distances between lines, which differ little among themselves.
 EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
   struct Line {
@@ -214,17 +219,21 @@ EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
   for (const TextCell& line : text.lines) lines.push_back({line.BaselineAt(column), &line, false});
   std::ranges::sort(lines, {}, &Line::baseline);
   EngineVector<int32_t> distances;
-  for (const TextColumn* side : {&heads, &text}) {
+  for (const TextColumn* side : {&text, &heads}) {
+    // Notes in smaller type have closer lines, which tell nothing about the text's.
+    const int32_t least =
+        distances.empty() ? text.letter_size / 2 + 1 : std::ranges::min(distances);
     for (ptrdiff_t i = 1; i < side->size(); ++i) {
       const int32_t distance = DistanceBetween(side->lines[i - 1], side->lines[i]);
-      if (2 * distance > text.letter_size) distances.push_back(distance);
+      if (distance >= least) distances.push_back(distance);
     }
   }
   if (distances.empty()) return {};
   std::ranges::sort(distances);
   const auto white = std::ranges::adjacent_find(
       distances, [](int32_t narrow, int32_t wide) { return 5 * wide > 6 * narrow; });
-  const int32_t widest = white != distances.end() ? *white : distances.back();
+  const int32_t widest =
+      white != distances.end() ? *white + text.letter_size / 10 : distances.back();
   EngineVector<double> beginnings = BeginningsAfterYears(heads, column);
   if (text.is_running) AddParagraphs(heads, text, beginnings);
   EngineVector<RowBand> bands(1);
@@ -272,7 +281,8 @@ bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
 
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   constexpr size_t kLongestNote = 4;
-  if (notes.is_running || 3 * notes.box.Width() > 2 * text.box.Width()) return {};
+  if ((notes.is_running && !IsSmaller(notes, text)) || 3 * notes.box.Width() > 2 * text.box.Width())
+    return {};
   NotedEntries found = {.starts = {}, .are_rows = true};
   EngineVector<double> offsets;
   ptrdiff_t rows = 0, others = 0;

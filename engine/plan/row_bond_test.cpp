@@ -12,17 +12,18 @@ namespace {
 struct Lines {
   int32_t left, length;  // the length in letter sizes; every other line ends early
   std::vector<int32_t> baselines;
+  int32_t size = 40;
 };
 
 TextColumn ColumnOf(const Lines& lines) {
-  constexpr int32_t kSize = 40, kHigh = 30;
+  const int32_t size = lines.size, high = 3 * size / 4;
   TextCells cells;
   for (const int32_t baseline : lines.baselines) {
     const auto number = static_cast<int32_t>(cells.size());
-    const int32_t length = kSize * lines.length - (number % 2 == 0 ? 0 : 4 * kSize);
-    TextCell cell = {.line = number, .size = kSize, .baseline = baseline, .words = 3};
-    cell.box = {lines.left, baseline - kHigh, lines.left + length, baseline};
-    cell.first_word = {lines.left, baseline - kHigh, lines.left + 2 * kSize, baseline};
+    const int32_t length = size * lines.length - (number % 2 == 0 ? 0 : 4 * size);
+    TextCell cell = {.line = number, .size = size, .baseline = baseline, .words = 3};
+    cell.box = {lines.left, baseline - high, lines.left + length, baseline};
+    cell.first_word = {lines.left, baseline - high, lines.left + 2 * size, baseline};
     cells.push_back(cell);
   }
   return TextColumn(cells);
@@ -105,6 +106,11 @@ TEST(RowBond, NotesWaitUntilTheEntriesBesideThemEnd) {
                 {"of two lines",
                  {0, 5, {100, 150, 300, 350, 500, 550}},
                  {300, 20, {100, 150, 200, 300, 350, 400, 500, 550, 600}},
+                 2,
+                 false},
+                {"sentences in smaller type, behind the text of a manual",
+                 {1900, 15, {432, 479, 791, 841, 888, 1223, 1270}, 36},
+                 {100, 30, {449, 518, 586, 657, 808, 877, 946, 1013, 1085, 1239, 1308, 1377}, 46},
                  2,
                  false},
                 {"a list beside paragraphs",

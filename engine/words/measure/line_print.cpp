@@ -41,12 +41,13 @@ bool MayBeLetter(const Blob& blob) {
 
 bool IsPrint(const WordChunk& word) {
   constexpr int kFewestFellows = 3;
+  constexpr int32_t kReach = 20;  // heights
   const EngineVector<Rect> letters = WellReadLetters(word);
-  const auto stands_in_row = [&letters](const Rect& box) {
-    return std::ranges::count_if(letters, [&box](const Rect& letter) {
+  const auto stands_in_row = [&letters](const Rect& piece) {
+    return std::ranges::count_if(letters, [&piece](const Rect& letter) {
              const int32_t height = letter.Height();
-             return 5 * std::abs(letter.bottom - box.bottom) <= height &&
-                    2 * box.Height() >= height && 2 * box.Height() <= 3 * height;
+             const int32_t gap = std::max(letter.left - piece.right, piece.left - letter.right);
+             return gap < kReach * height && StandAlike(piece, letter, height / 4);
            }) >= kFewestFellows;
   };
   int64_t ink = 0, of_letters = 0;

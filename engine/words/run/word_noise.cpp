@@ -547,8 +547,10 @@ Verdict JudgeNoise(const WordChunk& word, RunMode mode) {
   }
   const bool is_inner = word.previous != nullptr && word.next != nullptr;
   const bool stands_in_line = StandsInLine(word);
-  if (!((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word)) return kNoise;
-  if (mode != kFinalRun || stands_in_line || !LettersAreNoText(word)) return kText;
+  const bool is_too_small =
+      !((is_inner || stands_in_line) && HasFairLetter(word)) && IsTooSmall(word);
+  const bool is_no_text = mode == kFinalRun && !stands_in_line && LettersAreNoText(word);
+  if (!is_too_small && !is_no_text) return kText;
   return IsPrint(word) ? Verdict{.is_unreadable = true} : kNoise;
 }
 

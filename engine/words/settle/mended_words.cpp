@@ -64,9 +64,8 @@ bool IsWhole(const Letter& letter) {
 
 // --- Two letters that are one ---
 
-// What else belongs to a letter that reads as two characters: the next one, or nothing else if it
-// reads as both by itself. Null where they are two letters. "incl." is no "ind.": a letter that
-// broke shows less white there than two of them between them.
+// The other half of a letter that may have been read as two: the next one, or itself where it reads
+// as both. Null for none: "incl." is no "ind.", as halves stand closer together than letters.
 const Letter* SecondHalf(const WordChunk& word, const Letter& first) {
   if (first.Text().size() == 2) return &first;
   const Letter* next = first.next;
