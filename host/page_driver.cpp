@@ -105,7 +105,7 @@ uint32_t PageDriver::Run() {
   uint32_t result = ReadPage(*reference.page, is_new_session);
   TearDown(job_.document != nullptr || !is_new_session);
   if (result == 0) {
-    if (job_.document == nullptr) job_.letters->Append(letters_);
+    if (job_.letters != nullptr) job_.letters->Append(letters_);
     result = ProgressFinish();
   }
   TraceReturn(kDriver, static_cast<HostResult>(result));
@@ -149,7 +149,8 @@ uint32_t PageDriver::ReadPage(CPage& page, bool is_new_session) {
   if (const uint32_t stopped = Analyse()) return stopped;
   result = GetPageText();
   if (result != HostResult::kOk) return Code(result);
-  if (job_.document == nullptr) return Code(MakeLetters(page));
+  if (job_.letters != nullptr) result = MakeLetters(page);
+  if (job_.document == nullptr || result != HostResult::kOk) return Code(result);
   CurrentDocument().page.size_on_paper = job_.size_on_paper;
   return Code(job_.document->WritePage(text_.written(), is_new_session, job_.pictures));
 }

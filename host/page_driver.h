@@ -28,10 +28,10 @@ struct PageJob {
   WordChecker* checker;  // null for none
   ProgressCallback callback;
   void* context;
-  CLetterCont* letters;
-  bool has_dots;  // printed by a dot matrix
+  CLetterCont* letters;  // may be null for a document
+  bool has_dots;         // printed by a dot matrix
 
-  DocumentOutput* document = nullptr;      // takes the page in place of `letters`
+  DocumentOutput* document = nullptr;      // takes the page, too
   CLetterCont* other_alphabets = nullptr;  // lines of its page, see TakeLinesOfOtherAlphabets
   double size_on_paper = 1;                // of the document's page: PageScan::size_on_paper
   PagePictures* pictures = nullptr;        // null: only the engine's image

@@ -1247,6 +1247,26 @@ TEST(Reading, EachZoneIsJudgedByItsOwnCharacters) {
   DorvaneQuit();
 }
 
+// The field for a code was filled in with small letters, which it reads as capitals.
+TEST(Reading, AZoneOfCapitalsTeachesOthersNone) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  const std::string text = "you owe us some\n";
+  for (const char* font : {"Liberation Mono", "Liberation Serif"}) {
+    const testkit::TextPage drawn =
+        testkit::DrawText("so 100\n" + text, {.font = testkit::InstalledFont(font)}, 200);
+    HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+    page.EnableLanguage(HostLanguage::kEnglish);
+    const int32_t top = drawn.Boxes(&testkit::TrueChar::line).back().top - 4;
+    page.AddZone(HostRect{0, 0, drawn.image.width, top},
+                 page.AddCharacterSet(u"ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789"));
+    page.AddZone(HostRect{0, top, drawn.image.width, drawn.image.height});
+    CLetterCont letters;
+    const uint32_t result = DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0);
+    EXPECT_EQ(testkit::TakeReading(result, letters, page).text, "SO 100\n" + text) << font;
+  }
+  DorvaneQuit();
+}
+
 // Worn ones take over the letters of others, but no l that is an I.
 TEST(Reading, ReturningWordsAreReadAlike) {
   SetHostDataFolder(testkit::SourcePath("data"));

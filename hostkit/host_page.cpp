@@ -112,6 +112,14 @@ const HostPage* FindHostPage(PageHandle handle) {
   return dynamic_cast<const HostPage*>(CPage::CheckHandle(handle));
 }
 
+// A field of a form may hold a single figure, too few to make a row. 0 where there's only dust.
+int32_t HeightOfLoneLetter(const std::vector<ShapeBox>& shapes) {
+  constexpr int32_t kLowest = 16;  // pixels
+  int32_t height = 0;
+  for (const ShapeBox& letter : LetterBoxes(shapes)) height = std::max(height, letter.height);
+  return height < kLowest ? 0 : height;
+}
+
 }  // namespace
 
 // ---- What every page has ----
@@ -170,7 +178,7 @@ uint32_t ImgGetArea(const HostImage* image, const HostRect* area, const HostPoin
   const auto source = image->bits();
   *bits = static_cast<uint8_t*>(std::malloc(source.size()));
   if (*bits == nullptr) return 1;
-  std::memcpy(*bits, source.data(), source.size());
+  std::ranges::copy(source, *bits);
   *info = image->info();
   return 0;
 }
@@ -185,8 +193,10 @@ int32_t ChangeResToEstimated(int32_t resolution, const CPage& page) {
   const int32_t sheet = SheetResolution(image->info().width, image->info().height);
   if (resolution <= 1) return sheet;
   const PixPointer ink = InkOf(*image);
-  PrintSizes print = MeasurePrint(ShapeBoxes(ink.get()), ink.get());
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  PrintSizes print = MeasurePrint(shapes, ink.get());
   if (print.text == 0) print.text = static_cast<int32_t>(print.largest);  // of a word or two
+  if (print.text == 0) print.text = HeightOfLoneLetter(shapes);
   return PlausibleResolution({resolution, resolution}, print, sheet, false).y;
 }
 

@@ -85,10 +85,16 @@ TEST(HostPage, MissingResolutionIsEstimated) {
 
 // Letters of 300 pixels an inch would be dust at 1200, which cards are really scanned at.
 TEST(HostPage, PrintTellsWhichResolutionCantBeTrue) {
-  for (const auto& [drawn, told, expected] :
-       {std::array{300, 1200, 300}, {300, 600, 600}, {1200, 1200, 1200}}) {
-    const testkit::PageImage image =
-        testkit::DrawText("Anna Whitlock\nGardens and hedges", {}, drawn).image;
+  constexpr char kCard[] = "Anna Whitlock\nGardens and hedges";
+  const struct {
+    const char* text;
+    int drawn, told, expected;
+  } kCases[] = {{kCard, 300, 1200, 300},
+                {kCard, 300, 600, 600},
+                {kCard, 1200, 1200, 1200},
+                {"7", 300, 1200, 400}};  // a single letter tells it roughly
+  for (const auto& [text, drawn, told, expected] : kCases) {
+    const testkit::PageImage image = testkit::DrawText(text, {}, drawn).image;
     const PageScan scan = {.width = image.width,
                            .height = image.height,
                            .x_resolution = told,

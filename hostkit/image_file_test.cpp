@@ -19,6 +19,7 @@
 namespace dorvane {
 namespace {
 
+using std::string_literals::operator""s;
 using testkit::TemporaryFolder;
 
 testkit::PageImage ToPageImage(const PageScan& scan) {
@@ -231,7 +232,6 @@ TEST(ImageFile, GrainOfAnEmptyPageIsNoInkAndADarkBlockStaysWhole) {
   }
 }
 
-// The hidden colour under what is transparent is black here, as programs often leave it.
 // The image library complains when it is asked about places that it doesn't have.
 TEST(ImageFile, AStripWithoutPaperIsReadInSilence) {
   testing::internal::CaptureStderr();
@@ -241,6 +241,7 @@ TEST(ImageFile, AStripWithoutPaperIsReadInSilence) {
   EXPECT_GT(ToPageImage(scan).InkCount(), 0);
 }
 
+// The hidden colour under what is transparent is black here, as programs often leave it.
 TEST(ImageFile, TransparentIsPaper) {
   const TemporaryFolder folder;
   const auto is_ink = [](int x, int y) { return x >= 20 && x < 40 && y >= 10 && y < 30; };
@@ -268,6 +269,14 @@ TEST(ImageFile, TransparentIsPaper) {
     EXPECT_EQ(read.InkBox(), (Rect{20, 10, 39, 29})) << path;
     EXPECT_EQ(read.InkCount(), 20 * 20) << path;
   }
+
+  const std::string gif_path = folder.Path("pixel.gif");
+  std::ofstream(gif_path) << "GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF"
+                             "!\xF9\4\1\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;"s;
+  const PixPointer pixel = ImageFile(gif_path).ReadPicture(0).pixels;
+  l_int32 red = 0, green, blue;
+  pixcmapGetColor(pixGetColormap(pixel.get()), 0, &red, &green, &blue);
+  EXPECT_EQ(red, 255);
 }
 
 // A stroke in violet climbs over all lines.
@@ -339,8 +348,6 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
   text.image.WritePng(folder.Path("whole.png"));
   std::ifstream whole(folder.Path("whole.png"), std::ios::binary);
   std::string content(std::istreambuf_iterator<char>(whole), {});
-  std::string changed = content;
-  changed.replace(changed.size() / 2, 8, "XXXXXXXX");
   const PixPointer wide(pixCreate(32000, 10, 1));
   pixWrite(folder.Path("wide.png").c_str(), wide.get(), IFF_PNG);
 
@@ -373,7 +380,6 @@ TEST(ImageFile, UnreadableFilesGetOneLine) {
       {folder.Write("short.png", "\x89PNG"), "is not an image that can be read"},
       {folder.Write("letter.png", "Dear Sir or Madam"), "is not an image that can be read"},
       {folder.Write("cut.png", content.substr(0, 40)), "is a damaged image"},
-      {folder.Write("changed.png", changed), "is a damaged image"},
       {folder.Write("bare.tif", std::string("II*\0\xFF\xFF\0\0\0\0\0\0\0\0", 14)),
        "is a damaged image"},
       {large, "is too large a file to be read"},

@@ -83,6 +83,16 @@ std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
   return shapes;
 }
 
+// Most shapes of a menu may be the dots of its leaders, but its letters are more than twice as
+// long.
+int32_t LengthOfLetters(std::vector<int32_t> lengths) {
+  const int32_t usual = Median(lengths);
+  std::vector<int32_t> longer;
+  std::ranges::copy_if(lengths, std::back_inserter(longer),
+                       [usual](int32_t length) { return length > 2 * usual; });
+  return 4 * longer.size() >= lengths.size() ? Median(longer) : usual;
+}
+
 // Shapes about as large as most are; some are enough for a large page.
 Letters LettersAmong(const std::vector<ShapeBox>& page_shapes) {
   constexpr size_t kFewest = 40;
@@ -93,7 +103,7 @@ Letters LettersAmong(const std::vector<ShapeBox>& page_shapes) {
     if (MayBePrint(shape)) sides.push_back(Length(shape));
   }
   if (sides.size() < kFewest) return {};
-  const int32_t usual = Median(sides);
+  const int32_t usual = LengthOfLetters(std::move(sides));
   const float scale = 2.0f / static_cast<float>(usual);  // half of a bin
   Letters letters;
   for (const ShapeBox& shape : shapes) {

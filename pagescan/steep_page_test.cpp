@@ -213,6 +213,26 @@ TEST(SteepPage, LettersOfDoubleHeightAreNoWords) {
   EXPECT_TRUE(!lines || lines->are_upright);
 }
 
+// A menu has more dots than letters, and beside them an l looks like a word.
+TEST(SteepPage, LeadersTurnNoMenu) {
+  constexpr int32_t kLines = 12, kLetters = 24, kDots = 40;
+  std::vector<ShapeBox> menu;
+  for (int32_t line = 0; line < kLines; ++line) {
+    const int32_t y = 60 * line;
+    for (int32_t letter = 0; letter < kLetters; ++letter) {
+      const bool is_thin = (letter + line) % 3 == 0;
+      const int32_t height = letter % 2 == 0 ? 15 : 21;
+      menu.push_back({15 * letter, y - height, is_thin ? 5 : 12, height});
+    }
+    for (int32_t dot = 0; dot < kDots; ++dot) {
+      menu.push_back({15 * kLetters + 11 * dot, y - 6, 6, 6});
+    }
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(menu);
+  ASSERT_TRUE(lines);
+  EXPECT_TRUE(lines->are_upright);
+}
+
 // The strips to tear off below a notice have more letters than that.
 TEST(SteepPage, StripsTurnNoNotice) {
   std::vector<ShapeBox> upright, on_side;

@@ -159,7 +159,7 @@ ShapeBox WithWordsAtEnds(ShapeBox line, const std::vector<Row>& strips, const Ro
   return line;
 }
 
-// One or two are a stamp in the margin, or name the axes of a chart.
+// One or two short ones are a stamp in the margin, or name the axes of a chart.
 bool AreManySideBySide(std::vector<ShapeBox> lines) {
   constexpr int32_t kFewest = 3;
   std::ranges::sort(lines, {}, &ShapeBox::left);
@@ -175,9 +175,11 @@ bool AreManySideBySide(std::vector<ShapeBox> lines) {
 }  // namespace
 
 bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even) {
+  constexpr size_t kSentence = 30;  // letters
   if (shapes.size() > kMostLetters) return false;
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   std::vector<ShapeBox> lines;  // with their accents and points
+  bool has_sentence = false;
   std::vector<Row> rows = RowsOnSide(shapes);
   std::erase_if(rows, [](const Row& row) { return !IsLine(row); });
   // Strips to tear off have the same text, so that it stands in lines across them, too.
@@ -197,6 +199,7 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     const int32_t edge = width / 3;
     const ShapeBox place = {left - edge, top - edge, width + 2 * edge, height + 2 * edge};
     if (!HasItsMarksOnly(row, place, shapes)) continue;
+    has_sentence |= on_side.size() >= kSentence;
     lines.push_back(is_strip ? WithWordsAtEnds(place, strips, on_side, shapes) : place);
   }
   if (lines.empty()) return false;
@@ -205,7 +208,7 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     if (std::ranges::none_of(lines, has_shape)) continue;
     MakePaperOf(shape, ink, even);
   }
-  return AreManySideBySide(std::move(lines));
+  return has_sentence || AreManySideBySide(std::move(lines));
 }
 
 }  // namespace dorvane

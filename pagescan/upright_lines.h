@@ -13,8 +13,8 @@
 namespace dorvane {
 
 // `shapes` are those of the ink of a page whose own lines run along its rows. What is found becomes
-// paper there, and in the evenly lit picture if there is one. Answers whether there were so many
-// that readers will miss them.
+// paper there, and in the evenly lit picture if there is one. Answers whether there were so many,
+// or so long ones, that readers will miss them.
 bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even);
 
 }  // namespace dorvane

@@ -300,8 +300,8 @@ class PngReader {
   std::vector<png_byte> row_;
 };
 
-// For files that end too early: takes every row that is there. Pixels of all kinds come with four
-// channels of 8 bits.
+// For files that end too early or are damaged: takes every row that is there. Pixels of all kinds
+// come with four channels of 8 bits.
 class CutOffPngReader {
  public:
   CutOffPngReader()
@@ -311,10 +311,12 @@ class CutOffPngReader {
   CutOffPngReader(const CutOffPngReader&) = delete;
   CutOffPngReader& operator=(const CutOffPngReader&) = delete;
 
-  // What is missing is white. Null when nothing is there, or what is there is damaged.
+  // What is missing is white. Null when nothing is there.
   PixPointer Read(std::span<const uint8_t> content, int32_t times_smaller) {
     times_smaller_ = times_smaller;
-    if (info_ == nullptr || !TakeRows(content) || rows_ == 0) return nullptr;
+    if (info_ == nullptr) return nullptr;
+    TakeRows(content);
+    if (rows_ == 0) return nullptr;
     for (; rows_ < png_get_image_height(png_, info_); ++rows_) {
       std::fill_n(greys_.Next(), png_get_image_width(png_, info_), UINT8_MAX);
       greys_.Take();
@@ -323,11 +325,10 @@ class CutOffPngReader {
   }
 
  private:
-  bool TakeRows(std::span<const uint8_t> content) {
-    if (setjmp(png_jmpbuf(png_)) != 0) return false;
+  void TakeRows(std::span<const uint8_t> content) {
+    if (setjmp(png_jmpbuf(png_)) != 0) return;
     png_set_progressive_read_fn(png_, this, OnHeader, OnRow, nullptr);
     png_process_data(png_, info_, const_cast<png_bytep>(content.data()), content.size());
-    return true;
   }
 
   // No exception may pass through the library.

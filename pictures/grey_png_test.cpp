@@ -192,6 +192,20 @@ TEST(GreyPng, IsWhiteWhereItsFileIsCutOff) {
   }
 }
 
+TEST(GreyPng, IsReadAsFarAsItsFileIsSound) {
+  const PixPointer colours = ManyColours();
+  std::vector<uint8_t> file = WrittenAsPng(colours.get());
+  file[file.size() / 2] ^= 0xFF;
+  const std::unique_ptr<std::FILE, decltype(&std::fclose)> opened(
+      fmemopen(file.data(), file.size(), "rb"), std::fclose);
+  PictureSource source(opened.get());
+  const PixPointer read = ReadPng(source, Colours::kMayBecomeGrey, 1);
+  ASSERT_NE(read, nullptr);
+  EXPECT_TRUE(source.IsDamaged());
+  const PixPointer whole(pixConvertTo8(colours.get(), 0));
+  EXPECT_EQ(PixRow(read.get(), 0)[0], PixRow(whole.get(), 0)[0]);
+}
+
 TEST(GreyPng, LeavesOthersAndDamagedOnes) {
   const PixPointer colours = ManyColours(), ink(pixConvertTo1(colours.get(), 128));
   EXPECT_EQ(GreyOfPng(WrittenAsPng(ink.get())), nullptr);

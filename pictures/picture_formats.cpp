@@ -1,7 +1,10 @@
 #include "pictures/picture_formats.h"
 
+#include <leptonica/allheaders.h>
+
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "pictures/file_numbers.h"
 #include "pictures/grey_jpeg.h"
@@ -25,6 +28,36 @@ StatedSize SizeOfGif(PictureSource& source) {
   return {.width = side(kWidth), .height = side(kHeight), .bits = 2 * 8};
 }
 
+// Blocks that describe the picture come before it; each begins with its kind and its length. One of
+// them may name the colour that is transparent.
+std::optional<int32_t> TransparentColourOfGif(std::span<const uint8_t> content) {
+  constexpr size_t kColours = 10, kHeader = 13;
+  constexpr uint32_t kDescribes = 0x21, kShown = 0xF9;
+  const auto at = [content](size_t place) {
+    return NumberAt(content, place, 1, ByteOrder::kLowFirst);
+  };
+  const uint32_t colours = at(kColours);
+  size_t place = kHeader + ((colours & 0x80) != 0 ? size_t{6} << (colours & 7) : 0);
+  for (; at(place) == kDescribes; ++place) {
+    if (at(place + 1) == kShown && (at(place + 3) & 1) != 0) return at(place + 6);
+    place += 2;
+    while (at(place) != 0) place += at(place) + 1;
+  }
+  return std::nullopt;
+}
+
+// What is transparent shows white paper. Leptonica gives it the colour that it's stored with, which
+// is black in many files.
+PixPointer ReadGif(PictureSource& source, Colours colours, int32_t times_smaller) {
+  PixPointer picture = ReadWhole(source, colours, times_smaller);
+  PixColormap* const colormap = picture ? pixGetColormap(picture.get()) : nullptr;
+  const std::optional<int32_t> transparent = TransparentColourOfGif(source.Content());
+  if (colormap != nullptr && transparent && *transparent < pixcmapGetCount(colormap)) {
+    pixcmapResetColor(colormap, *transparent, UINT8_MAX, UINT8_MAX, UINT8_MAX);
+  }
+  return picture;
+}
+
 template <StoredPicture (*kStored)(std::span<const uint8_t>)>
 StoredPicture StoredIn(PictureSource& source) {
   return kStored(source.Content());
@@ -45,7 +78,7 @@ constexpr PictureFormat kFormats[] = {
      .pages = PagesOfPlainPixels,
      .end = EndOfPlainPixels},
     {{"P1", "P2", "P3", "P7"}, SizeOfPlainPixels, ReadPlainPixels},
-    {{"GIF87a", "GIF89a"}, SizeOfGif, ReadWhole},
+    {{"GIF87a", "GIF89a"}, SizeOfGif, ReadGif},
     {{"RIFF????WEBP"}, SizeOfWebp, ReadWebp, StoredWebp},
     {{"\0\0\0\x0CjP  \r\n\x87\n"sv, "\xFF\x4F\xFF\x51"},
      SizeOfJpeg2000,

@@ -269,8 +269,9 @@ PixPointer WithColours(TIFF* tiff, PixPointer numbers) {
 }
 
 // One number a pixel, as it's stored: ink, a grey, or which of a list of colours. Null when all are
-// damaged.
-PixPointer ReadNumbers(TIFF* tiff) {
+// damaged. Of an older fax, lines with a fault are left out, so that others are missing at its end.
+PixPointer ReadNumbers(TIFF* tiff, PictureSource& source) {
+  constexpr int32_t kUsual = 20;  // one line in so many
   const uint16_t bits = Field(tiff, TIFFTAG_BITSPERSAMPLE);
   const auto width = static_cast<int32_t>(Width(tiff)), height = static_cast<int32_t>(Height(tiff));
   PixPointer picture(pixCreate(width, height, bits));
@@ -281,12 +282,13 @@ PixPointer ReadNumbers(TIFF* tiff) {
   uint16_t photometric = bits == 1 ? PHOTOMETRIC_MINISWHITE : PHOTOMETRIC_MINISBLACK;
   TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric);
   const uint8_t white = photometric == PHOTOMETRIC_MINISWHITE ? 0 : UINT8_MAX;
-  bool is_there = false;
+  int32_t missing = 0;
   for (int32_t y = 0; y < height; ++y) {
-    is_there |= ReadRow(tiff, static_cast<uint32_t>(y), row, white);
+    missing += !ReadRow(tiff, static_cast<uint32_t>(y), row, white);
     std::copy(row.begin(), row.end(), PlainRow(picture.get(), y));
   }
-  if (!is_there) return nullptr;
+  if (missing == height) return nullptr;
+  if (kUsual * missing > height) source.NoteDamage();
   if (bits == 16) {
     pixEndianTwoByteSwap(picture.get());
   } else {
@@ -425,7 +427,7 @@ PixPointer ReadTiffPage(PictureSource& source, Colours colours, int32_t times_sm
     picture = GreyOfRows(tiff, 1);
   } else {
     const bool is_plain = Field(tiff, TIFFTAG_SAMPLESPERPIXEL) == 1 && !TIFFIsTiled(tiff);
-    picture = is_plain ? ReadNumbers(tiff) : ReadColours(tiff);
+    picture = is_plain ? ReadNumbers(tiff, source) : ReadColours(tiff);
   }
   if (opened.IsDamaged()) source.NoteDamage();
   return picture;

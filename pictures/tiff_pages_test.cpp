@@ -191,6 +191,23 @@ TEST(TiffPages, AreFoundInEveryKindOfFile) {
   }
 }
 
+// Few older faxes came without a fault.
+TEST(TiffPages, OfFaxesMayLackALine) {
+  const TemporaryFolder folder;
+  const std::string path = folder.Path("fax.tif");
+  for (const size_t damaged_bytes : {1, 60}) {
+    const PixPointer fax(pixCreate(48, 48, 1));
+    for (int i = 0; i < 48; ++i) pixSetPixel(fax.get(), i * i % 48, i, 1);
+    pixWriteTiff(path.c_str(), fax.get(), IFF_TIFF_G3, "w");
+    const FilePointer file(std::fopen(path.c_str(), "r+b"), std::fclose);
+    std::fseek(file.get(), 40, SEEK_SET);
+    std::fputs(std::string(damaged_bytes, 'd').c_str(), file.get());
+    PictureSource page(file.get());
+    EXPECT_NE(ReadTiffPage(page, Colours::kKeep, 1), nullptr);
+    EXPECT_EQ(page.IsDamaged(), damaged_bytes > 1);
+  }
+}
+
 // Faxes and JPEGs are decoded whatever is in them.
 TEST(TiffPages, AreReadAsFarAsTheyGo) {
   const TemporaryFolder folder;

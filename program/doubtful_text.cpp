@@ -28,10 +28,13 @@ int32_t CountLetters(CLetterCont& letters) {
   return count - static_cast<int32_t>(marks);
 }
 
-// Pages in Latin letters are surer even when they're read in the wrong language.
+// Pages in Latin letters are surer even when they're read in the wrong language. A few letters tell
+// only when hardly any is sure.
 bool AreManyDoubtful(CLetterCont& letters) {
-  constexpr int32_t kFewest = 50;
-  return CountLetters(letters) >= kFewest && CertaintyOf(letters) < kLeastCertainty;
+  constexpr int32_t kFew = 10, kMany = 50;
+  constexpr double kLeastOfFew = 0.55;
+  const int32_t count = CountLetters(letters);
+  return count >= kFew && CertaintyOf(letters) < (count < kMany ? kLeastOfFew : kLeastCertainty);
 }
 
 // Figures are the same in all languages. A few letters among many of them may be misread ones.

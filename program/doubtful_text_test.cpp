@@ -44,6 +44,7 @@ TEST(DoubtfulText, OnlyWordsMayBeInAnotherLanguage) {
       {{{kWords, 40}, {kWords, 0}, {kWords, 40}}, "--languages"},
       {{{kWords, 40}, {kWords, 0}, {kWords, 0}}, ""},
       {{{kWords, 40}}, ""},  // too little to tell
+      {{{kWords, 60}}, "--languages"},
       {{{kWords, 0}, {kWords, 0}, {kWords, 0}, {kDots, 60}, {kDots, 60}}, ""},
       {{{kWords, 40}, {kWords, 0}, {kWords, 40}, {kDots, 0}, {kDots, 0}}, "--languages"},
       {{{kWords, 0}, {kWords, 0}, {kWords, 0}, {kNumbers, 70}, {kNumbers, 70}}, "clearer"},

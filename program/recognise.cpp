@@ -443,7 +443,7 @@ class FilePage {
     for (const HostLanguage language : languages) page_.EnableLanguage(language);
   }
 
-  // Letters or a document take the text. `other_alphabets` are lines of the document's page.
+  // Letters, a document or both take the text. `other_alphabets` are lines of the document's page.
   void Read(CLetterCont* letters, DocumentOutput* document = nullptr,
             CLetterCont* other_alphabets = nullptr) {
     AddZones(zones_, page_);
@@ -480,6 +480,7 @@ class FilePage {
   }
 
   HostPage& page() { return page_; }
+  bool IsWhole() const { return finds_zones_; }   // not only some areas of it
   bool IsStrange() const { return is_strange_; }  // in another language than English, as was told
 
  private:
@@ -491,16 +492,29 @@ class FilePage {
   HostPage page_;
 };
 
+// In one line at most. What helps against doubtful letters is told once.
+void TellDoubts(const std::string& name, CLetterCont& letters, FilePage& page, Output& output) {
+  if (page.IsStrange() || page.page().IsDamaged()) return;
+  if (page.IsWhole() && IsHardlyRead(letters, page.page())) {
+    Complain(name + ": hardly any of its text can be read; a larger or clearer picture may help");
+  } else if (!output.has_hint) {
+    const std::string_view help = HelpForDoubtful(letters, page.page());
+    output.has_hint = !help.empty();
+    if (output.has_hint) Complain(name + ": many letters are doubtful; " + std::string(help));
+  }
+}
+
 // A page of a document is read in the alphabet that it's surest in, and takes the lines that others
 // know better. All of them have the letters of English.
-void WritePage(const ImageFile& file, int32_t number, const Options& options,
-               DocumentOutput& document) {
+void WritePage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
   std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   PixPointer overview;
   PageScan scan = ScanOf(file, number, options, &overview);
+  CLetterCont letters;  // of all alphabets
   const auto write = [&](const std::vector<HostLanguage>& languages, CLetterCont* lines) {
-    FilePage(file, number, options, languages, std::move(scan), std::move(overview))
-        .Read(nullptr, &document, lines);
+    FilePage page(file, number, options, languages, std::move(scan), std::move(overview));
+    page.Read(lines == nullptr ? &letters : nullptr, &*output.document, lines);
+    TellDoubts(NameOfPage(file, number), letters, page, output);
   };
   if (alphabets.size() == 1) return write(alphabets.front(), nullptr);
   const bool has_english = std::ranges::count(options.languages, HostLanguage::kEnglish) > 0;
@@ -515,26 +529,14 @@ void WritePage(const ImageFile& file, int32_t number, const Options& options,
     if (CertaintyOf(readings[i]) > CertaintyOf(readings[best])) best = i;
   }
   CLetterCont lines;
+  letters = readings[best];
   if (options.document != DocumentFormat::kVeld) {  // its text has one code page
-    CLetterCont surest = readings[best];
     for (CLetterCont& other : readings) {
-      if (&other != &readings[best]) TakeSurerLines(surest, other);
+      if (&other != &readings[best]) TakeSurerLines(letters, other);
     }
-    lines = TakenLines(surest, readings[best]);
+    lines = TakenLines(letters, readings[best]);
   }
   write(alphabets[best], &lines);
-}
-
-// In one line at most. What helps against doubtful letters is told once.
-void TellDoubts(const std::string& name, CLetterCont& letters, HostPage& page, bool is_whole,
-                Output& output) {
-  if (is_whole && IsHardlyRead(letters, page)) {
-    Complain(name + ": hardly any of its text can be read; a larger or clearer picture may help");
-  } else if (!output.has_hint) {
-    const std::string_view help = HelpForDoubtful(letters, page);
-    output.has_hint = !help.empty();
-    if (output.has_hint) Complain(name + ": many letters are doubtful; " + std::string(help));
-  }
 }
 
 void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters, ScanPdf& scan) {
@@ -548,7 +550,7 @@ void ShowPage(const ImageFile& file, const HostPage& page, CLetterCont& letters,
 }
 
 void PrintPage(const ImageFile& file, int32_t number, const Options& options, Output& output) {
-  if (output.document) return WritePage(file, number, options, *output.document);
+  if (output.document) return WritePage(file, number, options, output);
   const std::vector<std::vector<HostLanguage>> alphabets = ByAlphabet(options.languages);
   PixPointer overview;
   PageScan scan = ScanOf(file, number, options, &overview);
@@ -579,9 +581,7 @@ void PrintPage(const ImageFile& file, int32_t number, const Options& options, Ou
     }
   }
   std::cout.flush();
-  if (!page.IsStrange() && !page.page().IsDamaged()) {
-    TellDoubts(NameOfPage(file, number), letters, page.page(), options.zones.empty(), output);
-  }
+  TellDoubts(NameOfPage(file, number), letters, page, output);
   page.CheckWhole();
 }
 

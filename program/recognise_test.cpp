@@ -358,6 +358,21 @@ TEST(Recognise, PagesInAnotherLanguageAreTold) {
   }
 }
 
+TEST(Recognise, DoubtsAreToldWhateverIsWritten) {
+  const TemporaryFolder folder;
+  const std::string page = folder.Path("page.png"), errors = folder.Path("err");
+  testkit::DrawText(
+      "Река всё лето стояла низко,\nи к концу августа паром\nлежал на илу, как забытая вещь.",
+      {.font = testkit::InstalledFont("DejaVu Serif")})
+      .image.WritePng(page, 300);
+  for (const std::string format : {"text", "html", "pdf"}) {
+    const std::string command =
+        DORVANE_RECOGNISE " --format " + format + " " + page + " >/dev/null 2>" + errors;
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_NE(Content(errors).find("many letters are doubtful"), std::string::npos) << format;
+  }
+}
+
 // What is found on a page that lies on its head isn't quite the same, and parts a table's columns.
 TEST(Recognise, ATableReadsTheSameWhicheverWayItLies) {
   const TemporaryFolder folder;
@@ -383,7 +398,8 @@ TEST(Recognise, ATableReadsTheSameWhicheverWayItLies) {
   for (const int quarters : {1, 2}) EXPECT_EQ(text(quarters), upright) << quarters;
 }
 
-// Whoever reads a table misses its upright heads, but not what names the axis of a chart.
+// Whoever reads a table misses its upright heads, and what is told in a margin, but not what names
+// the axis of a chart.
 TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
   const auto drawn = [this](const std::string& text) {
     const std::string path = home_.Path("text.png");
@@ -391,10 +407,18 @@ TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
     const PixPointer picture(pixRead(path.c_str()));
     return PixPointer(pixConvertTo8(picture.get(), 0));
   };
-  const PixPointer text = drawn("Leek soup\nFish pie\nPlum tart\nCheese rolls\nLamb stew");
-  const PixPointer head = PixPointer(pixRotateOrth(drawn("Mustard").get(), 3));
+  const PixPointer text = drawn(
+      "Leek soup and a roll\nFish pie and peas\nPlum tart and cream\nCheese rolls\nLamb stew");
   constexpr int kPitch = 100;
-  for (const int heads : {1, 3}) {
+  const struct {
+    const char* text;
+    int count;
+    bool are_missed;
+  } kCases[] = {{"Mustard", 1, false},
+                {"Mustard", 3, true},
+                {"Please keep this copy for your records", 1, true}};
+  for (const auto& [upright, count, are_missed] : kCases) {
+    const PixPointer line(pixRotateOrth(drawn(upright).get(), 3));
     const PixPointer page(pixCreate(1500, 1500, 8));
     pixSetAll(page.get());
     const auto put = [&page](Pix* picture, int left) {
@@ -402,13 +426,12 @@ TEST_F(RecognisePagesTest, ManyUprightLinesAreMissed) {
                   picture, 0, 0);
     };
     put(text.get(), kPitch);
-    for (int i = 0; i < heads; ++i) put(head.get(), 1000 + i * kPitch);
+    for (int i = 0; i < count; ++i) put(line.get(), 1000 + i * kPitch);
     pixWrite(home_.Path("my pages/menu.png").c_str(), page.get(), IFF_PNG);
     EXPECT_EQ(Run("menu.png"), 0);
     EXPECT_EQ(Content(home_.Path("err")),
-              heads == 1
-                  ? ""
-                  : "recognise: menu.png: lines that run up or down the page were left out\n");
+              are_missed ? "recognise: menu.png: lines that run up or down the page were left out\n"
+                         : "");
   }
 }
 

@@ -19,6 +19,12 @@ bool CharIsUnread(int code);   // so it, or what nobody could read, is shown as 
 // Whether a letter may read so: one known character, or several that the filter allows.
 bool TextIsKnown(std::string_view text);
 
+// Otherwise a zone's letters all became capitals, or all small ones, and tell nothing about those
+// of other zones.
+inline bool MayHaveBothCases() {
+  return TextIsKnown("oO");
+}
+
 bool CharIsBracket(int code);
 
 // An en dash or an em dash. Vietnamese has a letter in the place of one.

@@ -166,12 +166,15 @@ void DropNeighbouringPage(LaCallbackTable& table, const Side& side) {
 }
 
 // What stands beside the flow of the text, and where its columns begin, the plan of the page tells.
+// The type of a zone still says so when a later look has found text in it.
 void ForgetPlaces() {
   for (const int zone : ZoneWalk(ZoneClass::kText)) {
     ZoneLayout& layout = ZoneLayoutOf(zone);
     layout.layout_flags &= ~kGroupStart;
+    const bool stands_apart =
+        layout.kind == DocZoneKind::kCaption || ZoneGetType(zone) == ZoneType::kEdgeText;
     const bool has_picture = layout.column_number != kDocUnset;
-    if (layout.kind != DocZoneKind::kCaption || has_picture) continue;
+    if (!stands_apart || has_picture) continue;
     layout.kind = DocZoneKind::kText;
     if (ZoneTypeIsCompound(zone)) continue;
     layout.layout_flags &= ~kTableZone;

@@ -174,5 +174,16 @@ TEST(BorderNoise, RowsOfLettersNeedNoTrial) {
   SetLaTrial(nullptr);
 }
 
+// As the first look at a page leaves what the next one finds to be text.
+TEST(AutoZone, TextThatStoodApartIsPlain) {
+  ZoneLayoutInit();
+  const testkit::TextPage text = testkit::DrawText("The ferry lay on the mud\nall summer long.");
+  const testkit::ZonedPage page(text.image);
+  const int zone = page.AddPageZone();
+  ZoneSetInt(zone, ZoneProperty::kType, ZoneType::kEdgeText);
+  AutoZone();
+  EXPECT_EQ(ZoneGetType(zone), ZoneType::kPlain);
+}
+
 }  // namespace
 }  // namespace dorvane

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <functional>
 
 #include "engine/document/document_queries.h"
+#include "engine/runtime/median.h"
 
 namespace dorvane {
 namespace {
@@ -82,6 +84,17 @@ bool HasRoom(const DocPage& page, const DocLine& line, int32_t right) {
          !IsBesideObstacle(page, line);
 }
 
+// From line to line, where there are enough of them to tell; or else 0. Manuscripts and drafts have
+// more white there than books do.
+int32_t StepWithin(const DocLine& first, const DocLine& last) {
+  constexpr size_t kFewest = 3;
+  EngineVector<int32_t> steps;
+  for (const DocLine* line = &first; line != &last; line = DocLineNext(*line)) {
+    steps.push_back(DocLineNext(*line)->baseline - line->baseline);
+  }
+  return steps.size() < kFewest ? 0 : Median(steps);
+}
+
 // Half a letter's width is no indentation, and neither is what puts text at the other edge.
 int BlanksWithin(int32_t distance, const DocLine& line) {
   constexpr int kFewest = 3, kMost = 24;
@@ -127,11 +140,15 @@ void HtmlLines::AddParagraph(const DocLine& first, const DocLine& last, int32_t 
     short_lines += HasRoom(page_, *line, right);
   }
   const bool keeps_lines = 2 * short_lines > lines;
+  const int32_t step = keeps_lines ? 0 : StepWithin(first, last);
   // The first line of prose begins further in than the others.
   const int32_t edge = keeps_lines || &first == &last ? left : DocLineNext(first)->left;
   for (const DocLine* line = &first;; line = DocLineNext(*line)) {
     const TypedLine& typed = typed_.Of(*line);
-    Form form = {.keeps_lines = keeps_lines || typed.is_listed, .block = BlockOf(*line)};
+    const bool goes_on = line != &last && !typed.is_listed &&
+                         4 * (DocLineNext(*line)->baseline - line->baseline) <= 5 * step;
+    Form form = {
+        .keeps_lines = keeps_lines || typed.is_listed, .goes_on = goes_on, .block = BlockOf(*line)};
     if (line == &first || form.keeps_lines) {
       form.blanks =
           typed.IsTyped() ? static_cast<int>(typed.indent) : BlanksWithin(line->left - edge, *line);
@@ -161,6 +178,7 @@ int HtmlLines::BlanksAt(const WhiteMarkup& white) const {
 }
 
 std::optional<int32_t> HtmlLines::EmptyLinesBelow(const DocLine& line) const {
+  if (Of(line).goes_on) return 0;
   return IsListed(line) ? typed_.Of(line).is_empty_below : std::nullopt;
 }
 

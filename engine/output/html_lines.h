@@ -41,7 +41,8 @@ class HtmlLines {
  private:
   struct Form {
     bool keeps_lines = false;
-    int blanks = 0;  // before it
+    bool goes_on = false;  // in the next line, which is as far away as others of the paragraph
+    int blanks = 0;        // before it
     const LineBlock* block = nullptr;
   };
 

@@ -279,6 +279,20 @@ TEST_F(HtmlPageWriterTest, ProseInANarrowColumnFlows) {
   EXPECT_PRED2(Contains, body, "<DIV CLASS=f0>\nab cdef ab cdef ab cdef") << body;
 }
 
+// Only where most lines stand closer is an empty one between those that are so far apart.
+TEST_F(HtmlPageWriterTest, DoubleSpacedProseFlows) {
+  ToldPage page;
+  page.Token('f', {1, std::string_view("Serif"), 'B', 't', 2000, 'V', 20, 14, 6, 12, 100});
+  page.Zone(1, {100, 100, 900, 900});
+  const int height = CurrentDocument().fonts[0].line_height;
+  for (int row = 0; row < 4; ++row) {
+    page.Line(1, 140 + 2 * row * height).Word(std::string(60, 'a')).EndLine();
+  }
+  page.End();
+  Finalise();
+  EXPECT_FALSE(Contains(WriteBody(), "<BR>"));
+}
+
 // Their rows end in white, but say nothing of the text below.
 TEST_F(HtmlPageWriterTest, ProseBelowATableFlows) {
   const std::string full(30, 'a');

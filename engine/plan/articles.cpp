@@ -268,25 +268,18 @@ class ArticleFinder {
   }
 
   Band BandOf(size_t start, size_t end) const {
-    constexpr ptrdiff_t kFewestLines = 3;
     TextCells text, headings;
     for (const TextCell& cell : CellsOf(rows_.subspan(start, end - start))) {
       // Those with few capitals seem smaller.
       const bool is_heading = IsHeading(cell) || IsBold(cell);
       (is_heading ? headings : text).push_back(Upright(cell));
     }
-    const auto is_prose = [](const TextColumn& column) {
-      ptrdiff_t words = 0;
-      for (const TextCell& line : column.lines) words += line.words;
-      return column.size() >= kFewestLines && words >= 2 * column.size() && !column.holds_figures &&
-             3 * column.CountLinesOfProse() >= 2 * column.size();
-    };
     // Short items have columns of a few lines, but captions and leads that reach over several have
     // fewer still.
     constexpr ptrdiff_t kMostAcross = 3;
     EngineVector<Rect> columns;
     for (const TextColumn& column : ColumnsIn(text, kMostAcross)) {
-      if (is_prose(column)) columns.push_back(column.box);
+      if (column.HoldsProse()) columns.push_back(column.box);
     }
     return {std::move(columns), HasWideArticle(ColumnsIn(text), text, headings)};
   }

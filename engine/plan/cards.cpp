@@ -97,23 +97,29 @@ struct LinePair {
   double beside_distance = 0;  // 0 if there's none
 };
 
-// But for the first line.
+double DistanceAbove(const TextColumn& column, ptrdiff_t line) {
+  return static_cast<double>(column.lines[line].baseline - column.lines[line - 1].baseline) /
+         ClosestPitch(column);
+}
+
+// The same for the line of another column that stands at this height; 0 if there's none.
+double DistanceBeside(const TextCell& line, const TextColumn& other) {
+  for (ptrdiff_t i = 1; i < other.size(); ++i) {
+    const TextCell& beside = other.lines[i];
+    const double offset = line.BaselineAt(beside.box.MiddleX()) - beside.baseline;
+    if (8 * std::abs(offset) <= other.letter_size) return DistanceAbove(other, i);
+  }
+  return 0;
+}
+
+// Below the first lines of both.
 EngineVector<LinePair> PairsOf(const TextColumn& column, const TextColumn& other) {
-  const auto distance_above = [](const TextColumn& lines, ptrdiff_t i) {
-    return static_cast<double>(lines.lines[i].baseline - lines.lines[i - 1].baseline) /
-           ClosestPitch(lines);
-  };
   EngineVector<LinePair> pairs;
   for (ptrdiff_t i = 1; i < column.size(); ++i) {
     const TextCell& line = column.lines[i];
-    pairs.push_back({&line, distance_above(column, i)});
-    for (ptrdiff_t j = 1; j < other.size(); ++j) {
-      const TextCell& beside = other.lines[j];
-      const double offset = line.BaselineAt(beside.box.MiddleX()) - beside.baseline;
-      if (8 * std::abs(offset) <= column.letter_size) {
-        pairs.back().beside_distance = distance_above(other, j);
-      }
-    }
+    const double top = other.lines[0].BaselineAt(line.box.MiddleX());
+    if (8 * (line.baseline - top) <= column.letter_size) continue;
+    pairs.push_back({&line, DistanceAbove(column, i), DistanceBeside(line, other)});
   }
   return pairs;
 }
@@ -170,7 +176,12 @@ TextCells FindCardRows(const TextColumn& left, const TextColumn& right) {
       if (pair.beside_distance == 0) widest = std::max(widest, pair.distance);
     }
   }
+  EngineVector<TextColumn> columns;  // each side may have several
+  for (const TextColumn* side : {&left, &right}) {
+    for (TextCells& column : PartsBetweenGutters(side->cells)) columns.emplace_back(column);
+  }
   TextCells starts;
+  double unevenness = 0;
   bool are_rows = false;
   size_t card = 0, single_lines = 0;
   for (size_t line = 1; line <= pairs.size(); ++line) {
@@ -179,12 +190,18 @@ TextCells FindCardRows(const TextColumn& left, const TextColumn& right) {
     if (least <= kApart * widest) continue;
     starts.push_back(*cell);
     // Text that only goes on has the same white above each paragraph.
-    are_rows |= std::abs(distance - beside_distance) > kUneven || least >= kFarApart;
+    unevenness = std::max(unevenness, std::abs(distance - beside_distance));
+    for (const TextColumn& column : columns) {
+      unevenness = std::max(unevenness, DistanceBeside(*cell, column) - least);
+    }
+    are_rows |= unevenness > kUneven || least >= kFarApart;
     single_lines += line - card == 1;
     card = line;
   }
-  // Headings are one line each, and paragraphs may begin at one height by chance.
-  const size_t fewest = left.is_running || right.is_running ? kFewestOfProse : 1;
+  // Headings are one line each, and paragraphs may begin at one height by chance, but hardly with a
+  // line more above one of them.
+  const bool may_be_chance = (left.is_running || right.is_running) && unevenness < 1;
+  const size_t fewest = may_be_chance ? kFewestOfProse : 1;
   return are_rows && starts.size() >= fewest && 3 * single_lines <= starts.size() ? starts
                                                                                   : TextCells();
 }

@@ -238,11 +238,8 @@ class ColumnFinder {
   // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
   // or no further down than its parts stand apart.
   bool GoesOnBelow(size_t next, const Gutter& gutter) const {
-    const auto is_prose = [](const TextCells& column) { return TextColumn(column).is_running; };
     return IsNextPart(next, gutter, next) ||
-           (IsLeft(next, gutter) &&
-            std::ranges::all_of(PartsBetweenGutters(CellsOf(std::span(rows_).subspan(next))),
-                                is_prose));
+           (IsLeft(next, gutter) && TextColumn(CellsOf(std::span(rows_).subspan(next))).is_running);
   }
 
   // Whether all from a row on stands in the left column.
@@ -357,12 +354,14 @@ class ColumnFinder {
   // on: both may have some at one height by chance, as the parts of a side column and the text of a
   // CV do.
   bool IsWithinColumns(size_t upper, const Gutter& gutter) const {
+    constexpr int32_t kWidest = 5;  // in letter sizes
+    const int32_t band = boxes_[upper + 1].top - boxes_[upper].bottom;
+    if (band > kWidest * size_) return false;
     const auto is_across = [&gutter](const TextCells& row) {
       return std::ranges::any_of(row, [&gutter](const TextCell& cell) {
         return cell.box.left < gutter.left && cell.box.right > gutter.right;
       });
     };
-    const int32_t band = boxes_[upper + 1].top - boxes_[upper].bottom;
     const auto has_such_white = [&](const TextColumn& column) {
       for (ptrdiff_t i = 1; i < column.size(); ++i) {
         const int32_t end = column.lines[i - 1].box.bottom, next = column.lines[i].box.top;
@@ -385,6 +384,18 @@ class ColumnFinder {
     for (TextCells& side : sides_between(first, end)) columns.emplace_back(std::move(side));
     return std::ranges::any_of(columns, &TextColumn::is_running) &&
            std::ranges::any_of(columns, has_such_white);
+  }
+
+  // Whether neither column goes on below some white: the right one has ended, and beside the left
+  // one another begins, as the second address of a bill does below the white beside the sender.
+  bool HasOthersBelow(size_t next, const Gutter& gutter) const {
+    int32_t end = 0;  // of the left column
+    for (const TextCell& cell : CellsOf(std::span(rows_).first(next))) {
+      if (cell.box.left < gutter.left) end = std::max(end, cell.box.right);
+    }
+    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
+    const Rect last = BoundsOf(PartsBetweenGutters(rest).back());
+    return last.left > end && last.right < gutter.right;
   }
 
   // What ends the columns between two rows; empty if they go on.
@@ -412,6 +423,7 @@ class ColumnFinder {
         upper + 2 < rows_.size() && boxes_[upper + 2].top - boxes_[upper + 1].bottom > size_;
     const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
     const int32_t gap = next - end;
+    if (gap > size_ && HasOthersBelow(upper + 1, gutter)) return "other columns";
     if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_ &&
         !IsWithinColumns(upper, gutter)) {
       return GoesOnBelow(upper + 1, gutter) ? std::string_view() : "a blank band";

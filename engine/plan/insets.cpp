@@ -286,20 +286,18 @@ class InsetFinder {
     if (column.length < kShortestLine && 2 * numbers > column.size()) return false;
     return (column.size() >= kFewestLines && column.length >= kShortestLine && column.runs_on) ||
            (column.size() >= (side.top && side.bottom ? kFewestBetween : kFewestNarrow) &&
-            !column.is_of_cells && 5 * column.CountLinesOfProse() >= 4 * column.size());
+            column.HoldsProse());
   }
 
   // Whether two columns of few words make way from the same line on down to the same one.
   bool MakeWayAlike(const Side& left, const Side& right) const {
-    constexpr ptrdiff_t kFewestLines = 3;
     if (!left.top || !left.bottom || !right.top || !right.bottom || left.is_covered ||
         right.is_covered || std::abs(*left.top - *right.top) > size_ ||
         std::abs(*left.bottom - *right.bottom) > size_) {
       return false;
     }
     const TextColumn a(left.lines), b(right.lines);
-    return std::min(a.size(), b.size()) >= kFewestLines && !a.is_of_cells && !b.is_of_cells &&
-           3 * (a.CountLinesOfProse() + b.CountLinesOfProse()) >= 2 * (a.size() + b.size());
+    return a.HoldsProse() && b.HoldsProse();
   }
 
   // Marks and names of paragraphs stand on their first lines, and what goes on in the column closes

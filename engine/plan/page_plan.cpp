@@ -454,7 +454,7 @@ class Planner {
 
   // Between cells of a row, and between those of two rows that stand side by side: lines of columns
   // may stand on one side and on the other in turn.
-  static EngineVector<Gutter> GapsAt(const TextRows& rows, size_t row) {
+  EngineVector<Gutter> GapsAt(const TextRows& rows, size_t row) const {
     EngineVector<Gutter> gaps;
     for (size_t i = 1; i < rows[row].size(); ++i) {
       gaps.push_back({rows[row][i - 1].box.right, rows[row][i].box.left});
@@ -462,7 +462,7 @@ class Planner {
     if (row + 1 == rows.size()) return gaps;
     TextCells pair = rows[row];
     pair.insert(pair.end(), rows[row + 1].begin(), rows[row + 1].end());
-    for (const Gutter& gutter : FindGutters(pair)) {
+    for (const Gutter& gutter : FindGutters(pair, size_)) {
       const auto is_in_row = [&gutter](const Gutter& gap) {
         return gap.left < gutter.right && gap.right > gutter.left;
       };

@@ -320,8 +320,7 @@ RowBond RowBondOf(const TextColumn& a, const TextColumn& b) {
   if (AreCellsOfRows(a, b)) return RowBond::kEachLine;
   constexpr double kShortestLine = 8;  // of prose: dates may fill their column, too
   const auto is_prose = [](const TextColumn& column) {
-    return column.is_running ||
-           (column.runs_on && !column.holds_figures && column.length >= kShortestLine);
+    return column.is_running || (column.HoldsProse() && column.length >= kShortestLine);
   };
   const auto is_one_column = [](const TextColumn& column) {
     return column.size() == 1 || column.pitch >= 1;

@@ -86,11 +86,9 @@ TextCells CellsNear(const Rect& across, const TextCells& text, int32_t letter_si
 
 // Whether all of some columns are prose, whose lines are longer than the entries of a table.
 bool AreOfProse(const EngineVector<TextCells>& columns) {
-  constexpr ptrdiff_t kFewestLines = 3;
   return std::ranges::all_of(columns, [](const TextCells& cells) {
     const TextColumn column(cells);
-    return column.size() >= kFewestLines && column.length >= kShortestOfText &&
-           !column.is_of_cells && 2 * column.CountLinesOfProse() >= column.size();
+    return column.length >= kShortestOfText && column.HoldsProse();
   });
 }
 

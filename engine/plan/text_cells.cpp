@@ -710,14 +710,12 @@ TextColumn::TextColumn(TextCells all)
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, dates = 0, references = 0, words = 0, full = 0, led = 0, blanks = 0,
-            stops = 0;
+  ptrdiff_t figures = 0, dates = 0, references = 0, full = 0, led = 0, blanks = 0, stops = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure || line->is_date;
     dates += line->is_date;
     references += line->ends_in_reference;
-    words += line->words;
     led += line->holds_leader;
     blanks += line->ends_in_blank;
     stops += line->ends_in_stop && HasRoom(line - lines.begin());
@@ -736,11 +734,9 @@ TextColumn::TextColumn(TextCells all)
   runs_on = !is_of_cells && 2 * full >= size();
   // Other short lines may be full by chance, but have no stops at their ends. A paragraph may be
   // longer than its column.
-  const ptrdiff_t of_prose = CountLinesOfProse();
-  const bool is_prose =
-      words >= 2 * size() && length >= kShortestProse &&
-      (stops > 0 ? 10 * of_prose >= 7 * size()
-                 : length >= kShortestOpen && size() >= kFewestOpen && 10 * of_prose >= 9 * size());
+  const bool is_prose = HoldsProse() && length >= kShortestProse &&
+                        (stops > 0 || (length >= kShortestOpen && size() >= kFewestOpen &&
+                                       10 * CountLinesOfProse() >= 9 * size()));
   is_running = size() >= 3 && pitch <= kWidestPitch && !is_of_cells && !StartsAlike() &&
                2 * led < size() && (length >= kLongLine || (is_prose && 4 * dates < 3 * size()));
   is_flush_right = !is_running && IsFlushRight();
@@ -750,6 +746,14 @@ ptrdiff_t TextColumn::CountLinesOfProse() const {
   ptrdiff_t count = 0;
   for (ptrdiff_t i = 0; i < size(); ++i) count += !HasRoom(i) || lines[i].ends_in_stop;
   return count;
+}
+
+bool TextColumn::HoldsProse() const {
+  constexpr ptrdiff_t kFewestLines = 3;
+  ptrdiff_t words = 0;
+  for (const TextCell& line : lines) words += line.words;
+  return size() >= kFewestLines && 2 * words >= 3 * size() && !is_of_cells && !holds_figures &&
+         3 * CountLinesOfProse() >= 2 * size();
 }
 
 // As the rows of a table are, whose gaps stand below one another. Those of justified prose don't.

@@ -101,6 +101,8 @@ struct TextColumn {
   // How many of its lines are full, with however few words, or end in a full stop: nearly all of
   // prose.
   ptrdiff_t CountLinesOfProse() const;
+  // Whether most of its lines are such, rather than entries of a word or a number each.
+  bool HoldsProse() const;
   bool HasRowWith(const TextCell& line) const;
   // How many of its lines stand beside one of `other`.
   ptrdiff_t CountRowsWith(const TextColumn& other) const;

@@ -65,5 +65,14 @@ TEST(TextDirection, IsNotSeenInAFewLettersThatTouchTheNextLine) {
   StatusSet(StatusWord::kTextDirection, 0);
 }
 
+// Letters far apart, the last of them an 8.
+TEST(TextDirection, IsNotSeenInTheStrokesOfALetter) {
+  testkit::PageImage page(160, 64);
+  for (int left = 16; left < 140; left += 25) page.Fill({left, 16, left + 14, 46});
+  for (const int top : {22, 36}) page.Fill({119, top, 127, top + 3}, false);
+  EXPECT_EQ(TextDirectionTest(testkit::BitmapFromPage(page)), TextDirection::kHorizontal);
+  StatusSet(StatusWord::kTextDirection, 0);
+}
+
 }  // namespace
 }  // namespace dorvane

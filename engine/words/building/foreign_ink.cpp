@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iterator>
+#include <ranges>
 
 #include "engine/bitmap/rect_list.h"
 #include "engine/lines/recognition_resolution.h"
@@ -67,6 +68,19 @@ class LetterRows {
            }) >= kFewest;
   }
 
+  // Whether the ink is a stroke above several letters, as in logos. No accent is that wide.
+  bool AreBelow(const Rect& ink) const {
+    constexpr int64_t kFewest = 2;
+    if (!IsLarge(ink) || ink.Width() < 3 * ink.Height()) return false;
+    const auto is_crossed = [&ink](const Rect& letter) {
+      return letter.right >= ink.left && letter.left <= ink.right;
+    };
+    auto crossed = letters_ | std::views::filter(is_crossed);
+    return std::ranges::distance(crossed) >= kFewest &&
+           std::ranges::all_of(crossed,
+                               [&ink](const Rect& letter) { return letter.top > ink.bottom; });
+  }
+
  private:
   EngineVector<Rect> letters_;
   int32_t height_ = 0;
@@ -108,7 +122,7 @@ Blob* DropForeignInk(Blob* line, const LevelShift& level) {
   };
   for (Blob** link = &line; *link != nullptr;) {
     Blob* const blob = *link;
-    if (is_of_rule(blob->box) || letters.AreWithin(*blob)) {
+    if (is_of_rule(blob->box) || letters.AreWithin(*blob) || letters.AreBelow(blob->box)) {
       *link = blob->next;
       BlobFree(blob);
     } else {

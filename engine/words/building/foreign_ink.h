@@ -1,6 +1,6 @@
 // Ink that lies around a line's letters without being of them: what is left of a rule above or
-// below, pieces of frames, strokes of a pen. It would fill the gaps between words, and be read with
-// the letters beside it.
+// below, pieces of frames, strokes of a pen or a logo. It would fill the gaps between words, and be
+// read with the letters beside it.
 #ifndef DORVANE_ENGINE_WORDS_BUILDING_FOREIGN_INK_H_
 #define DORVANE_ENGINE_WORDS_BUILDING_FOREIGN_INK_H_
 

@@ -118,13 +118,15 @@ TEST_F(WordBuilding, CutsAtWordGapsAndSetsLeadersApart) {
   EXPECT_EQ(std::count(marks_.begin(), marks_.end(), kLeaderWord), 0);
 }
 
-// A worn rule of a form would join the words under it, and the corner of a frame the first two.
+// A worn rule of a form would join the words under it, and the corner of a frame the first two. The
+// stroke of a logo would join the last two.
 TEST_F(WordBuilding, RulesAndFramesAreNoneOfTheWords) {
   const std::vector<Rect> text = LetterBoxes({0, 4, 4, 4, 40, 4, 4, 4, 4, 40, 4, 4});
   std::vector<Rect> ruled = text, accented = text;
   for (int left = 90; left < 500; left += 35) ruled.push_back({left, 76, left + 24, 79});
   ruled.push_back({120, 77, 122, 79});  // a crumb between its pieces
   ruled.push_back({140, 60, 290, 140});
+  ruled.push_back({350, 88, 500, 98});
   EXPECT_EQ(WordSizes(ruled), (std::vector{4, 5, 3}));
 
   accented.push_back({100, 93, 120, 96});    // a macron

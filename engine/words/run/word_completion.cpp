@@ -9,6 +9,7 @@
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/reading_listener.h"
 #include "engine/classify/template_store.h"
+#include "engine/classify/text_characters.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/building/word_building.h"
@@ -175,10 +176,12 @@ bool KeepsDoubts(const WordChunk& word, RunMode mode) {
 bool WordTemplateWorthy(const WordChunk& word) {
   constexpr std::string_view kSingleStrokes = "1Iil";
   if ((word.flags & kTeachesNothing) != 0 || HasVerifiedClass(word, kMarkedWords)) return false;
+  const bool has_both_cases = MayHaveBothCases();
   int characters = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     if (letter->guesses == nullptr) continue;
     for (const char character : letter->guesses->Text()) {
+      if (!has_both_cases && IsOfClass(character, kLetterClass)) return false;
       ++characters;
       if (CharClassTest(static_cast<uint8_t>(character), kLetterOrDigit) &&
           kSingleStrokes.find(character) == std::string_view::npos) {

@@ -169,7 +169,7 @@ WordResult RecognizeLine(TextLineRec*& line, int& zone) {
   JoinWordsWithoutBlank(*line);
   DashPercentPass(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) LineFontPass(*word);
-  NoteCaseHeights(*line);
+  if (MayHaveBothCases()) NoteCaseHeights(*line);
   for (WordChunk* word = line->first_word; word != nullptr; word = word->next) {
     if (!IsHostsWord(*word)) JudgeCase(*word);
   }

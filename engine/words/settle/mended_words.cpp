@@ -1,6 +1,9 @@
 #include "engine/words/settle/mended_words.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <ranges>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -14,6 +17,7 @@
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
+#include "engine/runtime/engine_vector.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
@@ -74,26 +78,66 @@ const Letter* SecondHalf(const WordChunk& word, const Letter& first) {
   return gap <= 0 || 2 * gap < SpacingOf(word).letter_gap ? next : nullptr;
 }
 
-// "rnodern" is modern.
+// The letter that both halves look like; 0 for most. What reads as "rr" may be an m, too, if it
+// looks as much like "rn".
+char WholeLetter(const Letter& first, const Letter& second) {
+  if (&first != &second) return LetterLikeBoth(first.Text()[0], second.Text()[0]);
+  for (const Guess* guess = first.guesses; guess != nullptr; guess = guess->next) {
+    const std::string_view text = guess->Text();
+    const char whole =
+        text.size() == 2 && IsNear(*guess, first) ? LetterLikeBoth(text[0], text[1]) : '\0';
+    if (whole != 0) return whole;
+  }
+  return '\0';
+}
+
+struct Halves {
+  Letter* first;
+  const Letter* second;
+  size_t place;  // in the word's text
+  char whole;
+};
+
+// "rnodern" is modern. Where a type's thin strokes are lost, "cornrnon" is common.
 bool DigraphResplitPass(WordChunk& word) {
   if ((word.flags & kMatchedLexicon) != 0) return false;
   std::string text;
-  for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    text += letter->Text();
-  }
-  size_t end = 0;
+  EngineVector<Halves> pairs;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const size_t place = std::exchange(end, end + letter->Text().size());
+    const size_t place = text.size();
+    text += letter->Text();
     const Letter* second = SecondHalf(word, *letter);
-    const char one = second != nullptr ? LetterLikeBoth(text[place], text[place + 1]) : '\0';
-    if (one == 0) continue;
-    std::string joined = text;
-    joined.replace(place, 2, 1, one);
-    if (!IsKnownWord(RunAround(joined, place))) continue;
-    WordMergeLettersAs(word, letter, second, {&one, 1}, LetterTopConfidence(letter));
-    return StoreIfKnown(word);
+    const char one = second != nullptr ? WholeLetter(*letter, *second) : '\0';
+    if (one != 0) pairs.push_back({letter, second, place, one});
   }
-  return false;
+  const auto is_known_with = [&text](std::span<const Halves> joined) {
+    std::string whole = text;
+    for (const Halves& pair : joined | std::views::reverse) {
+      whole.replace(pair.place, 2, 1, pair.whole);
+    }
+    size_t shorter = 0;
+    return std::ranges::all_of(joined, [&](const Halves& pair) {
+      return IsKnownWord(RunAround(whole, pair.place - shorter++));
+    });
+  };
+  const auto one = std::ranges::find_if(pairs, [&](const Halves& pair) {
+    return is_known_with({&pair, 1});
+  });
+  if (one != pairs.end()) {
+    pairs = {*one};
+  } else {
+    size_t end = 0;  // of the pair before
+    std::erase_if(pairs, [&end](const Halves& pair) {
+      const bool overlaps = pair.place < end;
+      if (!overlaps) end = pair.place + 2;
+      return overlaps;
+    });
+    if (pairs.empty() || !is_known_with(pairs)) return false;
+  }
+  for (const auto& [first, second, place, whole] : pairs) {
+    WordMergeLettersAs(word, first, second, {&whole, 1}, LetterTopConfidence(first));
+  }
+  return StoreIfKnown(word);
 }
 
 // --- Single letters ---

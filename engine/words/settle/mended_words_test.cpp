@@ -96,7 +96,9 @@ TEST_F(MendedWords, LettersThatStandCloserThanOthersMayBeOne) {
     const char* text;
   } kCases[] = {
       {{"r 900", "n 900", "o 900", "d 900", "e 900", "r 900", "n 900"}, 20, "modern"},
+      {{"c 900", "o 900", "r 900", "n 900", "r 900", "n 900", "o 900", "n 900"}, 20, "common"},
       {{"in 700", "o 900", "n 900", "t 900", "h 900"}, 20, "month"},  // one letter reads as both
+      {{"f 900", "r 900", "a 900", "rr 700 rn 690", "e 900"}, 20, "frame"},
       {{"b 900", "a 900", "r 900", "n 900"}, 20, "barn"},
       {{"i 900", "n 900", "c 900", "l 900", ". 900"}, 1, "incl."},
   };

@@ -125,11 +125,11 @@ constexpr struct {
      " el la els les de del que per amb una es un al aquest mes com son pot dels en si aquesta"
      " als ha seva "},
     {"vietnamese",
-     " va cua la co trong khong cho cac duoc mot nguoi khi nay tin coa ia tren nhung voi toi"
+     " va cua la co trong khong cho cac duoc mot nguoi khi nay tin coa tren nhung voi toi"
      " den ban hoac tu "},
     {"polish",
      " nie jest sie sic oraz przez dla ze na do od jak po za ale czy lub przy tym to ich tego"
-     " moze jako sa byc pod nr "},
+     " moze jako sa byc pod nr w dnia razem ul zt "},
     {"czech",
      " je na se ze to pro jako nebo by ale ktere ne jsou si za od pri bylo do po tak jeho ve"
      " podle byl aby jen "},
@@ -179,11 +179,17 @@ constexpr size_t kCommonWordCount = [] {
   return count;
 }();
 
+// In many types an l reads as an I before the whole page tells what it is.
+constexpr bool IsBefore(std::string_view a, std::string_view b) {
+  const auto as_read = [](char character) { return character == 'l' ? 'i' : character; };
+  return std::ranges::lexicographical_compare(a, b, std::less(), as_read, as_read);
+}
+
 constexpr auto kCommonWordsByText = [] {
   std::array<CommonWord, kCommonWordCount> words = {};
   size_t count = 0;
   VisitCommonWords([&](const CommonWord& word) { words[count++] = word; });
-  std::ranges::sort(words, {}, &CommonWord::text);
+  std::ranges::sort(words, IsBefore, &CommonWord::text);
   return words;
 }();
 
@@ -202,7 +208,7 @@ void NoteCommonWord(const WordChunk& word) {
   }
   const std::string_view read = text;
   for (const CommonWord& common :
-       std::ranges::equal_range(kCommonWordsByText, read, {}, &CommonWord::text)) {
+       std::ranges::equal_range(kCommonWordsByText, read, IsBefore, &CommonWord::text)) {
     g_common_words[common.language].set(common.place);
   }
 }

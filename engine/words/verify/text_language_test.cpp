@@ -65,6 +65,7 @@ TEST(TextLanguage, CommonWordsTellWhichOtherOneItIs) {
     std::string_view language;
   } kCases[] = {
       {{"Nie", "jest", "si\xEA", "przez", "oraz,", "dla"}, "polish"},
+      {{"za", "pod", "Iub", "na", "w", "dIa"}, "polish"},  // a short letter in plain type
       {{"Og", "ikke", "af", "med", "blev", "det"}, "danish"},
       {{"3TO", "OT", "6bI", "BbI", "HX", "KaK"}, "russian"},
       {{"de", "la", "Cruz", "del", "los", "de", "la", "del", "de"}, ""},  // names
