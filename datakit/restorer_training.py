@@ -28,8 +28,8 @@ WIDTH, HEIGHT = 128, 96  # of a scan; its print is twice as large
 EDGE = 16  # pixels of print near which letters are cut: nothing is learnt there
 PARTS, SCANS_IN_PART = 4, 2  # of what each step learns from; a thread takes a part
 TRAINING_STEPS, REPORT_EVERY = 20_000, 500
-FIRST_RATE, LAST_RATE = 8e-4, 2e-5
-FOR_INK = 0.3  # an uncertain stroke is drawn: a letter too thick reads better than one in pieces
+FIRST_RATE, LAST_RATE = 5e-4, 1e-5
+FOR_INK = 0.15  # an uncertain stroke is drawn: a letter too thick reads better than one in pieces
 
 
 def new_network():
@@ -123,6 +123,9 @@ def mistakes(network, scans):
     paper = 1 - printed
     thin = printed - grown(1 - grown(paper)) + paper - grown(1 - grown(printed))
     weights = (0.5 + 1.5 * grown(thin)) * functional.interpolate(near, scale_factor=2 * SQUARE)
+    # Where the network isn't sure, the scan is right: strokes that are made up join letters.
+    scanned = functional.interpolate(ink, scale_factor=2)
+    weights *= torch.where(printed == scanned, 1.5, 1.0)
     weights[..., :EDGE] = weights[..., -EDGE:] = 0
     weights[..., :EDGE, :] = weights[..., -EDGE:, :] = 0
     with torch.autocast("cpu", dtype=torch.bfloat16):
