@@ -57,7 +57,7 @@ void Save(const SmallScans& scans, const std::vector<testkit::FontFile>& fonts, 
 }  // namespace
 
 void WritePrintRestorer(testkit::DataWriter& writer, std::ostream& report) {
-  constexpr uint32_t kScans = 80'000, kOfOtherFonts = 1'000;
+  constexpr uint32_t kScans = 160'000, kOfOtherFonts = 1'000;
   const std::filesystem::path folder = std::filesystem::temp_directory_path() / "print_restorer";
   std::filesystem::create_directories(folder);
   const SmallScans scans;

@@ -4,7 +4,7 @@
 restorer_training.py FOLDER NUMBERS    is run by datakit, which has drawn the scans in FOLDER
 
 Training goes on from the numbers of the network that the program has, or anew if that one has
-another form. The form is that of PrintRestorer in pagescan/restored_print.h, which tells more.
+another form. The form is that of PrintRestorer in pagescan/print_restorer.h, which tells more.
 """
 import math
 import re
@@ -19,15 +19,17 @@ from torch.nn import functional
 # As in PrintRestorer.
 NEAR, SQUARE, INK_SIDE, NOTES = 3, 2, 6, 48
 STEPS = (1, 1, 2, 2, 1, 1, 1)
-ONE_OF_WEIGHT, ONE_OF_NOTE = 256, 128
-LARGEST = 600  # of all numbers: sums of larger ones could overflow
+AT_ONCE = 4
+ONE_OF_INK, ONE_OF_NOTE, ONE_OF_WEIGHT = 256, 16, 64
+ONE_OF_SUM = ONE_OF_NOTE * ONE_OF_WEIGHT
+LARGEST_NOTE = 255
 
 WIDTH, HEIGHT = 128, 96  # of a scan; its print is twice as large
 EDGE = 16  # pixels of print near which letters are cut: nothing is learnt there
 PARTS, SCANS_IN_PART = 4, 2  # of what each step learns from; a thread takes a part
 TRAINING_STEPS, REPORT_EVERY = 20_000, 500
-FIRST_RATE, LAST_RATE = 8e-4, 2e-5
-FOR_INK = 0.3  # an uncertain stroke is drawn: a letter too thick reads better than one in pieces
+FIRST_RATE, LAST_RATE = 5e-4, 1e-5
+FOR_INK = 0.15  # an uncertain stroke is drawn: a letter too thick reads better than one in pieces
 
 
 def new_network():
@@ -43,15 +45,17 @@ def new_network():
 
 
 def in_order_of_source(network):
-    """Its parts as the program has them, with what stands for 1."""
+    """Its parts as the program has them, with what stands for 1 and the largest weight that sums have
+    room for."""
     ink, ink_bias, *layers, drawn, drawn_bias = network
-    yield ink.permute(2, 3, 1, 0), ONE_OF_NOTE
-    yield ink_bias, ONE_OF_NOTE
+    yield ink.permute(2, 3, 1, 0), ONE_OF_INK, 3
+    yield ink_bias, ONE_OF_INK, 3
     for weights, bias in zip(layers[::2], layers[1::2]):
-        yield weights.permute(0, 2, 3, 1), ONE_OF_WEIGHT
-        yield bias, ONE_OF_NOTE
-    yield drawn, ONE_OF_WEIGHT
-    yield drawn_bias, ONE_OF_NOTE
+        by_square = weights.permute(2, 3, 1, 0).unflatten(2, (-1, AT_ONCE))
+        yield by_square.transpose(3, 4), ONE_OF_WEIGHT, 1
+        yield bias, ONE_OF_SUM, math.inf
+    yield drawn, ONE_OF_WEIGHT, 1
+    yield drawn_bias, ONE_OF_SUM, math.inf
 
 
 def read_network(path):
@@ -59,7 +63,7 @@ def read_network(path):
     numbers = torch.tensor([float(number) for number in re.findall(r"-?\d+", path.read_text())])
     if len(numbers) != sum(part.numel() for part in network):
         return network
-    for part, one in in_order_of_source(network):
+    for part, one, _ in in_order_of_source(network):
         part.copy_(numbers[: part.numel()].view(part.shape) / one)
         numbers = numbers[part.numel() :]
     network[-1] -= FOR_INK
@@ -69,19 +73,39 @@ def read_network(path):
 def write_network(network):
     network[-1] += FOR_INK
     numbers = []
-    for part, one in in_order_of_source(network):
+    for part, one, _ in in_order_of_source(network):
         numbers += (one * part).round().int().flatten().tolist()
     for first in range(0, len(numbers), 20):
         print(*numbers[first : first + 20], sep=",", end=",\n")
 
 
+class Rounded(torch.autograd.Function):
+    """Learning goes on as if nothing were rounded."""
+
+    @staticmethod
+    def forward(_, numbers):
+        return numbers.round()
+
+    @staticmethod
+    def backward(_, gradient):
+        return gradient
+
+
 def restore(network, ink, near):
     """How sure the network is of ink at each pixel of print; below 0 is paper."""
     first, first_bias, *layers, drawn, drawn_bias = network
-    notes = functional.conv2d(ink, first, first_bias, SQUARE, (INK_SIDE - SQUARE) // 2).relu() * near
+
+    def noted(sums):
+        return Rounded.apply((ONE_OF_NOTE * sums).clamp(0, LARGEST_NOTE) * near) / ONE_OF_NOTE
+
+    def in_source(weights):
+        return Rounded.apply(ONE_OF_WEIGHT * weights) / ONE_OF_WEIGHT
+
+    notes = noted(functional.conv2d(ink, first, first_bias, SQUARE, (INK_SIDE - SQUARE) // 2))
     for step, weights, bias in zip(STEPS, layers[::2], layers[1::2]):
-        notes = functional.conv2d(notes, weights, bias, 1, step, step).relu() * near
-    return functional.pixel_shuffle(functional.conv2d(notes, drawn, drawn_bias), 2 * SQUARE).float()
+        notes = noted(functional.conv2d(notes, in_source(weights), bias, 1, step, step))
+    drawn = functional.conv2d(notes, in_source(drawn), drawn_bias)
+    return functional.pixel_shuffle(drawn, 2 * SQUARE).float()
 
 
 def grown(image):
@@ -99,10 +123,13 @@ def mistakes(network, scans):
     paper = 1 - printed
     thin = printed - grown(1 - grown(paper)) + paper - grown(1 - grown(printed))
     weights = (0.5 + 1.5 * grown(thin)) * functional.interpolate(near, scale_factor=2 * SQUARE)
+    # Where the network isn't sure, the scan is right: strokes that are made up join letters.
+    scanned = functional.interpolate(ink, scale_factor=2)
+    weights *= torch.where(printed == scanned, 1.5, 1.0)
     weights[..., :EDGE] = weights[..., -EDGE:] = 0
     weights[..., :EDGE, :] = weights[..., -EDGE:, :] = 0
     with torch.autocast("cpu", dtype=torch.bfloat16):
-        restored = restore(network, ink.to(memory_format=torch.channels_last), near)
+        restored = restore(network, ink.to(memory_format=torch.channels_last), near.bfloat16())
     counted = weights > 0
     loss = functional.binary_cross_entropy_with_logits(restored, printed, weights, reduction="sum")
     wrong = ((restored > 0) != (printed > 0)) & counted
@@ -146,8 +173,8 @@ def main():
             torch.nn.utils.clip_grad_norm_(network, 1)
             adam.step()
             with torch.no_grad():
-                for part, one in in_order_of_source(network):
-                    part.clamp_(-LARGEST / one, LARGEST / one)
+                for part, _, largest in in_order_of_source(network):
+                    part.clamp_(-largest, largest)
             results += [result for _, result in learnt]
             if step % REPORT_EVERY == 0:
                 report(step, "fonts learnt from", results)

@@ -93,9 +93,16 @@ PageImage Scan(const Print& print, size_t rows, Random& random) {
   }
   for (float& grey : greys) grey += static_cast<float>(noise * Stray(random));
 
-  // The threshold leaves about as much ink as there is in print, whatever that does to hairlines.
-  const double printed = std::accumulate(print.as_meant.ink.begin(), print.as_meant.ink.end(), 0.0);
-  const double black = (1 + 0.16 * Stray(random)) * printed / 255 / pixels;
+  // Many scanners cut about halfway between ink and paper, which costs thin letters up to half of
+  // their ink. Others leave about as much as there is in print.
+  const double printed =
+      std::accumulate(print.as_meant.ink.begin(), print.as_meant.ink.end(), 0.0) / 255 / pixels;
+  double black = (1 + 0.16 * Stray(random)) * printed;
+  if (random.Below(2) == 0) {
+    const auto halfway = static_cast<float>(random.Between(0.35, 0.75));
+    const auto darker = std::ranges::count_if(greys, [=](float grey) { return grey > halfway; });
+    black = std::clamp(static_cast<double>(darker), 0.5 * printed, 1.5 * printed);
+  }
   std::vector<float> sorted = greys;
   const auto palest =
       sorted.begin() + std::min<ptrdiff_t>(std::lround(black), std::ssize(greys) - 1);
@@ -203,12 +210,14 @@ std::u32string SmallScans::WordWithMarks(Random& random) const {
 }
 
 SmallScan SmallScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t seed) const {
-  constexpr double kPointsPerInch = 72, kSmallestEm = 10, kSmallestOfFax = 14, kLargestEm = 36;
+  constexpr double kPointsPerInch = 72, kSmallestEm = 11, kSmallestOfFax = 14, kLargestEm = 36;
   constexpr int kLeastInk = 100;  // of 255: all hairlines must be there
   Random random(seed);
   const bool is_coarse_fax = random.Below(5) == 0, is_light = random.Below(16) == 0;
   const double smallest = is_coarse_fax ? kSmallestOfFax : kSmallestEm;
-  const double em = 2 * smallest * std::pow(kLargestEm / smallest, random.Between(0, 1));
+  const double size =
+      std::pow(random.Between(0, 1), 1.5);  // there is more to learn from small ones
+  const double em = 2 * smallest * std::pow(kLargestEm / smallest, size);
   const double spread = random.Between(-0.03, 0.02);  // of the ink, in ems
   testkit::TextStyle style = {.font = fonts[random.Below(fonts.size())],
                               .points = kPointsPerInch,

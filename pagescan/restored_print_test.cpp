@@ -7,9 +7,11 @@
 #include <string>
 #include <utility>
 
+#include "pagescan/page_scan.h"
 #include "pictures/pix_parts.h"
 #include "testkit/font.h"
 #include "testkit/page_image.h"
+#include "testkit/text_page.h"
 
 namespace dorvane {
 namespace {
@@ -73,6 +75,27 @@ TEST(RestoredPrint, PaperStaysWhiteAndInkMayReachAllEdges) {
     const PixPointer black = RestoredPrint(page.get());
     EXPECT_EQ(pixGetWidth(black.get()), 2 * width);
     EXPECT_EQ(pixGetHeight(black.get()), 2 * height);
+  }
+}
+
+// At 300 dpi, even footnotes have pixels enough.
+TEST(RestoredPrint, PagesWithAPartInSmallPrintAreRestored) {
+  struct Case {
+    int dpi;
+    double points, footnote;
+    bool is_restored;
+  };
+  for (const auto& [dpi, points, footnote, is_restored] :
+       {Case{200, 12, 12, false}, {200, 12, 7, true}, {300, 12, 6, false}}) {
+    SCOPED_TRACE(dpi + footnote);
+    std::string text;
+    for (int line = 0; line < 9; ++line) text += "When it is very late, few people wait here.\n";
+    const testkit::TextPage page = testkit::DrawPage(
+        {.margin = 20, .dpi = dpi},
+        {{.runs = {{text + text, {.points = points}}, {text, {.points = footnote}}}}});
+    PixPointer ink = ToPix(page.image);
+    pixSetResolution(ink.get(), dpi, dpi);
+    EXPECT_EQ(MakePageScan(std::move(ink)).x_scale, is_restored ? 2 : 1);
   }
 }
 
