@@ -213,6 +213,19 @@ TEST(SteepPage, LettersOfDoubleHeightAreNoWords) {
   EXPECT_TRUE(!lines || lines->are_upright);
 }
 
+// Nor are the bars of a ticket's code, which a fax has parted.
+TEST(SteepPage, BarsAreNoWords) {
+  std::minstd_rand random(1);
+  std::vector<ShapeBox> bars;
+  for (int32_t left = 90; left < 1020; left += bars.back().width + 3) {
+    const int32_t width = 3 * static_cast<int32_t>(1 + random() % 3);
+    bars.push_back({left, 380, width, 45});
+    bars.push_back({left, 427, width, 54});
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(bars);
+  EXPECT_TRUE(!lines || lines->are_upright);
+}
+
 // A menu has more dots than letters, and beside them an l looks like a word.
 TEST(SteepPage, LeadersTurnNoMenu) {
   constexpr int32_t kLines = 12, kLetters = 24, kDots = 40;
