@@ -86,7 +86,8 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
   // Thinner letters would be restored first, which takes long.
   const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
                                     .weight = 0.3};
-  const PixPointer pages[] = {PageWithSquare(), PageWithSquare(typed, 40)};
+  const PixPointer pages[] = {PageWithSquare(), PageWithSquare(typed, 40), PageWithSquare()};
+  pixSetResolution(pages[2].get(), 204, 196);  // as faxes have
   for (const PixPointer& page : pages) {
     for (const int32_t quarters : {0, 1, 2, 3}) {
       const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
