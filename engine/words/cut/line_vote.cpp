@@ -25,7 +25,7 @@ constexpr int kUpright = 2, kUpsideDown = -2;
 // What speaks for a way up.
 struct Score {
   int32_t characters = 0;  // that read well and would not be the same upside down
-  int32_t confidence = 0;  // of each word's letters, on average
+  int32_t confidence = 0;  // of each word's letters, on average; unread ones have none
   bool has_known_words = false;
 
   void operator+=(const Score& other) {
@@ -69,11 +69,11 @@ Score WordReadingScore(const WordChunk& word) {
   int characters = 0, confidence = 0, letters = 0, unread = 0;
   std::string text;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
+    ++letters;
     if (letter->guesses == nullptr) {
       ++unread;
       continue;
     }
-    ++letters;
     confidence += letter->guesses->confidence;
     if (FirstReadingIs(letter, kLetterClass)) text += letter->Text();
     if (letter->guesses->confidence > kSureReading) {

@@ -91,6 +91,20 @@ TEST_F(LineVoting, SeesWhichWayUpAPageIs) {
   }
 }
 
+// Some figures read as letters upside down, and the others not at all.
+TEST_F(LineVoting, AnAmountAloneTellsTheWayUp) {
+  for (const char* family : {"Liberation Serif", "Liberation Sans", "Carlito", "Roboto"}) {
+    const TextPage page = DrawText("1,250.00", {.font = testkit::InstalledFont(family)});
+    for (const bool is_upright : {true, false}) {
+      SetUp();
+      DrawnLine line(is_upright ? page : HalfTurn(page));
+      WordRecognizeStage(line.word(0), kFirstRun);
+      LineVotePass(line.word(0), kFirstRun);
+      EXPECT_EQ(LinesReadBetterUpsideDown(), !is_upright) << family;
+    }
+  }
+}
+
 TEST_F(LineVoting, LeadersKeepTheirDots) {
   DrawnLine line(DrawText("up ......"));
   WordRecognizeStage(line.word(0), kFirstRun);
