@@ -56,12 +56,14 @@ constexpr int32_t kLowestLetter = 12;  // pixels; gaps between dots are lower
 
 // The area of a scan in black and white with its dots run together, if that leaves out light print.
 PixPointer SolidGround(const PixPart& area, Pix* ink) {
-  constexpr int32_t kFinest = 2, kCoarsest = 4, kWhite = 255;
+  constexpr int32_t kFinest = 1, kCoarsest = 4, kWhite = 255;
+  constexpr l_int32 kDark = 128;  // the dots of paler grounds are too far apart for the finest
   const PixPointer grey = Checked(pixConvertTo8(ink, 0));
   for (int32_t reach = kFinest; reach <= kCoarsest; ++reach) {
     const PixPointer smooth = FromAfar(grey.get(), reach);
     const l_int32 ground = GroundOf(smooth.get(), area);
     if (ground > kPalestGround) return nullptr;
+    if (reach == kFinest && ground > kDark) continue;
     const l_int32 middle = (ground + kWhite) / 2;
     PixPointer solid = DarkerThan(smooth.get(), middle);
     const PixPointer light = Checked(pixHolesByFilling(solid.get(), 4));

@@ -10,10 +10,10 @@
 namespace dorvane {
 namespace {
 
-PixPointer Heading() {
+PixPointer Heading(double points = 18) {
   return testkit::ToPix(
       testkit::DrawPage({.width = 300, .height = 60, .margin = 15},
-                        {{.runs = {{"Spring has come to the old town", {.points = 18}}}}})
+                        {{.runs = {{"Spring has come to the old town", {.points = points}}}}})
           .image);
 }
 
@@ -43,6 +43,21 @@ TEST(DottedPanels, WhiteWordsOnDotsBecomeBlackOnPaper) {
 TEST(DottedPanels, BlackAndWhiteDotsRunTogetherAroundWhiteWords) {
   const PixPointer words = Heading();
   const PixPointer page = OnDots(words.get());
+  TellPrintFromDots(page.get());
+  const PixPointer light = Checked(pixHolesByFilling(page.get(), 4));
+  EXPECT_LT(Differences(light.get(), words.get()), CountPixels(words.get()) / 4);
+}
+
+TEST(DottedPanels, ThinWhiteWordsStayWholeOnDarkDots) {
+  constexpr l_int32 kPaper = 20, kStep = 3;
+  const PixPointer words = Heading(9);
+  const PixPointer page = Checked(pixCreateTemplate(words.get()));
+  for (l_int32 y = kPaper; y < pixGetHeight(page.get()) - kPaper; ++y) {
+    for (l_int32 x = kPaper; x < pixGetWidth(page.get()) - kPaper; ++x) {
+      pixSetPixel(page.get(), x, y, x % kStep != 0 || y % kStep != 0);
+    }
+  }
+  pixSubtract(page.get(), page.get(), words.get());
   TellPrintFromDots(page.get());
   const PixPointer light = Checked(pixHolesByFilling(page.get(), 4));
   EXPECT_LT(Differences(light.get(), words.get()), CountPixels(words.get()) / 4);
