@@ -374,6 +374,10 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
   const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
   const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
+  // Rows may begin with numbers, or with names of a word each before entries of several.
+  const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
+                         WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
+  const bool begins_rows = &first != &a && (first.holds_figures || has_names);
   // The last cells of a column may be empty: then another one of its side has them.
   const ptrdiff_t below = std::min(LinesBelow(a, b), LinesBelow(table, other_side));
   return {
@@ -388,6 +392,7 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
       {"other beginnings", DifferenceOf(first, b)},
       {"loose lines", Looseness(a) + Looseness(b)},
       {"address beside data", 1.0 * IsBesideData(columns, middle)},
+      {"names", 1.0 * (begins_rows && HaveOwnLines(first, b))},
   };
 }
 
