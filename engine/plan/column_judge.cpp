@@ -393,6 +393,7 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
       {"loose lines", Looseness(a) + Looseness(b)},
       {"address beside data", 1.0 * IsBesideData(columns, middle)},
       {"names", 1.0 * (begins_rows && HaveOwnLines(first, b))},
+      {"labels", ShareOf(std::ranges::count_if(a.lines, &TextCell::ends_in_colon), a)},
   };
 }
 
