@@ -963,7 +963,7 @@ TEST(PagePlan, ShortItemsAreColumns) {
   }
 }
 
-// Their lines may be level with each other, as the rows of a table are, but some have none beside.
+// Their lines may be level with each other, as the rows of a table are.
 TEST(PagePlan, PanelsBelowHeadingsAreColumns) {
   const std::string left =
       "Go by the bus from the station\nSit in the sun with a cup of tea\nDo not be late";

@@ -626,12 +626,12 @@ TEST_F(PlanZones, ABillStaysWholeBetweenItsRules) {
 // Unlike those of a form, most of its rows have one line, whatever cells are empty.
 TEST_F(PlanZones, RowsWithANoteBelowStayInTheirRuledTable) {
   const CellRows kRows = {
-      {{"02 Mar\n", 0}, {"Water company\nby letter", 60}, {"72.92\n", 165}, {"836.58\n", 330}},
+      {{"02 Mar\n", 0}, {"Water company\nby letter", 60}, {"72.92\n", 200}, {"836.58\n", 330}},
       {{"03 Mar\n", 0}, {"Sale of a boat\nReceipt 12", 60}, {"594.86\n", 260}, {"389.76\n", 330}},
-      {{"05 Mar", 0}, {"Rent", 60}, {"273.57", 165}, {"581.77", 330}},
-      {{"06 Mar\n", 0}, {"Mill Lane\nReceipt 14", 60}, {"32.06\n", 165}, {"325.38\n", 330}},
-      {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 165}, {"275.53", 330}},
-      {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 165}, {"171.46", 330}}};
+      {{"05 Mar", 0}, {"Rent", 60}, {"273.57", 200}, {"581.77", 330}},
+      {{"06 Mar\n", 0}, {"Mill Lane\nReceipt 14", 60}, {"32.06\n", 200}, {"325.38\n", 330}},
+      {{"07 Mar", 0}, {"Rope", 60}, {"114.14", 200}, {"275.53", 330}},
+      {{"08 Mar", 0}, {"Lamp oil", 60}, {"969.32", 200}, {"171.46", 330}}};
   EXPECT_EQ(ZonesOfRuledRows(kRows, 26), 1);
 }
 

@@ -34,8 +34,8 @@ struct TextCell {
   bool holds_number = false;  // among its words, as "noon to 8 pm" does
   bool ends_in_colon = false;
   bool ends_in_stop = false;
-  bool ends_in_blank = false;      // to be filled in, before the line goes on
-  bool holds_leader = false;       // to a page number
+  bool ends_in_blank = false;  // to be filled in, before the line goes on
+  bool holds_leader = false;   // to a page number
 
   // Where its line would go on.
   double BaselineAt(int32_t column) const { return baseline + slope * (column - box.MiddleX()); }
