@@ -673,6 +673,26 @@ TEST(Reading, ASingleLineMayHaveLargeLetters) {
   DorvaneQuit();
 }
 
+// In black and white they have every other pixel.
+TEST(Reading, GreyLabelsStandBesideBlackText) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  constexpr int kDpi = 200;
+  const testkit::TextStyle label = {.font = testkit::InstalledFont("DejaVu Sans"), .points = 8},
+                           text = {.font = label.font, .points = 14};
+  testkit::TextPage ticket =
+      testkit::DrawPage({.dpi = kDpi}, {{.runs = {{"Invoice date", label}}},
+                                        {.runs = {{"Chidi Okafor, seat 17", text}}, .top = 15}});
+  const Rect grey = ticket.Boxes(&testkit::TrueChar::block)[0];
+  for (int y = grey.top; y <= grey.bottom; ++y) {
+    for (int x = grey.left + y % 2; x <= grey.right; x += 2) ticket.image.Fill({x, y, x, y}, false);
+  }
+  PixPointer scan = testkit::ToPix(ticket.image);
+  pixSetResolution(scan.get(), kDpi, kDpi);
+  EXPECT_EQ(testkit::ReadPicture(MakePageScan(std::move(scan))).text,
+            "Invoice date\n\nChidi Okafor, seat 17\n");
+  DorvaneQuit();
+}
+
 // Short and long ones, also in the last line.
 TEST(Reading, FormsKeepTheirBlanks) {
   SetHostDataFolder(testkit::SourcePath("data"));
@@ -1169,6 +1189,31 @@ TEST(Reading, AFilterLeavesTheCharactersThatItAllowsAsTheyArePrinted) {
       EXPECT_EQ(ReadWithCharacters(drawn, allowed), read) << font;
     }
   }
+  DorvaneQuit();
+}
+
+// Here another is printed over it.
+TEST(Reading, TheMarkOfAnUnreadableWordCoversIt) {
+  SetHostDataFolder(testkit::SourcePath("data"));
+  testkit::TextPage drawn = testkit::DrawText("Nobody reads Total here");
+  const testkit::TextPage over = testkit::DrawText("Nobody reads ##### here");
+  const Rect word = drawn.Boxes(&testkit::TrueChar::word)[2];
+  for (int y = word.top; y <= word.bottom; ++y) {
+    for (int x = word.left; x <= word.right; ++x) {
+      if (over.image.Get(x, y)) drawn.image.Set(x, y);
+    }
+  }
+  HostPage page(testkit::ScanOf(drawn.image, drawn.dpi));
+  page.EnableLanguage(HostLanguage::kEnglish);
+  page.AddZone(page.Area());
+  CLetterCont letters;
+  ASSERT_EQ(DorvaneRec(page.Handle(), nullptr, nullptr, nullptr, &letters, 0, 0), 0u);
+  ASSERT_EQ(TextOf(letters), "Nobody reads \uFFFD here\n");
+  int32_t count = 0;
+  const LETTER* letter = letters.GetText(&count);
+  while (letter->code != 0xFFFD) ++letter;
+  EXPECT_NEAR(letter->x, word.left, 3);
+  EXPECT_NEAR(letter->width, word.Width(), 6);
   DorvaneQuit();
 }
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstdint>
-#include <initializer_list>
 #include <iterator>
 #include <utility>
 
@@ -74,13 +73,31 @@ double ShareOfThinStrokes(Pix* ink) {
   return static_cast<double>(pixels - thick) / static_cast<double>(std::max<int64_t>(pixels, 1));
 }
 
-// Draws the ink once more for each step, moved by it.
-void Grow(Pix* ink, std::initializer_list<std::pair<int, int>> steps) {
-  const PixPointer thin = Checked(pixCopy(nullptr, ink));
-  for (const auto& [x, y] : steps) {
-    pixRasterop(ink, x, y, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC | PIX_DST, thin.get(), 0,
-                0);
+PixPointer Moved(Pix* ink, int x, int y) {
+  PixPointer moved = Checked(pixCreateTemplate(ink));
+  pixRasterop(moved.get(), x, y, pixGetWidth(ink), pixGetHeight(ink), PIX_SRC, ink, 0, 0);
+  return moved;
+}
+
+constexpr std::pair<int, int> kSides[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}};
+
+// Pixels that hang together with others by their corners at most.
+PixPointer LonePixels(Pix* ink) {
+  PixPointer lone = Checked(pixCopy(nullptr, ink));
+  for (const auto& [x, y] : kSides) pixSubtract(lone.get(), lone.get(), Moved(ink, x, y).get());
+  return lone;
+}
+
+// Those that have two of them or more beside them.
+PixPointer PixelsBetween(Pix* lone) {
+  const PixPointer beside = Checked(pixCreateTemplate(lone));
+  PixPointer between = Checked(pixCreateTemplate(lone));
+  for (const auto& [x, y] : kSides) {
+    const PixPointer moved = Moved(lone, x, y);
+    pixOr(between.get(), between.get(), Checked(pixAnd(nullptr, beside.get(), moved.get())).get());
+    pixOr(beside.get(), beside.get(), moved.get());
   }
+  return between;
 }
 
 }  // namespace
@@ -91,8 +108,15 @@ bool IsFaint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink)
          ShareOfThinStrokes(ink) > kManyThin;
 }
 
+bool JoinDottedStrokes(Pix* ink) {
+  const PixPointer between = PixelsBetween(LonePixels(ink).get());
+  pixOr(ink, ink, between.get());
+  return CountPixels(between.get()) > 0;
+}
+
 void Thicken(Pix* ink) {
-  Grow(ink, {{1, 0}, {-1, 0}, {0, 1}, {0, -1}});
+  const PixPointer thin = Checked(pixCopy(nullptr, ink));
+  for (const auto& [x, y] : kSides) pixOr(ink, ink, Moved(thin.get(), x, y).get());
 }
 
 }  // namespace dorvane

@@ -17,6 +17,10 @@ namespace dorvane {
 // pixel, and `text_height` is that of its text, in pixels, or 0.
 bool IsFaint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink);
 
+// Grey letters became dots that touch at their corners. Their strokes become whole again; answers
+// whether there were any.
+bool JoinDottedStrokes(Pix* ink);
+
 // All ink grows by a pixel to each side, which joins many of the pieces.
 void Thicken(Pix* ink);
 

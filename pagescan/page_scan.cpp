@@ -370,7 +370,9 @@ class ScanMaker {
     if (print.text == 0) print = MeasureBrokenPrint(ink);
     const bool has_words = scan_.has_lines && print.largest > 0;  // noise and leaders have none
     has_small_print_ = has_words && print.text > 0 && print.text <= kSmallPrint;
-    if (has_small_print_ || !IsFaint(shapes_, print.text, ink)) return print;
+    if (has_small_print_) return print;
+    if (JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
+    if (!IsFaint(shapes_, print.text, ink)) return print;
     Thicken(ink);
     return MeasurePrint(ShapeBoxes(ink), ink);
   }

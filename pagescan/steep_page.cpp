@@ -83,8 +83,7 @@ std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
   return shapes;
 }
 
-// Most shapes of a menu may be the dots of its leaders, but its letters are more than twice as
-// long.
+// A menu may have more dots in its leaders than letters, but these are more than twice as long.
 int32_t LengthOfLetters(std::vector<int32_t> lengths) {
   const int32_t usual = Median(lengths);
   std::vector<int32_t> longer;

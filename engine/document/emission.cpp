@@ -245,9 +245,8 @@ void WriteRefusedHyphens(const WordChunk& word) {
 
 // A word of marks that nobody could read is one unrecognised character.
 void CollapseUnreadable(WordChunk& word) {
-  constexpr uint16_t kDoubtful = 0x1;
   constexpr int kFew = 2, kMany = 5;
-  if ((word.verification_flags & kDoubtful) == 0) return;
+  if ((word.verification_flags & kNotReadable) == 0) return;
   int letters = 0, rejects = 0, dots = 0;
   for (const Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
     ++letters;
@@ -256,6 +255,7 @@ void CollapseUnreadable(WordChunk& word) {
             (letter->guesses->text[0] == ',' || letter->guesses->text[0] == '.');
   }
   if (rejects < kFew || (rejects < kMany && rejects + dots <= letters / 2)) return;
+  word.letters->box = word.box;
   LetterFreeChain(word.letters->next);
   word.letters->next = nullptr;
   LetterFreeGuesses(*word.letters);

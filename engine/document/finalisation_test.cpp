@@ -72,7 +72,9 @@ TEST_F(FinalisationTest, NoiseAtTheEdgesOfLinesGoes) {
        [](ToldPage& page) { page.Line(1, 390, 100).Word("word").Gap(220).Word("|").EndLine(); },
        "word", 100, 180},
       {"the number of page 1",
-       [](ToldPage& page) { page.Line(1, 390, 100).Word("word").Gap(220).Word("1").EndLine(); },
+       [](ToldPage& page) {
+         page.Line(1, 390, 100).Word("word").Gap(220).Word("1", 650).EndLine();
+       },
        "word1", 100, 420},
       {"a stroke that looks little like it",
        [](ToldPage& page) {

@@ -168,7 +168,7 @@ bool IsTall(const DocChar& character) {
 }
 
 // In one row of a table, a cell that's hard to read is as much text as the others. Most of its
-// characters stand as high and as low as well-read ones.
+// characters stand as high and as low as well-read ones; a rule below it may read as underscores.
 bool StandsInRowOf(const DocLine& line, const DocLine& text) {
   constexpr int64_t kFewest = 3;
   constexpr int kFair = 400;
@@ -182,7 +182,8 @@ bool StandsInRowOf(const DocLine& line, const DocLine& text) {
                     StandAlike(character.box, fellow.box, fellow.box.Height() / 4);
            });
   });
-  return in_row >= kFewest && 2 * in_row > std::ssize(characters);
+  const int64_t underscores = std::ranges::count(characters, '_', &DocChar::code);
+  return in_row >= kFewest && 2 * in_row > std::ssize(characters) - underscores;
 }
 
 }  // namespace

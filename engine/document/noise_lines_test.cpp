@@ -68,14 +68,15 @@ TEST(NoiseLines, OnlyLinesWithoutAnyProofGo) {
   PageDocumentNewPage();
 }
 
-// A worn cell of a table has no other proof than its place.
+// A worn cell of a table has no other proof than its place, and may be read with a rule below it.
 TEST(NoiseLines, WhatStandsInARowOfTextStays) {
   const testkit::WordReader reader;
   reader.SelectEnglish();
   for (const int baseline : {200, 215}) {
     testkit::ToldPage page;
     page.Zone(1, {100, 100, 700, 500}).Line(1, 200).Word("Amount(RM)").EndLine();
-    page.Zone(2, {800, 100, 1400, 500}).Line(2, baseline).Word("eoeeveeoee", 150).EndLine().End();
+    page.Zone(2, {800, 100, 1400, 500}).Line(2, baseline).Word("____________", 150).Gap();
+    page.Word("eoeeveeoee", 150).EndLine().End();
     DropNoiseLines();
     const DocLine& cell = *CurrentDocument().page.zones.last->lines.first;
     EXPECT_EQ(cell.IsDeleted(), baseline != 200);

@@ -156,7 +156,7 @@ bool EdgeTrimmer::IsNarrowText() const {
 // A letter or digit that fills the same rows as one outside of these, such as the number of page 1
 // in a table of contents. Folds leave strokes of any length.
 bool EdgeTrimmer::FitsIntoLine(int32_t position, int32_t first, int32_t last) const {
-  constexpr int kSureReading = 700;
+  constexpr int kSureReading = 600;
   const EngineVector<DocChar>& characters = line_.zone->characters;
   const DocChar& character = characters[static_cast<size_t>(position)];
   if (!CharClassTest(character.code, kLetterOrDigit) || character.confidence < kSureReading) {

@@ -56,7 +56,17 @@ bool AreMarksOver(const ProfileBand& letters, const ProfileBand& above) {
   return 2 * above.rows.Height() < letters.rows.Height() && 2 * above.peak < letters.peak;
 }
 
+// The two pieces of a broken letter, one close over the other.
+bool AreOneLetter(Letters letters) {
+  if (letters.size() != 2) return false;
+  const Letter &a = letters.front(), &b = letters.back();
+  const RowRange rows = RowsOf(letters);
+  const int32_t white = rows.Height() - a.rows.Height() - b.rows.Height();
+  return a.left <= b.right && b.left <= a.right && 8 * white < rows.Height();
+}
+
 EngineVector<ProfileBand> LinesOf(Letters letters, RowRange rows) {
+  if (AreOneLetter(letters)) return {{.rows = RowsOf(letters)}};
   EngineVector<uint32_t> profile(static_cast<size_t>(rows.Height()));
   for (const Letter& letter : letters) {
     for (int32_t row = letter.rows.top; row <= letter.rows.bottom; ++row) {

@@ -99,6 +99,17 @@ TEST(SideBySide, DotsOverLettersAreNoLine) {
   EXPECT_TRUE(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).empty());
 }
 
+// A worn 2 whose foot has come off, in a cell of its own. Two figures leave more white.
+TEST(SideBySide, ABrokenFigureIsOneLine) {
+  for (const int32_t white : {2, 12}) {
+    FragmentList letters;
+    AddRow(letters, {100, 100, 400, 150}, 20);
+    letters.push_back(testkit::Solid({700, 100, 726, 137 - white}));
+    letters.push_back(testkit::Solid({698, 138, 727, 150}));
+    EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), white == 2 ? 0u : 1u);
+  }
+}
+
 TEST(SideBySide, PiecesOfRulesJoinNoLines) {
   FragmentList letters;
   AddRow(letters, {100, 100, 400, 130}, 20);

@@ -52,14 +52,17 @@ bool SplitWideFragment(LineBuilder& builder, Fragment& fragment, const LetterFee
 
 // A frame, or the grid of a table: little ink, in few strokes, that reaches around text. Where the
 // page lies straight its rules are no part of the zone; those that are askew have to be told by
-// this.
+// this. A hairline breaks, so that its pieces reach around a cell or two.
 bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBuildParams& params) {
-  constexpr int kFewestInside = 5;
+  constexpr int64_t kSparse = 10, kHairline = 25;
   constexpr int kStrokesPerInch = 5;  // across; lines of text that run together have more
   const FragmentBox& box = fragment.box;
   const int64_t area = int64_t{box.Width()} * box.Height();
-  if (box.Width() < params.x_resolution || box.Height() < params.y_resolution / 4 ||
-      int64_t{fragment.pixel_count} * 10 > area ||
+  const bool is_hairline = kHairline * fragment.pixel_count <= area;
+  const int32_t least_width = is_hairline ? params.x_resolution / 4 : params.x_resolution;
+  const int fewest_inside = is_hairline ? 2 : 5;
+  if (box.Width() < least_width || box.Height() < params.y_resolution / 4 ||
+      kSparse * fragment.pixel_count > area ||
       int64_t{fragment.run_count} * params.x_resolution > kStrokesPerInch * area) {
     return false;
   }
@@ -68,7 +71,7 @@ bool IsFrame(const Fragment& fragment, const FragmentList& others, const LineBui
     const FragmentBox& part = other->box;
     inside += box.left < part.left && part.right < box.right && box.top < part.top &&
               part.bottom < box.bottom && part.Height() >= params.min_text_height;
-    if (inside >= kFewestInside) return true;
+    if (inside >= fewest_inside) return true;
   }
   return false;
 }

@@ -151,6 +151,20 @@ TEST(WideFragmentPass, TakesOutAFrameAroundText) {
   }
 }
 
+// Two hairlines of a grid cross between the figures of its cells, and would join their rows.
+TEST(WideFragmentPass, TakesOutAPieceOfABrokenGrid) {
+  for (const int thickness : {1, 4}) {
+    testkit::PageImage image(120, 120);
+    image.Fill({5, 50, 110, 49 + thickness});
+    image.Fill({70, 5, 69 + thickness, 110});
+    for (const int left : {20, 40}) image.Fill({left, 15, left + 15, 42});
+    Zone zone(testkit::BitmapFromPage(image), 300);
+    WideFragmentPass(zone.builder);
+    EXPECT_EQ(zone.builder.rules.size(), thickness == 1 ? 1u : 0u);
+    EXPECT_EQ(zone.builder.working.size(), thickness == 1 ? 2u : 3u);
+  }
+}
+
 TEST(LineUnderlinePass, CutsTheUnderlineOffTheLetters) {
   const struct {
     const char* text;

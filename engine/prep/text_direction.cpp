@@ -39,9 +39,8 @@ TextDirection DirectionOf(const Joined& rows, const Joined& columns) {
   return columns.back() > rows.back() ? TextDirection::kVertical : TextDirection::kHorizontal;
 }
 
-// In a number cut out of a page, letters stand too far apart to join, but the strokes of an 8
-// don't.
-bool IsAShortLine(const Joined& rows, const Joined& columns, const Bitmap& page_level1) {
+// In a number cut out of a page, the strokes of an 8 join before any two of its figures do.
+bool IsShortLine(const Joined& rows, const Joined& columns, const Bitmap& page_level1) {
   const Rect text = BitmapInkBounds(page_level1);
   return text.Width() > text.Height() &&
          2 * (rows.back() + columns.back()) < BitmapCountPixels(page_level1);
@@ -53,7 +52,7 @@ TextDirection TextDirectionTest(const Bitmap& page_level1) {
   if (BitmapFirstInkRow(page_level1) < 0) return TextDirection::kHorizontal;
   const Joined rows = JoinedIn(RunProfileRows(page_level1, kGapLimits));
   const Joined columns = JoinedIn(RunProfileColumns(page_level1, kGapLimits));
-  const TextDirection direction = IsAShortLine(rows, columns, page_level1)
+  const TextDirection direction = IsShortLine(rows, columns, page_level1)
                                       ? TextDirection::kHorizontal
                                       : DirectionOf(rows, columns);
   StatusSet(StatusWord::kTextDirection, direction == TextDirection::kHorizontal ? 1 : -1);

@@ -110,6 +110,7 @@ Blob* DropForeignInk(Blob* line, const LevelShift& level) {
   const int32_t height = letters.Height();
   if (height == 0) return line;
   const EngineVector<RuleSegment> rules = FindRules(line, letters, level);
+  // Between the pieces of a rule there may be gaps, and little white between it and the letters.
   const auto is_of_rule = [&](const Rect& ink) {
     constexpr int32_t kWidestGap = 4;  // heights
     if (!letters.IsLow(ink) || 16 * letters.DistanceTo(ink) <= height) return false;

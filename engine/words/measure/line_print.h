@@ -7,7 +7,7 @@
 namespace dorvane {
 
 // Whether most of the word's ink is in pieces as large as the letters of the line's other words,
-// that stand in the same row.
+// that stand in the same row; or several letters in pieces do.
 bool IsPrint(const WordChunk& word);
 
 }  // namespace dorvane

@@ -32,7 +32,7 @@ constexpr size_t kNeighbours = LookAlikeNet::kNeighbours;
 struct Page {
   ProvenForms forms;
   TypeHeights heights;
-  bool has_marked_zeros;
+  MarkedZeros marked_zeros;
   std::string text;  // of all words, with blanks between them
 };
 
@@ -95,8 +95,8 @@ FormPrices PricesOfLook(const PageWord& word, const PageRun& run, size_t place, 
     }
     if (forms[form] == 'l') prices[form] += std::max(-small, 0.0f);
     if (forms[form] == '1' && !of_shape.is_shown[form]) {
-      prices[form] +=
-          std::min(PricesOfShape(word, place, "1", page.has_marked_zeros)[0], kMostWithoutFlag);
+      prices[form] += std::min(PricesOfShape(word, place, "1", page.marked_zeros.are_most)[0],
+                               kMostWithoutFlag);
     }
     if (form == read || forms[read] == kUndottedI) continue;
     // The classifiers tell figures from letters, but hardly an I from an l.
@@ -277,7 +277,7 @@ bool IsInCode(const PageWord& word, const PageRun& run, size_t place, const Page
     // A name may have an O that reads 0, and an I that reads 1.
     const bool are_alike = other && other->family == family;
     const bool is_figure = IsFigure(word.text[i]) && !are_alike;
-    has_figure |= is_figure || (page.has_marked_zeros && word.characters[i].has_mark_within);
+    has_figure |= is_figure || (page.marked_zeros.are_most && word.characters[i].has_mark_within);
     if (other && other->family != kTwins) continue;
     if (IsOfClass(word.text[i], kSmallLetter)) return false;
     capitals += IsCapital(word.text[i]);
@@ -348,10 +348,13 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_code = IsInCode(word, run, place, page);
   FormPrices of_context =
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
+  const bool is_plain_ring =
+      family == kRounds && page.marked_zeros.are_all && !word.characters[place].has_mark_within;
   const bool is_shape_telling =
-      is_in_code || (place > run.begin && MayBeShortCode(word.TextOf(run)));
-  const FormPrices of_shape =
-      is_shape_telling ? PricesOfShape(word, place, plain, page.has_marked_zeros) : FormPrices();
+      is_in_code || is_plain_ring || (place > run.begin && MayBeShortCode(word.TextOf(run)));
+  const FormPrices of_shape = is_shape_telling
+                                  ? PricesOfShape(word, place, plain, page.marked_zeros.are_most)
+                                  : FormPrices();
   constexpr float kLowLetter = 6, kLetterInAmount = 6, kUnexpected = 7;
   const std::string_view before =
       std::string_view(readings[0].text).substr(0, kNeighbours + run.begin);
@@ -497,7 +500,7 @@ void JudgeLookAlikes(PageWords& words, const PageAlphabet& alphabet) {
   const TypeHeights heights(words.words);
   for (PageWord& word : words.words) SetSizes(word, heights);
   const std::string blanks(kNeighbours, ' ');
-  Page page{ProvenForms(alphabet), heights, HasMarkedZeros(words.words), blanks};
+  Page page{ProvenForms(alphabet), heights, MarkedZerosOf(words.words), blanks};
   for (const PageWord& word : words.words) page.text += word.text + ' ';
   page.text += blanks;
   size_t begin = blanks.size();

@@ -287,6 +287,8 @@ TEST_F(LookAlikeJudge, ReadsLinesAsTheyArePrinted) {
        {"Liberation Sans", "Carlito"}},
       {"Type I / Type II\nModel I / 2024\nCategory II / III", {"Liberation Sans", "Carlito"}},
       {"set arrow {to|rto} <size> | <length>", {"CMU Typewriter Text", "DejaVu Sans Mono"}},
+      // All zeros have a dot within.
+      {"200.00 300.00\n4,000.00 500.00\n600.00 OD", {"DejaVu Sans Mono"}},
       {"5I8P8\n1I6334K", {"Liberation Serif", "Roboto"}},
       {"Sent on 10 October 2011 to Ilford:\nI6O4F2F\nAJ7QOI1\n86IR0I",
        {"Carlito", "Liberation Sans", "Liberation Mono", "Roboto"}},

@@ -46,7 +46,8 @@ float LeadOfCapitalI(const PageCharacter& character) {
 
 }  // namespace
 
-bool HasMarkedZeros(const EngineVector<PageWord>& words) {
+MarkedZeros MarkedZerosOf(const EngineVector<PageWord>& words) {
+  constexpr int kMany = 10, kHardlyAny = 20;  // one of so many
   int marked = 0, plain = 0;
   for (const PageWord& word : words) {
     for (size_t place = 0; place < word.text.size(); ++place) {
@@ -55,7 +56,8 @@ bool HasMarkedZeros(const EngineVector<PageWord>& words) {
       plain += !is_marked && word.text[place] == '0';
     }
   }
-  return marked > 0 && marked >= plain;
+  return {.are_most = marked > 0 && marked >= plain,
+          .are_all = marked >= kMany && marked >= kHardlyAny * plain};
 }
 
 FormPrices PricesOfShape(const PageWord& word, size_t place, std::string_view forms,

@@ -12,8 +12,12 @@
 
 namespace dorvane {
 
-// Whether the page's zeros have a dot or a bar within, so that a plain ring is an O.
-bool HasMarkedZeros(const EngineVector<PageWord>& words);
+// Whether the page's zeros have a dot or a bar within, so that a plain ring is an O. Some may have
+// lost it in worn print.
+struct MarkedZeros {
+  bool are_most = false, are_all = false;
+};
+MarkedZeros MarkedZerosOf(const EngineVector<PageWord>& words);
 
 // Of these forms, each of the character's family. All are free without ink.
 FormPrices PricesOfShape(const PageWord& word, size_t place, std::string_view forms,

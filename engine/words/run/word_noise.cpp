@@ -573,7 +573,9 @@ void PreferRaisedBullet(const WordChunk& word) {
 void ForgetWeakReadings(WordChunk& word) {
   constexpr int kFairReading = 400;
   for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    if (LetterTopConfidence(letter) < kFairReading) LetterFreeGuesses(*letter);
+    if (LetterTopConfidence(letter) >= kFairReading) continue;
+    LetterFreeGuesses(*letter);
+    word.verification_flags |= kNotReadable;
   }
 }
 

@@ -51,23 +51,54 @@ TEST(WordNoise, LettersOfAnUnknownWordAreText) {
 }
 
 // Ink as large as the letters beside it is text, though nobody can read it. What is higher, or
-// reaches below them, may be the rim of a hole.
+// reaches below them, may be the rim of a hole. Known words are text, too, however worn.
 TEST(WordNoise, UnreadablePrintIsNoNoise) {
   testkit::WordReader reader;
   SetRecognitionResolution(300, 300);
   reader.SelectEnglish();
+  const std::vector<std::string> amount = {"3 700", "8 700", ". 700", "0 700", "0 700"};
+  const std::vector<std::string> worn = {"C 240", "o 130", "d 240", "e 150"};
   const struct {
+    std::vector<std::string> beside;
+    uint32_t flags;
     int top, bottom;
     bool is_noise;
-  } kCases[] = {{0, 29, false}, {-30, 29, true}, {12, 41, true}};
-  for (const auto& [top, bottom, is_noise] : kCases) {
-    testkit::MadeWord word({"! 130", "t 230"}), amount = testkit::MadeWord::Of("38.00");
+  } kCases[] = {{amount, 0, 0, 29, false},
+                {amount, 0, -30, 29, true},
+                {amount, 0, 12, 41, true},
+                {worn, 0, 0, 29, true},
+                {worn, kMatchedLexicon, 0, 29, false}};
+  for (const auto& [beside, flags, top, bottom, is_noise] : kCases) {
+    testkit::MadeWord word({"! 130", "t 230"}), next(beside);
+    next->flags |= flags;
     word->marks |= kBlobLetterSize;
     word->blobs = testkit::MakeBlobChain({{0, top, 19, bottom}, {23, top, 42, bottom}});
     for (Blob* blob = word->blobs; blob != nullptr; blob = blob->next) blob->pixel_count = 200;
-    word->next = amount.get();
+    word->next = next.get();
     EXPECT_EQ(WordNoisePass(*word, kFinalRun), is_noise) << top << ' ' << bottom;
     EXPECT_EQ(word.Text(), is_noise ? "\x01\x01" : "~~");
+    word->next = nullptr;
+  }
+}
+
+// Each letter is a thin stroke over another. Of a letter or two, dirt may look like that.
+TEST(WordNoise, WornLettersMayHaveComeApart) {
+  testkit::WordReader reader;
+  SetRecognitionResolution(300, 300);
+  reader.SelectEnglish();
+  for (const int count : {2, 5}) {
+    testkit::MadeWord word(std::vector<std::string>(static_cast<size_t>(count), "( 130"));
+    testkit::MadeWord amount = testkit::MadeWord::Of("38.00");
+    std::vector<Rect> strokes;
+    for (const Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      strokes.push_back({letter->box.left, 0, letter->box.left + 3, 12});
+      strokes.push_back({letter->box.left, 17, letter->box.left + 3, 29});
+    }
+    word->marks |= kBlobLetterSize;
+    word->blobs = testkit::MakeBlobChain(strokes);
+    for (Blob* blob = word->blobs; blob != nullptr; blob = blob->next) blob->pixel_count = 50;
+    word->next = amount.get();
+    EXPECT_EQ(WordNoisePass(*word, kFinalRun), count == 2);
     word->next = nullptr;
   }
 }
