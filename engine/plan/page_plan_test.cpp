@@ -1280,6 +1280,46 @@ TEST(PagePlan, AMenuIsReadBeforeTheColumns) {
   PagePlanFree();
 }
 
+// The white between the lists of a payslip may lie below some between the fields above them.
+TEST(PagePlan, ColumnsEndWhereTheirFrameDoes) {
+  const auto right = testkit::Alignment::kRight;
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 160, .margin = 10, .dpi = 300},
+      {{.runs = {{"Name\nAnn Berg"}}, .width = 90},
+       {.runs = {{"Number\n0316"}}, .left = 100, .width = 90},
+       {.runs = {{"Month\nMay"}}, .left = 210, .width = 90},
+       {.runs = {{"Tax code\n1257"}}, .left = 310, .width = 90},
+       {.runs = {{"Payments\nBasic pay\nOvertime\nNight shift\nTools"}}, .top = 44, .width = 90},
+       {.runs = {{"\n2,204.00\n195.75\n64.00\n12.50"}},
+        .left = 100,
+        .top = 44,
+        .width = 90,
+        .alignment = right},
+       {.runs = {{"Deductions\nIncome tax\nInsurance\nPension\nUnion"}},
+        .left = 210,
+        .top = 44,
+        .width = 90},
+       {.runs = {{"\n285.60\n114.26\n123.81\n15.20"}},
+        .left = 310,
+        .top = 44,
+        .width = 90,
+        .alignment = right}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const int32_t end = blocks[0].bottom, next = blocks[4].top, gap = (next - end) / 4;
+  for (const bool has_frames : {false, true}) {
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    if (has_frames) {
+      for (const int32_t row : {end + gap, next - gap}) {
+        RuleLinesHorizontal().push_back({blocks[0].left, row, blocks[7].right, row, 2});
+      }
+    }
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), has_frames);
+    RuleLinesFree();
+    PagePlanFree();
+  }
+}
+
 // The longest task ends close to a name.
 TEST(PagePlan, ATableStaysWholeBetweenSentences) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
