@@ -253,6 +253,11 @@ double ShareWithNumbers(const TextColumn& column) {
   return ShareOf(std::ranges::count_if(column.lines, &TextCell::begins_with_number), column);
 }
 
+// Nothing where all lines hold numbers, or none does, as in a table. An address has some of each.
+double MixtureOf(double share_with_numbers) {
+  return 4 * share_with_numbers * (1 - share_with_numbers);
+}
+
 // How much two columns differ in kind, as those of a table do.
 double DifferenceOf(const TextColumn& a, const TextColumn& b) {
   constexpr double kShortest = 0.3, kMost = 1.5;
@@ -370,6 +375,7 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
 }
 
 EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
+  constexpr ptrdiff_t kManyLines = 8;
   const auto& [table, other_side, a, b, first, columns, middle] = sides;
   const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
@@ -378,6 +384,11 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
   const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
                          WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
   const bool begins_rows = &first != &a && (first.holds_figures || has_names);
+  const auto share_with_numbers = [](const TextColumn& column) {
+    return ShareOf(std::ranges::count_if(column.lines, &TextCell::holds_number), column);
+  };
+  const double numbers = share_with_numbers(a), next_numbers = share_with_numbers(b);
+  const auto [least, most] = std::minmax(numbers, next_numbers);
   // The last cells of a column may be empty: then another one of its side has them.
   const ptrdiff_t below = std::min(LinesBelow(a, b), LinesBelow(table, other_side));
   return {
@@ -394,6 +405,10 @@ EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
       {"address beside data", 1.0 * IsBesideData(columns, middle)},
       {"names", 1.0 * (begins_rows && HaveOwnLines(first, b))},
       {"labels", ShareOf(std::ranges::count_if(a.lines, &TextCell::ends_in_colon), a)},
+      {"some numbers", std::min(MixtureOf(numbers), MixtureOf(next_numbers))},
+      {"many lines", std::log(static_cast<double>(std::min({a.size(), b.size(), kManyLines})))},
+      {"many words", std::log(ShareOf(WordsIn(a), a))},
+      {"numbers on one side", 1.0 * (most >= 0.9 && least <= 0.3 && !b.is_running)},
   };
 }
 
@@ -437,12 +452,20 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
   }
   if (HaveRows(sides)) return Table("rows that keep step");
   EngineVector<ColumnSign> signs = SignsOf(sides);
-  assert(signs.size() == std::size(kPrices));
+  assert(signs.size() + 1 == std::size(kPrices));
   double weight = 0;
   for (size_t i = 0; i < signs.size(); ++i) {
     signs[i].price = kPrices[i];
     weight += signs[i].Weight();
   }
+  // The order of entries takes long to find, and is asked for where it can tell.
+  ColumnSign list = {"one list", 0, std::end(kPrices)[-1]};
+  const bool may_tell = g_witness != nullptr || (weight > 0 && weight + list.price <= 0);
+  if (may_tell && !sides.a.holds_figures && !sides.b.holds_figures) {
+    list.value = AreOneList(columns);
+    weight += list.Weight();
+  }
+  signs.push_back(list);
   if (g_witness != nullptr) g_witness(sides.a, sides.b, signs);
   return Weighed(weight, signs);
 }

@@ -79,7 +79,7 @@ class ColumnJudge {
   EngineVector<ColumnSign> SignsOf(const Sides& sides) const;
   // How much further its lines are apart than those of running text.
   double Looseness(const TextColumn& column) const {
-    return column.size() > 1 ? std::clamp(std::log(column.pitch / text_pitch_), -0.5, 1.0) : 0;
+    return column.size() > 1 ? std::log(std::clamp(column.pitch / text_pitch_, 0.6, 2.7)) : 0;
   }
 
   double text_pitch_;  // how close the lines of running text are set on this page

@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <iterator>
 
+#include "engine/prep/sorted_list.h"
 #include "engine/runtime/median.h"
 
 namespace dorvane {
@@ -17,6 +18,26 @@ bool RepeatAtOneDistance(std::span<const TextColumn> table, size_t period) {
     if (2 * std::abs(distance(i) - distance(period)) > table[i].letter_size) return false;
   }
   return true;
+}
+
+bool IsIndented(const TextCell& line, const TextColumn& column) {
+  return 2 * (line.box.left - column.box.left) > column.letter_size;
+}
+
+// Lines that go on with an entry, or name a part of it, begin at one place to the right of others.
+bool HasSubentries(const TextColumn& column) {
+  constexpr ptrdiff_t kFewest = 3;
+  EngineVector<int32_t> lefts;
+  for (const TextCell& line : column.lines) {
+    if (IsIndented(line, column)) lefts.push_back(line.box.left);
+  }
+  const ptrdiff_t count = std::ssize(lefts);
+  if (column.holds_figures || count < kFewest || 8 * count < column.size()) return false;
+  const int32_t usual = Median(lefts);
+  const auto is_usual = [&](int32_t left) {
+    return 4 * std::abs(left - usual) <= column.letter_size;
+  };
+  return 4 * std::ranges::count_if(lefts, is_usual) >= 3 * count;
 }
 
 // Names in capitals look like figures, but the figures beside them end at one edge.
@@ -111,6 +132,22 @@ size_t PeriodOf(std::span<const TextColumn> table) {
 
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns) {
   return 3 * column.size() < std::ranges::max_element(columns, {}, &TextColumn::size)->size();
+}
+
+bool AreOneList(std::span<const TextColumn* const> columns) {
+  bool hold_references = true, have_subentries = true;
+  EngineVector<FirstLetters> first_letters;
+  for (const TextColumn* column : columns) {
+    hold_references &= column->holds_references;
+    have_subentries &= HasSubentries(*column);
+    FirstLetters& letters = first_letters.emplace_back();
+    for (ptrdiff_t i = 0; i < column->size(); ++i) {
+      const TextCell& line = column->lines[i];
+      const bool goes_on = IsIndented(line, *column) || (i > 0 && column->IsFull(i - 1));
+      if (!goes_on) letters.push_back(line.first_letter);
+    }
+  }
+  return hold_references || have_subentries || IsSortedList(first_letters);
 }
 
 }  // namespace dorvane

@@ -9,6 +9,11 @@
 
 namespace dorvane {
 
+// An index, or another list that is in order. The cells of a table hardly have subentries in all
+// columns. Lines that go on with an entry tell nothing about the order. They are indented, or come
+// after a full line.
+bool AreOneList(std::span<const TextColumn* const> columns);
+
 // A column in which few rows have an entry tells nothing about its kind.
 bool IsSparse(const TextColumn& column, const EngineVector<TextColumn>& columns);
 

@@ -143,19 +143,22 @@ bool AreInRuledRows(const TextColumn& left, const TextColumn& right) {
     }
   }
   std::ranges::sort(rules);
-  ptrdiff_t rows = 0;
+  // A note or a legend may have more lines than other boxes, and a figure beside it.
+  ptrdiff_t rows = 0, fewest = PTRDIFF_MAX, in_high_boxes = 0;
   for (const TextColumn* side : {&left, &right}) {
     auto rule = rules.begin();
-    ptrdiff_t lines = 0;
+    ptrdiff_t lines = 0, most = 0;
     for (const TextCell& line : side->lines) {
       const auto next = std::lower_bound(rule, rules.end(), line.BaselineAt(middle));
       if (next != rule) lines = 0;
       if (next != rule && &line != &side->lines.front()) ++rows;
-      if (++lines > kMostLinesInBox) return false;
+      most = std::max(most, ++lines);
+      in_high_boxes += lines > kMostLinesInBox;
       rule = next;
     }
+    fewest = std::min(fewest, most);
   }
-  return rows > 1;
+  return rows > 1 && (fewest == 1 || 8 * in_high_boxes < left.size() + right.size());
 }
 
 bool RuleGoesOn(const TextColumn& left, const TextColumn& right) {

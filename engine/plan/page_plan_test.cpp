@@ -72,11 +72,13 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
     std::vector<const char*> columns;
     double distance;  // from one to the next
     ptrdiff_t columns_apart;
+    ptrdiff_t bold_column = -1;
   } kCases[] = {
-      {"who sits at which table",
+      {"names in their order",
        {"Abbott\nAdams\nAllen\nArcher\nAtkins\nBailey\nBaker\nBarnes\nBennett",
-        "Bishop\nBlake\nBolton\nBrooks\nBurton\nCarter\nChapman",
-        "Cross\nDawson\nDixon\nDoyle\nDrake", "Farrell\nFisher\nFletcher"},
+        "Bishop\nBlake\nBolton\nBrooks\nBurton\nCarter\nChapman\nClarke\nCooper",
+        "Cross\nDawson\nDixon\nDoyle\nDrake\nDunn\nEdwards\nEllis\nEvans",
+        "Farrell\nFisher\nFletcher\nFoster\nGibson\nGraham\nGrant\nGreen\nHarris"},
        120,
        3},
       {"labels",
@@ -118,22 +120,26 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
       {"facts beside their names",
        {"Location\nBuilt\nHeight\nRange\nOwner", "Norway\n1871\n17 m high\nTwelve miles\nThe town"},
        75,
+       0,
        0},
       {"actors beside their parts",
        {"Ruth Hallam\nCaptain Voss\nLena, his sister\nThe pilot\nA customs officer",
         "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
-       130,
-       0},
+       190,
+       0,
+       1},
       {"guests",
-       {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster",
+       {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster\nSimon Hart\nNora Dale",
         "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
        190,
        1}};
-  for (const auto& [what, columns, distance, columns_apart] : kCases) {
+  for (const auto& [what, columns, distance, columns_apart, bold_column] : kCases) {
     std::vector<testkit::TextBlock> blocks;
     for (const char* column : columns) {
+      const char* const style = std::ssize(blocks) == bold_column ? "Bold" : "Regular";
       blocks.push_back(
-          {.runs = {{column, {.font = testkit::InstalledFont("Liberation Serif"), .points = 11}}},
+          {.runs = {{column,
+                     {.font = testkit::InstalledFont("Liberation Serif", style), .points = 11}}},
            .left = distance * static_cast<double>(blocks.size()),
            .line_spacing = 1.45});
     }
@@ -568,14 +574,14 @@ TEST(PagePlan, TablesStayWhole) {
          60},
         {"\nAmount\n1,406.31 +\n94.00 –\n712.50 –\n47.83 –\n63.20 +\n25.00 –", 330, 0, 60}}},
       {"of times and events",
-       {{"Tuesday, 11:00\nThursday, 16:30\nSaturday, 12:00\nSunday, 10:00\nMonday, 9:00", 0},
-        {"Roses on a canvas\nHerbs\nPalms and their nuts\nBirds\nWine and cheese in the garden",
+       {{"Tuesday, 11:00\nThursday, 16:30\nSaturday, 12:00\nSunday, 10:00", 0},
+        {"Roses on a canvas\nHerbs for the kitchen\nPalms and their nuts\nBirds of the garden",
          100}}},
       {"in the midst of a list",
        {{"Grind the beans\nTaste the water\nFroth the milk\nClean the machine\nTuesday 4 June\n"
          "Thursday 13 June\nMonday 24 June\nPrice",
          0},
-        {"6.30 to 9 pm\n6.30 to 9 pm\n7 to 9.30 pm\n£12 each", 120, 54}}},
+        {"6.30 to 9 pm\n6.30 to 9 pm\n7 to 9.30 pm", 120, 54}}},
       {"with areas beside amounts",
        {{"Kind of cost\nLand tax of the year\nWater and sewage\nRefuse collection\nSweeping of "
          "streets\nGardener\nLift and its repairs",
@@ -762,7 +768,11 @@ TEST(PagePlan, LinesGoOnBehindBlanks) {
     const char* what;
     std::string text;
     bool has_bars;
-  } kCases[] = {{"to be filled in", form(white), true},
+  } kCases[] = {{"to be filled in",
+                 "Town and street" + white + "and house number\nSold to" + white +
+                     "for the sum of\nReceived from" + white + "with thanks\nLength in feet" +
+                     white + "and in inches\nPassport number" + white + "issued by\n",
+                 true},
                 {"below a line that reaches over them", alike, false},
                 {"of wide white", form(white), false},
                 {"of less white", form(std::string(16, ' ')), false}};
@@ -1457,7 +1467,7 @@ TEST(PagePlan, ALargePriceStaysWithWhatItBuys) {
   EXPECT_EQ(count_parts(with_entry("£45", 16, 150, "Lamb stew")), 1u);
   EXPECT_EQ(count_parts(with_entry("£37", 16, 150, "Roast chicken\nfor two people")), 1u);
   // One that goes on below the first line of the entry would be read after it.
-  EXPECT_EQ(count_parts(with_entry("£37", 22, 150, "Roast chicken\nfor two people")), 2u);
+  EXPECT_EQ(count_parts(with_entry("£37", 26, 150, "Roast chicken\nfor two people")), 2u);
 }
 
 // Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.

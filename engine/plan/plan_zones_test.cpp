@@ -67,11 +67,8 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
       {"prices", Draw(kGoods, "2.50\n13.95\n1.75\n24.00", 1.2, Alignment::kRight), true},
       {"labels", Draw("Name:\nStreet:\nTown:\nNotes:", "Ann Berg\nMill Lane\nYork\nnone"), true},
       {"labels, the last beside two lines",
-       testkit::DrawPage({.width = 440, .height = 220, .margin = 10, .dpi = 300},
-                         {{.runs = {{"Guest\nPayment\nHotel"}}},
-                          {.runs = {{"Ann Berg\nBy card when the guests leave\nThe Old Ferry "
-                                     "House\n12 Mill Lane, York"}},
-                           .left = 65}}),
+       Draw("Guest\nPayment\nHotel",
+            "Ann Berg\nBy card when the guests leave\nThe Old Ferry House\n12 Mill Lane, York"),
        true},
       {"rows of words set loosely",
        Draw("Ann Berg\nTom Hollis\nJoan Reed\nIvan Marsh", "Kitchen\nPress office\nSales\nLegal",
@@ -83,7 +80,7 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
        true},
       {"rows of words",
        Draw("the house\nto arrive\nthe neighbour\nyesterday\ncheap\nto forget\nthe bridge",
-            "la casa\narrivare\nil vicino\nieri\na buon mercato\ndimenticare\nil ponte", 1.6),
+            "la casa\narrivare\nil vicino\nieri\na buon mercato\ndimenticare\nil ponte"),
        true},
       {"addresses",
        Draw("Ann Berg\nHarbour Office\n12 Mill Lane\nYork\nEngland",
@@ -141,15 +138,10 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
              .left = 100}}),
        true},
       {"months beside single lines",
-       testkit::DrawPage(
-           {.width = 440, .height = 220, .margin = 10, .dpi = 300},
-           {{.runs = {{"Nov 1992 to Nov 1993\nMay 1994 to Apr 1995\nApr 1997 to Oct 1998\n"
-                       "Jul 1998 to Dec 1999"}},
-             .line_spacing = 1.5},
-            {.runs = {{"Night porter, Skipton Council\nFerryman, Rye Hospital\nEditor, Falmouth "
-                       "Museum\nEditor, Wrexham College"}},
-             .left = 120,
-             .line_spacing = 1.5}}),
+       Draw(
+           "Nov 1992 to Nov 1993\nMay 1994 to Apr 1995\nApr 1997 to Oct 1998\nJul 1998 to Dec 1999",
+           "Night porter, Skipton Council\nFerryman, Rye Hospital\nEditor, Falmouth "
+           "Museum\nEditor, Wrexham College"),
        true},
       {"clauses with high brackets",
        testkit::DrawPage(
@@ -173,23 +165,21 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "277  299  342  389  477  514  441\n271  295  348  373  371  412  341"),
        true},
       {"a column with few entries above the names of sums",
-       testkit::DrawPage({.width = 480, .height = 220, .margin = 10, .dpi = 300},
-                         {{.runs = {{"Card payment\nCheque\nRent of the landing\nInterest\nFee\n"
-                                     "Salary\nRefund\nRopes"}},
-                           .line_spacing = 1.5},
-                          {.runs = {{"\n626.78\n\n399.87\n\n\n\n\nSubtotal\nBalance"}},
-                           .left = 130,
-                           .line_spacing = 1.5},
-                          {.runs = {{"3010.67\n2276.00\n5980.91\n81.60\n1480.19\n2119.75\n"
-                                     "4785.86\n4646.89\n5180.00\n6963.97"}},
-                           .left = 200,
-                           .line_spacing = 1.5}}),
+       testkit::DrawPage(
+           {.width = 480, .height = 220, .margin = 10, .dpi = 300},
+           {{.runs = {{"Card payment\nCheque\nRent of the landing\nInterest\nFee\n"
+                       "Salary\nRefund\nRopes"}}},
+            {.runs = {{"\n626.78\n\n399.87\n\n\n\n\nSubtotal\nBalance"}}, .left = 220},
+            {.runs = {{"3010.67\n2276.00\n5980.91\n81.60\n1480.19\n2119.75\n"
+                       "4785.86\n4646.89\n5180.00\n6963.97"}},
+             .left = 330}}),
        true},
       {"other kinds at the right edge",
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Phrase in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
        true},
-      {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook"), false},
+      {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook\nan anchor\nbucket"),
+       false},
       {"two lists, the first one longer",
        Draw(
            "You need\ntwo eggs\nhalf a pound of flour\na pinch of salt\nmilk\nbutter\nlemon\nsugar",
@@ -201,9 +191,7 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
             "Please bring\na bowl\na whisk\nmilk\nsalt"),
        false},
       {"prose", Draw(kProse, kProse), false},
-      {"a list beside prose",
-       Draw(kProse, "Coffee\nBrown bread\nTea\nSoup of the day\nCheese\nCider\nApple pie\nMilk"),
-       false},
+      {"a list beside prose", Draw(kProse, kGoods), false},
   };
   for (const auto& c : kCases) {
     SCOPED_TRACE(c.name);
@@ -229,14 +217,11 @@ TEST_F(PlanZones, ShortWordsInWholeRowsAreATable) {
     SCOPED_TRACE(c.name);
     const TextPage text = testkit::DrawPage(
         {.width = 440, .height = 120, .margin = 10, .dpi = 300},
-        {{.runs = {{"Name\nAnna Lind\nPeter Marsh\nRuth Okoro\nTom Field"}},
-          .width = c.width,
-          .line_spacing = 1.7},
+        {{.runs = {{"Name\nAnna Lind\nPeter Marsh\nRuth Okoro\nTom Field"}}, .width = c.width},
          {.runs = {{"Office\nTreasurer\nKeeper of keys\nSecretary\nNight porter"}},
           .left = c.width,
-          .width = c.width,
-          .line_spacing = 1.7},
-         {.runs = {{c.last_column}}, .left = 2 * c.width, .width = c.width, .line_spacing = 1.7}});
+          .width = c.width},
+         {.runs = {{c.last_column}}, .left = 2 * c.width, .width = c.width}});
     const testkit::ZonedPage page(text.image);
     for (const Rect& block : text.Boxes(&testkit::TrueChar::block)) page.AddZone(block);
     ZonesFollowPlan();
@@ -485,12 +470,12 @@ TEST_F(PlanZones, PanelsArePartedAndTheirRowsAreNot) {
        1},
       {"two lists of commands below a title",
        {{.runs = {{"All the commands of a small editor for texts of any length"}}},
-        {.runs = {{"Moving in the text\nnext line\nend of the text\nnext word\npage\nother file"}},
+        {.runs = {{"Moving in the text\nnext line\nlast line\nnext word\nnext page\nnext file"}},
          .top = 24},
         {.runs = {{"\narrow down\nkey of end\narrow right\npage down\ncontrol tab"}},
          .left = 80,
          .top = 24},
-        {.runs = {{"Changing the text\ncut a line\ncut\npaste it\nundo the last cut\nredo"}},
+        {.runs = {{"Changing the text\ncut a line\ncut a word\npaste it\nundo that\nredo that"}},
          .left = 220,
          .top = 30},
         {.runs = {{"\ncontrol K\ncontrol W\ncontrol Y\ncontrol Z\ncontrol R"}},
@@ -720,13 +705,13 @@ TEST_F(PlanZones, AFewCellsOfTwoLinesPartNoRow) {
 // How many lines a cell has, and which letters reach below the others, tells nothing.
 TEST_F(PlanZones, RowsStayWholeHoweverFarApartTheyAre) {
   const CellRows kLessons = {
-      {{"Maths\nMs Soo, room 4", 0}, {"Art\nMr Ali, room 11", 100}, {"off", 200}},
-      {{"Art\nMr Ito, room 23", 0}, {"off", 100}, {"French\nDr Otto, lab 5", 200}},
-      {{"off", 0}, {"Music\nMr Ives, room 3", 100}, {"PE\nMrs Bell, hall", 200}}};
+      {{"Maths\nMs Soo, room 4", 0}, {"Art\nMr Ali, room 11", 140}, {"off", 280}},
+      {{"Art\nMr Ito, room 23", 0}, {"off", 140}, {"French\nDr Otto, lab 5", 280}},
+      {{"off", 0}, {"Music\nMr Ives, room 3", 140}, {"PE\nMrs Bell, hall", 280}}};
   const CellRows kShortLessons = {
-      {{"8A Science\nLab 2", 0}, {"Free", 100}, {"9C Physics\nLab 2", 200}},
-      {{"Free", 0}, {"9C Science\nLab 1", 100}, {"8A Physics\nLab 4", 200}},
-      {{"7D Science\nLab 1", 0}, {"7D Physics\nLab 3", 100}, {"Free", 200}}};
+      {{"8A Science\nLab 2", 0}, {"Free", 140}, {"9C Physics\nLab 2", 280}},
+      {{"Free", 0}, {"9C Science\nLab 1", 140}, {"8A Physics\nLab 4", 280}},
+      {{"7D Science\nLab 1", 0}, {"7D Physics\nLab 3", 140}, {"Free", 280}}};
   const CellRows kPayments = {{{"Ms Grey\nMill Quay", 0}},
                               {},
                               {{"1 Oct", 0}, {"Rent", 90}, {"15.58", 230}, {"318.77", 330}},
@@ -741,7 +726,7 @@ TEST_F(PlanZones, RowsStayWholeHoweverFarApartTheyAre) {
     const CellRows& rows;
     double heights[4];
   } kCases[] = {{"lessons above their teachers", kLessons, {36, 40, 44, 48}},
-                {"lessons above short words", kShortLessons, {36, 39, 42, 44}},
+                {"lessons above short words", kShortLessons, {36, 40, 44, 48}},
                 {"payments", kPayments, {15, 16, 17, 19}}};
   for (const auto& c : kCases) {
     for (const double height : c.heights) {

@@ -247,6 +247,7 @@ class CellMaker {
     cell_.slope = Slope();
     cell_.ends_in_colon = EndsInColon();
     cell_.ends_in_stop = !cell_.ends_in_colon && EndsInStop();
+    cell_.ends_in_reference = EndsInReference();
     cells_.push_back(cell_);
     letters_.clear();
     words_.clear();
@@ -275,6 +276,17 @@ class CellMaker {
     if (half == 0) return 0;
     return 2.0 * (BaselineOf(letters.last(half)) - BaselineOf(letters.first(half))) /
            cell_.box.Width();
+  }
+
+  // A number behind a comma, as "York, 12" has one and "York 12, 45".
+  bool EndsInReference() const {
+    if (words_.size() < 2) return false;
+    const std::span<const Rect> word = std::span(letters_).subspan(words_.back());
+    const Rect &mark = letters_[words_.back() - 1], &digit = word.front();
+    const bool is_low = 2 * mark.Height() < digit.Height() && mark.bottom > digit.bottom;
+    if (!is_low || 2 * digit.Height() <= cell_.size) return false;
+    EngineVector<int32_t> heights = HeightsOf(word);
+    return IsFigure(heights);
   }
 
   // Whether a word's letters are as high as one another, and higher than an x, but for marks.
@@ -397,6 +409,7 @@ TextCells LinesOf(TextCells cells) {
     line.holds_number |= cell.holds_number;
     line.ends_in_colon = cell.ends_in_colon;
     line.ends_in_stop = cell.ends_in_stop;
+    line.ends_in_reference = cell.ends_in_reference;
     line.ends_in_blank = cell.ends_in_blank;
     line.holds_leader |= cell.holds_leader;
   }
@@ -697,11 +710,12 @@ TextColumn::TextColumn(TextCells all)
   if (JoinParts(lines, cells)) lines = LinesOf(cells);
   for (const TextCell& line : lines) BoxUnion(box, line.box);
   EngineVector<int32_t> pitches;
-  ptrdiff_t figures = 0, dates = 0, full = 0, led = 0, blanks = 0, stops = 0;
+  ptrdiff_t figures = 0, dates = 0, references = 0, full = 0, led = 0, blanks = 0, stops = 0;
   int64_t width = 0;
   for (auto line = lines.begin(); line != lines.end(); ++line) {
     figures += line->is_figure || line->is_date;
     dates += line->is_date;
+    references += line->ends_in_reference;
     led += line->holds_leader;
     blanks += line->ends_in_blank;
     stops += line->ends_in_stop && HasRoom(line - lines.begin());
@@ -714,6 +728,7 @@ TextColumn::TextColumn(TextCells all)
   pitch = static_cast<double>(MedianOf(std::move(pitches))) / letter_size;
   length = static_cast<double>(width) / static_cast<double>(letter_size * size());
   holds_figures = 4 * figures >= 3 * size();
+  holds_references = 5 * references > size();  // worn digits aren't known as such
   holds_blanks = 2 * blanks > size();
   is_of_cells = IsOfCells();
   runs_on = !is_of_cells && 2 * full >= size();

@@ -34,8 +34,9 @@ struct TextCell {
   bool holds_number = false;  // among its words, as "noon to 8 pm" does
   bool ends_in_colon = false;
   bool ends_in_stop = false;
-  bool ends_in_blank = false;  // to be filled in, before the line goes on
-  bool holds_leader = false;   // to a page number
+  bool ends_in_reference = false;  // "York, 12", as in an index
+  bool ends_in_blank = false;      // to be filled in, before the line goes on
+  bool holds_leader = false;       // to a page number
 
   // Where its line would go on.
   double BaselineAt(int32_t column) const { return baseline + slope * (column - box.MiddleX()); }
@@ -115,6 +116,7 @@ struct TextColumn {
   double length = 0;  // of a line, on average: both in letter sizes
   // Numbers or dates.
   bool holds_figures = false;
+  bool holds_references = false;
   bool holds_blanks = false;
   bool is_of_cells = false;     // as the rows of a table are
   bool runs_on = false;         // many of its lines are full

@@ -55,6 +55,7 @@ TEST(TextCells, ALeaderWithoutAnEndBelongsToNone) {
   const TextCell entry = cell_of("York, 12"), with_leader = cell_of("York, 12 . . . . . . .");
   EXPECT_EQ(with_leader.box.Width(), entry.box.Width());
   EXPECT_EQ(with_leader.words, 2);
+  EXPECT_TRUE(with_leader.ends_in_reference);
 }
 
 // As a line that was struck out may have, whose letters are no longer on one baseline.
