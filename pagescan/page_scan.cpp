@@ -27,6 +27,7 @@
 #include "pagescan/ink.h"
 #include "pagescan/light_letters.h"
 #include "pagescan/light_print.h"
+#include "pagescan/lost_rows.h"
 #include "pagescan/page_bend.h"
 #include "pagescan/page_overview.h"
 #include "pagescan/page_photographs.h"
@@ -173,6 +174,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 }
 
 // The steps stand in this order for a reason:
+//  - Rows that a fax lost are filled before anything looks at its letters, which they cut in two.
 //  - The overview shows the page as it came. What else lies around a photographed sheet is neither
 //    its paper nor its ink, so the sheet is cut out before its light is measured.
 //  - A stamp over print looks like a picture around it, and goes before pictures do.
@@ -194,6 +196,7 @@ class ScanMaker {
   }
 
   PageScan Make(PixPointer* overview, const ReadColours& read_colours, PageNotUpright not_upright) {
+    if (!is_grey_) FillLostRows(picture_.get());
     if (overview != nullptr) *overview = OverviewOf(picture_.get());
     if (not_upright == PageNotUpright::kIsTurned && SeemsUpsideDown(picture_.get())) {
       scan_.quarters = 2;

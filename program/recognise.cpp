@@ -224,9 +224,10 @@ std::filesystem::path HomeFolder() {
 
 struct Output {
   std::optional<DocumentOutput> document;
-  std::optional<ScanPdf> scan;  // neither of both: only the text
-  bool has_pages = false;       // of text
-  bool has_hint = false;        // why letters are doubtful
+  std::optional<ScanPdf> scan;           // neither of both: only the text
+  bool has_pages = false;                // of text
+  std::set<std::string_view> told_help;  // against doubtful letters
+  std::vector<int32_t> doubtful_pages;   // of this file, which it would help, too
 };
 
 std::string TitleOf(const std::string& file) {
@@ -492,16 +493,31 @@ class FilePage {
   HostPage page_;
 };
 
-// In one line at most. What helps against doubtful letters is told once.
+// In one line at most. What helps against doubtful letters is told once, and which other pages have
+// some when their file is read.
 void TellDoubts(const std::string& name, CLetterCont& letters, FilePage& page, Output& output) {
   if (page.IsStrange() || page.page().IsDamaged()) return;
   if (page.IsWhole() && IsHardlyRead(letters, page.page())) {
     Complain(name + ": hardly any of its text can be read; a larger or clearer picture may help");
-  } else if (!output.has_hint) {
-    const std::string_view help = HelpForDoubtful(letters, page.page());
-    output.has_hint = !help.empty();
-    if (output.has_hint) Complain(name + ": many letters are doubtful; " + std::string(help));
+  } else if (const std::string_view help = HelpForDoubtful(letters, page.page()); !help.empty()) {
+    if (output.told_help.insert(help).second) {
+      Complain(name + ": many letters are doubtful; " + std::string(help));
+    } else {
+      output.doubtful_pages.push_back(page.page().GetPage());
+    }
   }
+}
+
+// As in "book.tif, page 2-7, 9: many letters are doubtful, too".
+void TellDoubtfulPages(const ImageFile& file, const std::vector<int32_t>& pages) {
+  if (pages.empty()) return;
+  std::string names = NameOfPage(file, pages.front());
+  for (size_t i = 1; i < pages.size(); ++i) {
+    const bool goes_on = pages[i] == pages[i - 1] + 1;
+    const bool is_last = i + 1 == pages.size() || pages[i + 1] != pages[i] + 1;
+    if (!goes_on || is_last) names += (goes_on ? "-" : ", ") + std::to_string(pages[i] + 1);
+  }
+  Complain(names + ": many letters are doubtful, too");
 }
 
 // A page of a document is read in the alphabet that it's surest in, and takes the lines that others
@@ -599,6 +615,7 @@ bool ReadFile(const std::string& path, const Options& options, Output& output) t
       all_read = false;
     }
   }
+  TellDoubtfulPages(file, std::exchange(output.doubtful_pages, {}));
   return all_read;
 } catch (const std::exception& error) {
   Complain(Cause(error));

@@ -344,6 +344,20 @@ TEST_F(RecognisePagesTest, DoubtfulLettersComeWithTheHintThatHelps) {
   }
 }
 
+TEST_F(RecognisePagesTest, EveryDoubtfulPageIsToldAndItsHelpOnce) {
+  std::filesystem::copy(home_.Path("my pages/a.png"), home_.Path("my pages/d.png"));
+  std::filesystem::copy(home_.Path("my pages/three pages.tif"), home_.Path("my pages/d.tif"));
+  std::string arguments = "d.tif d.png d.tif";
+  for (int i = 0; i < 60; ++i) arguments += " --zone 10,10,20,25";
+  EXPECT_EQ(Run(arguments), 0);
+  EXPECT_EQ(Content(home_.Path("err")),
+            "recognise: d.tif, page 1: many letters are doubtful; if this is in another language, "
+            "name that with --languages\n"
+            "recognise: d.tif, page 2-3: many letters are doubtful, too\n"
+            "recognise: d.png: many letters are doubtful, too\n"
+            "recognise: d.tif, page 1-3: many letters are doubtful, too\n");
+}
+
 // The program where it was built, which has all recognition data.
 TEST(Recognise, PagesInAnotherLanguageAreTold) {
   const TemporaryFolder folder;

@@ -64,15 +64,15 @@ int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode, Letter
                           .sources = static_cast<uint16_t>(is_drawn_piece ? kFromSegmentTest : 0)});
 }
 
-int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
-                            std::span<const int> wanted) {
+void ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
+                             std::span<const int> wanted) {
   letter.flags &= ~(kJoinsNext | kJoinsPrevious);
   SignatureCandidateList list;
   SignatureClassifyFor(list, letter, &word, count, wanted);
-  return ApplyCandidates(letter, list,
-                         {.wanted = wanted,
-                          .is_first_in_word = MayOpenWord(word, letter),
-                          .marks = kRestrictedReading});
+  ApplyCandidates(letter, list,
+                  {.wanted = wanted,
+                   .is_first_in_word = MayOpenWord(word, letter),
+                   .marks = kRestrictedReading});
 }
 
 }  // namespace dorvane

@@ -23,9 +23,10 @@ int ChooseBlobCandidates(Letter& letter, const WordChunk& word, int mode,
                          LetterOrigin origin = LetterOrigin::kWord);
 
 // Classifies the letter among the wanted characters alone and adds the best `count` of them, marked
-// with kRestrictedReading. The result is the best confidence that one got, 0 for none.
-int ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
-                            std::span<const int> wanted);
+// with kRestrictedReading. A letter may look like one that its place or height rules out: then it
+// gets only what that character is mistaken for.
+void ChooseBlobCandidatesFor(Letter& letter, const WordChunk& word, int count,
+                             std::span<const int> wanted);
 
 }  // namespace dorvane
 

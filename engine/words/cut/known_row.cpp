@@ -155,6 +155,7 @@ class RowSearch {
       if (!IsReached(cut)) continue;
       read_from(cut);
       GoOnFrom(cut);
+      if (beginnings_left_ < 0) return {};
     }
     if (!IsReached(context_.LastCut())) return {};
     rest_.back() = 0;
@@ -215,6 +216,7 @@ class RowSearch {
       EngineVector<Beginning>& longer = beginnings_[static_cast<size_t>(chunk->last_cut)];
       for (const Guess* reading : ReadingsOf(*chunk)) {
         for (Beginning next : beginnings_[static_cast<size_t>(cut)]) {
+          if (--beginnings_left_ < 0) return;
           if (!LexiconStepGuess(*next.lexicon, *reading, next.cursor)) continue;
           const auto is_same = [&next](const Beginning& other) {
             return other.lexicon == next.lexicon && other.cursor.address == next.cursor.address;
@@ -316,7 +318,8 @@ class RowSearch {
   EngineVector<int64_t> rest_;  // what the way from each cut to the end costs at least
   EngineVector<const Step*> row_, best_;
   int64_t least_cost_ = 1;
-  int patience_ = 100'000;  // few words need a hundredth of it
+  int patience_ = 100'000;         // few words need a hundredth of it
+  int beginnings_left_ = 500'000;  // pieces of a photograph may begin half of all words
 };
 
 }  // namespace

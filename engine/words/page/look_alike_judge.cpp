@@ -348,10 +348,11 @@ Readings WithNext(const Readings& readings, const PageWord& word, const PageRun&
   const bool is_in_code = IsInCode(word, run, place, page);
   FormPrices of_context =
       is_in_code ? PricesInCode(plain, IsBehindFigures(word, run, place)) : FormPrices();
-  const bool is_plain_ring =
-      family == kRounds && page.marked_zeros.are_all && !word.characters[place].has_mark_within;
+  // By itself, a marked ring is a zero, too. But "E.&.O.E." is often typed with zeros.
+  const bool are_marks_telling = family == kRounds && page.marked_zeros.are_all &&
+                                 (!word.characters[place].has_mark_within || word.text.size() == 1);
   const bool is_shape_telling =
-      is_in_code || is_plain_ring || (place > run.begin && MayBeShortCode(word.TextOf(run)));
+      is_in_code || are_marks_telling || (place > run.begin && MayBeShortCode(word.TextOf(run)));
   const FormPrices of_shape = is_shape_telling
                                   ? PricesOfShape(word, place, plain, page.marked_zeros.are_most)
                                   : FormPrices();

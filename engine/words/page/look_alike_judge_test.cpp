@@ -252,6 +252,29 @@ TEST_F(LookAlikeJudge, RussianWordsHoldNoZeros) {
   StatusSet(StatusWord::kCodePage, code_page);
 }
 
+// An O that reads as a zero doesn't count among these. The page's other O is of another
+// type.
+TEST_F(LookAlikeJudge, WhereZerosHaveADotAPlainRingIsAnO) {
+  const struct {
+    const char *printed, *read, *settled;
+  } kCases[] = {
+      {"GOODMAYES", "G00DMAYES", "0 is O\n0 is O\n"},
+      {"0", "O", "O is 0\n"},
+      {"300", "300", ""},
+  };
+  for (const auto& [printed, read, settled] : kCases) {
+    family_ = "Roboto";
+    Read("TOTAL", "TOTAL");
+    family_ = "Liberation Mono";
+    for (const char* word : {"3.00", "0.87", "0.95", "3.50", "0.75", "6.00", "2.00"}) {
+      Read(word, word);
+    }
+    Read(printed, read);
+    EXPECT_EQ(Settled(), settled) << printed;
+    ReadingState::ForgetAll();
+  }
+}
+
 // Its l has a foot and a flag, as the 1 of the text around it.
 TEST_F(LookAlikeJudge, TypewritersAreComparedWithThemselves) {
   family_ = "CMU Serif";

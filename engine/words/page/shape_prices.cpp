@@ -47,13 +47,17 @@ float LeadOfCapitalI(const PageCharacter& character) {
 }  // namespace
 
 MarkedZeros MarkedZerosOf(const EngineVector<PageWord>& words) {
-  constexpr int kMany = 10, kHardlyAny = 20;  // one of so many
+  constexpr int kMany = 10, kHardlyAny = 5;  // one of so many
   int marked = 0, plain = 0;
   for (const PageWord& word : words) {
-    for (size_t place = 0; place < word.text.size(); ++place) {
-      const bool is_marked = word.characters[place].has_mark_within;
-      marked += is_marked;
-      plain += !is_marked && word.text[place] == '0';
+    for (const PageRun& run : word.runs) {
+      // An O that reads 0 in a word is no plain zero, and small print may fill a letter.
+      if (!std::ranges::all_of(word.TextOf(run), IsFigure)) continue;
+      for (size_t place = run.begin; place < run.end; ++place) {
+        const bool is_marked = word.characters[place].has_mark_within;
+        marked += is_marked;
+        plain += !is_marked && word.text[place] == '0';
+      }
     }
   }
   return {.are_most = marked > 0 && marked >= plain,

@@ -82,8 +82,9 @@ void ReadAsBracket(const WordChunk& word, Letter& letter, char bracket) {
   if (!MayBeBracket(letter, bracket) || StandsAsFigure(word, letter)) return;
   const int needed = letter.guesses->confidence * kLeastShare / 100;
   const int code = bracket;
-  if (ChooseBlobCandidatesFor(letter, word, 1, {&code, 1}) <= needed) return;
-  LetterMakeFirstGuess(letter, LetterFindGuess(letter, {&bracket, 1}), 0);
+  ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
+  Guess* const guess = LetterFindGuess(letter, {&bracket, 1});
+  if (guess != nullptr && guess->confidence > needed) LetterMakeFirstGuess(letter, guess, 0);
 }
 
 // Whether a bracket was opened, and this one would close it behind a full stop: "to leap.]". There

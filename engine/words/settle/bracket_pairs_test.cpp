@@ -16,7 +16,8 @@
 namespace dorvane {
 namespace {
 
-// Each word is drawn as it is and read with one character for the bracket at its end.
+// Each word is drawn as it is and read with one character for the bracket at its end. The comma is
+// too low for one, whatever it looks like.
 TEST(BracketPairs, OneTellsTheOther) {
   SetRecognitionResolution(300, 300);
   testkit::WordReader reader;
@@ -29,10 +30,10 @@ TEST(BracketPairs, OneTellsTheOther) {
       {"[12]", "and", 3, "J", "[12]"}, {"[12]", "and", 0, "|", "[12]"},
       {"[11", "7]", 2, "1", "[11"},    {"A12]", "and", 3, "J", "A12J"},
       {"[12a", "and", 3, "t", "[12t"}, {"a[12]", "and", 1, "|", "a[12]"},
-      {"I3", "7]", 0, "1", "13"},
+      {"I3", "7]", 0, "1", "13"},      {"[12,", "and", 3, "l", "[12l"},
   };
   for (const auto& [drawn, text_next, place, read, text] : kCases) {
-    testkit::DrawnLine line(testkit::DrawText(drawn));
+    testkit::DrawnLine line(testkit::DrawText(drawn, {.points = 7}));
     testkit::MadeWord next = testkit::MadeWord::Of(text_next);
     WordChunk& word = *line.word(0);
     SegmentWord(word, kFirstRun);

@@ -27,11 +27,14 @@ namespace {
 
 // --- An "i" that reads as a stroke ---
 
-// Only a letter that other readings than "i" take for a stroke.
+// Only a letter that other readings than "i" take for a stroke. Turkish has one without a dot.
 bool OthersReadStroke(const Letter& letter) {
   constexpr std::string_view kStrokes = "1Il|";
+  constexpr int kDotlessI = 0xFD;
+  const bool is_turkish = StatusGet(StatusWord::kCodePage) == kTurkishCodePage;
   for (const Guess* guess = letter.guesses; guess != nullptr; guess = guess->next) {
-    if (!guess->IsSingleChar() || guess->FirstCode() == 'i') continue;
+    const int code = guess->FirstCode();
+    if (!guess->IsSingleChar() || code == 'i' || (is_turkish && code == kDotlessI)) continue;
     return kStrokes.find(guess->text[0]) != std::string_view::npos;
   }
   return false;

@@ -8,6 +8,7 @@
 
 #include "engine/classify/code_page_table.h"
 #include "engine/classify/letter_shape.h"
+#include "engine/runtime/status.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/measure/band_check.h"
 #include "testkit/character_set_writer.h"
@@ -207,6 +208,20 @@ TEST_F(Punctuation, WhatHangsFromTheBaselineIsAComma) {
       EXPECT_EQ(CheckAll(line), text) << family << ' ' << reading;
     }
   }
+}
+
+TEST_F(Punctuation, ACommaIsNoTurkishIWithoutDot) {
+  const uint16_t code_page = StatusGet(StatusWord::kCodePage);
+  StatusSet(StatusWord::kCodePage, kTurkishCodePage);
+  const TextPage page = DrawText("Paid 90,00", {.font = testkit::InstalledFont("Liberation Sans")});
+  DrawnLine line(page);
+  line.ReadTruly(page);
+  for (size_t i = 0; i < line.size(); ++i) WordAttachToLine(*line.word(i), 0);
+  Letter& comma = *line.word(1)->letters->next->next;
+  GuessSetText(*comma.guesses, "\xFD");
+  GuessInsertCode(comma, 'l', comma.guesses->confidence - 1, kFromClassifier);
+  EXPECT_EQ(CheckAll(line), "Paid 90,00");
+  StatusSet(StatusWord::kCodePage, code_page);
 }
 
 TEST_F(Punctuation, ADaggerHangsFromTheBaseline) {

@@ -141,11 +141,12 @@ int LikenessTo(char character, const WordChunk& word, Letter& letter) {
   if (const Guess* known = LetterFindGuess(letter, {&character, 1})) return known->confidence;
   if (!letter.HasInk()) return 0;
   const int code = static_cast<uint8_t>(character);
-  const int confidence = ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
-  if (Guess* added = LetterFindGuess(letter, {&character, 1})) {
-    LetterDetachGuess(letter, added);
-    GuessFree(added);
-  }
+  ChooseBlobCandidatesFor(letter, word, 1, {&code, 1});
+  Guess* const added = LetterFindGuess(letter, {&character, 1});
+  if (added == nullptr) return 0;
+  const int confidence = added->confidence;
+  LetterDetachGuess(letter, added);
+  GuessFree(added);
   return confidence;
 }
 
