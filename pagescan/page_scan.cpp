@@ -303,18 +303,20 @@ class ScanMaker {
     FindInkOfPage();
   }
 
+  // As nearly as those of a fax, with 204 to the inch across and 196 down the page.
+  bool HasSquarePixels() const { return 20 * std::abs(stated_.x - stated_.y) <= stated_.x; }
+
   // Notes how the lines run.
   std::optional<LineDirection> LookAtLines() {
     constexpr double kLevel = 0.35 * kDegree;
     const std::optional<LineDirection> lines =
-        stated_.x == stated_.y ? DirectionOfLines(shapes_) : std::nullopt;
+        HasSquarePixels() ? DirectionOfLines(shapes_) : std::nullopt;
     if (lines) {
       scan_.is_level = std::abs(lines->slope) < kLevel;
       scan_.slope = lines->slope;
       scan_.has_rows = lines->are_upright;
     }
-    scan_.has_lines =
-        !shapes_.empty() && (lines || stated_.x != stated_.y || !StandInNoLines(shapes_));
+    scan_.has_lines = !shapes_.empty() && (lines || !HasSquarePixels() || !StandInNoLines(shapes_));
     return lines;
   }
 

@@ -33,20 +33,22 @@ std::vector<PixPart> LargeDarkShapes(Pix* ink) {
   return ConnectedShapes(InkAround(seeds.get(), ink).get(), 8, kSmallest, kSmallest);
 }
 
-// Whether most of the letters stand in rows. What the grain of a picture has of them is smaller.
-bool ArePrint(std::vector<ShapeBox> letters) {
+// Whether most of the letters stand in rows of so many or more. What the grain of a picture has of
+// them is smaller.
+bool ArePrint(std::vector<ShapeBox> letters, int64_t fewest_in_row = 6) {
   for (const int32_t lowest : {kSmallestLetter, 2 * kSmallestLetter}) {
     std::erase_if(letters, [lowest](const ShapeBox& letter) { return letter.height < lowest; });
     if (letters.size() > kMostLetters) continue;
-    if (2 * CountInRows(letters) > std::ssize(letters)) return true;
+    if (2 * CountInRows(letters, fewest_in_row) > std::ssize(letters)) return true;
   }
   return false;
 }
 
 // The dark shape with those of its gaps that show more of the picture. Null if none holds print.
 PixPointer PictureAround(const PixPart& dark, Pix* ink) {
+  constexpr int64_t kShortWord = 4;  // letters, as the head of a table has them far apart
   const PixPointer light = Checked(pixInvert(nullptr, dark.mask.get()));
-  if (ArePrint(LetterBoxes(ShapeBoxes(light.get())))) return nullptr;
+  if (ArePrint(LetterBoxes(ShapeBoxes(light.get())), kShortWord)) return nullptr;
   PixPointer picture = Checked(pixCopy(nullptr, dark.mask.get()));
   bool has_print = false;
   for (const auto& [gap, left, top] : ConnectedShapes(light.get(), 4)) {

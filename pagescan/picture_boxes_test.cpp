@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <leptonica/allheaders.h>
 
+#include <vector>
+
 #include "pagescan/even_light.h"
 #include "pictures/pix_parts.h"
 
@@ -55,10 +57,16 @@ TEST(PictureBoxes, OthersStay) {
   const PixPointer without_text = Picture();
   EXPECT_TRUE(AreEqual(Left(without_text.get()).get(), without_text.get()));
 
-  const PixPointer light_text = Picture();
-  Write(light_text.get(), 130, 330, 10, PIX_SET);
-  Write(light_text.get(), 80, 200, 20, PIX_CLR);
-  EXPECT_TRUE(AreEqual(Left(light_text.get()).get(), light_text.get()));
+  struct Word {
+    int32_t left, letters;
+  };
+  const std::vector<Word> running_text = {{80, 20}}, head_of_table = {{80, 4}, {200, 5}, {320, 4}};
+  for (const std::vector<Word>& words : {running_text, head_of_table}) {
+    const PixPointer light_text = Picture();
+    Write(light_text.get(), 130, 330, 10, PIX_SET);
+    for (const auto& [left, letters] : words) Write(light_text.get(), left, 200, letters, PIX_CLR);
+    EXPECT_TRUE(AreEqual(Left(light_text.get()).get(), light_text.get())) << words.size();
+  }
 }
 
 }  // namespace

@@ -134,6 +134,28 @@ bool StandsAlone(const ShapeBox& speck, Pix* ink) {
   return pixels_within(kClose) == pixels_within(0);
 }
 
+// Where dots of letters, full stops and colons stand, which may be as small as the largest dust.
+// There is no such place if specks are hardly more frequent there than all over the page.
+PixPointer PlacesOfMarks(const std::vector<ShapeBox>& shapes, int32_t largest, Pix* ink) {
+  constexpr int64_t kMoreFrequent = 2;  // times
+  const int32_t text_height = MeasurePrint(shapes, ink).text;
+  PixPointer places = Checked(pixCreateTemplate(ink));
+  AddPlacesOfDots(shapes, places.get());
+  AddPlacesOfStops(shapes, text_height, largest, places.get());
+  AddPlacesOfColons(shapes, text_height, largest, places.get());
+  int64_t specks = 0, in_places = 0;
+  for (const ShapeBox& shape : shapes) {
+    if (LongestSide(shape) > largest) continue;
+    ++specks;
+    in_places += IsIn(shape, places.get());
+  }
+  const int64_t page = int64_t{pixGetWidth(ink)} * pixGetHeight(ink);
+  if (in_places * page <= kMoreFrequent * specks * CountPixels(places.get())) {
+    pixClearAll(places.get());
+  }
+  return places;
+}
+
 // Takes off what clings to them, which is thinner than their strokes.
 void SmoothLetters(Pix* ink) {
   constexpr int32_t kReach = 2;
@@ -297,8 +319,10 @@ bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
     return static_cast<size_t>(LongestSide(shape)) > kLargestDust || StandsAlone(shape, ink);
   });
   if (DustSize(lone, width, height) == 0) return false;
+  const PixPointer marks = PlacesOfMarks(shapes, static_cast<int32_t>(largest), ink);
   std::erase_if(shapes, [&](const ShapeBox& shape) {
-    if (static_cast<size_t>(LongestSide(shape)) > largest) return false;
+    const bool is_speck = static_cast<size_t>(LongestSide(shape)) <= largest;
+    if (!is_speck || IsIn(shape, marks.get())) return false;
     MakePaper(shape, ink, nullptr);
     return true;
   });

@@ -20,8 +20,9 @@ void RemoveSpecks(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix*
 // become as dark as its letters in the evenly lit picture.
 void DarkenStops(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink, Pix* even);
 
-// Takes the dust out of a scan in black and white, and out of its shapes. It only shows there where
-// it covers the page, or half of it. True when there was any.
+// Takes the dust out of a scan in black and white, and out of its shapes, but leaves what may be a
+// full stop or the dot of a letter. It only shows there where it covers the page, or half of it.
+// True when there was any.
 bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink);
 
 }  // namespace dorvane

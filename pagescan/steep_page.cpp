@@ -51,7 +51,8 @@ int32_t QuarterOf(std::vector<int32_t>& values, ptrdiff_t quarters) {
 }
 
 // Words whose letters touch are as thick as most shapes, and long. They fall into pieces as large
-// as letters. Letters of double height are as long for their width, but have one length.
+// as letters. Letters of double height and the bars of a code are as long for their width, but have
+// nearly one length.
 std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
   constexpr int32_t kWord = 3;  // times as long as thick
   std::vector<int32_t> thicknesses, lengths;
@@ -67,7 +68,7 @@ std::vector<ShapeBox> LettersApart(std::vector<ShapeBox> shapes) {
   for (const ShapeBox& shape : shapes) {
     if (may_be_word(shape)) lengths.push_back(Length(shape));
   }
-  if (lengths.empty() || 8 * QuarterOf(lengths, 3) <= 9 * QuarterOf(lengths, 1)) return shapes;
+  if (lengths.empty() || 4 * QuarterOf(lengths, 3) <= 5 * QuarterOf(lengths, 1)) return shapes;
   for (size_t i = 0, end = shapes.size(); i < end; ++i) {
     ShapeBox piece = shapes[i];
     if (!may_be_word(piece)) continue;

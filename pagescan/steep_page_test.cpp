@@ -86,7 +86,8 @@ TEST(SteepPage, TellsRowsFromLinesThatRunDown) {
   // Thinner letters would be restored first, which takes long.
   const testkit::TextStyle typed = {.font = testkit::InstalledFont("Liberation Mono"),
                                     .weight = 0.3};
-  const PixPointer pages[] = {PageWithSquare(), PageWithSquare(typed, 40)};
+  const PixPointer pages[] = {PageWithSquare(), PageWithSquare(typed, 40), PageWithSquare()};
+  pixSetResolution(pages[2].get(), 204, 196);  // as faxes have
   for (const PixPointer& page : pages) {
     for (const int32_t quarters : {0, 1, 2, 3}) {
       const PageScan scan = MakePageScan(Checked(pixRotateOrth(page.get(), quarters)));
@@ -210,6 +211,19 @@ TEST(SteepPage, LettersOfDoubleHeightAreNoWords) {
     }
   }
   const std::optional<LineDirection> lines = DirectionOfLines(shapes);
+  EXPECT_TRUE(!lines || lines->are_upright);
+}
+
+// Nor are the bars of a ticket's code, which a fax has parted.
+TEST(SteepPage, BarsAreNoWords) {
+  std::minstd_rand random(1);
+  std::vector<ShapeBox> bars;
+  for (int32_t left = 90; left < 1020; left += bars.back().width + 3) {
+    const int32_t width = 3 * static_cast<int32_t>(1 + random() % 3);
+    bars.push_back({left, 380, width, 45});
+    bars.push_back({left, 427, width, 54});
+  }
+  const std::optional<LineDirection> lines = DirectionOfLines(bars);
   EXPECT_TRUE(!lines || lines->are_upright);
 }
 

@@ -30,6 +30,20 @@ testkit::TextPage DrawLetter(const testkit::TextStyle& style) {
                            {{.runs = {{text, style}}}});
 }
 
+// Squares with any of these sides lie on so many eighths of its width.
+PageImage Dusty(PageImage page, unsigned specks, const std::vector<int>& sides, int eighths = 8) {
+  std::mt19937 random(1);
+  const auto below = [&random](int end) {
+    return static_cast<int>(random() % static_cast<unsigned>(end));
+  };
+  for (unsigned i = 0; i < specks; ++i) {
+    const int side = sides[random() % sides.size()];
+    const int x = below(page.width * eighths / 8 - side), y = below(page.height - side);
+    page.Fill({x, y, x + side - 1, y + side - 1});
+  }
+  return page;
+}
+
 TEST(WornScan, DustGoes) {
   constexpr unsigned kSpecks = 2000;
   const testkit::TextPage page = DrawLetter({.points = 11});
@@ -39,23 +53,34 @@ TEST(WornScan, DustGoes) {
     int eighths = 8;         // of the page's width
   };
   for (const auto& [sides, eighths] : {Case{{4}}, {{1, 2}}, {{1, 1, 1, 2}, 5}}) {
-    PageImage dusty = page.image;
-    std::mt19937 random(1);
-    const auto below = [&random](int end) {
-      return static_cast<int>(random() % static_cast<unsigned>(end));
-    };
-    for (unsigned i = 0; i < kSpecks; ++i) {
-      const int side = sides[random() % sides.size()];
-      const int x = below(dusty.width * eighths / 8 - side), y = below(dusty.height - side);
-      dusty.Fill({x, y, x + side - 1, y + side - 1});
-    }
-    const PixPointer ink = ToPix(dusty);
+    const PixPointer ink = ToPix(Dusty(page.image, kSpecks, sides, eighths));
     std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
     ASSERT_GT(shapes.size(), letters + kSpecks / 2);
     RemoveDust(shapes, ink.get());
     EXPECT_LT(shapes.size(), letters + kSpecks / 5) << sides.size();  // some cling together
     EXPECT_EQ(ShapeBoxes(ink.get()).size(), shapes.size());
   }
+}
+
+// They are no larger than the dust.
+TEST(WornScan, StopsAndDotsStayInDust) {
+  constexpr unsigned kSpecks = 500;
+  const testkit::TextPage page = DrawLetter({.points = 8});
+  const PixPointer ink = ToPix(Dusty(page.image, kSpecks, {4}));
+  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  const size_t count = shapes.size();
+  RemoveDust(shapes, ink.get());
+  ASSERT_LT(shapes.size(), count - kSpecks / 2);
+  int marks = 0, left = 0;
+  for (const testkit::TrueChar& letter : page.chars) {
+    if (letter.code != '.' && letter.code != 'i') continue;
+    const auto& [x, top, right, bottom] = letter.box;
+    l_uint32 is_there = 0;
+    pixGetPixel(ink.get(), (x + right) / 2, top + 1, &is_there);
+    ++marks;
+    left += static_cast<int>(is_there);
+  }
+  EXPECT_GT(10 * left, 9 * marks);
 }
 
 // The upper one stands where no full stop does.

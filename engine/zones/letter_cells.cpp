@@ -68,6 +68,13 @@ EngineVector<Rect> RowFrom(const Rect& first, std::span<const Rect> boxes) {
   return row;
 }
 
+// As the boxes for one number do, and those of a table that have others between them don't.
+bool StandClose(const EngineVector<Rect>& row) {
+  int32_t white = 0;
+  for (size_t i = 1; i < row.size(); ++i) white += WhiteBeside(row[i - 1], row[i]);
+  return 2 * white < row[0].Width();
+}
+
 void KeepRow(const EngineVector<Rect>& row) {
   int32_t least = row.front().Width();
   for (size_t i = 1; i < row.size(); ++i) least = std::min(least, WhiteBeside(row[i - 1], row[i]));
@@ -91,14 +98,15 @@ const Cell* CellOf(const Rect& letter) {
 }  // namespace
 
 void LetterCellsFind(std::span<const Rect> boxes, const Bitmap& page) {
-  constexpr size_t kFewest = 4;
+  constexpr size_t kFewest = 4, kFewestBesideOthers = 3;
   LetterCellsFree();
   EngineVector<Rect> left;  // not in a row so far, from left to right
   for (const Rect& box : boxes) {
     if (4 * box.Width() <= 5 * box.Height()) left.push_back(box);
   }
   std::ranges::sort(left, {}, &Rect::left);
-  while (left.size() >= kFewest) {
+  EngineVector<EngineVector<Rect>> short_rows;
+  while (left.size() >= kFewestBesideOthers) {
     const EngineVector<Rect> row = RowFrom(left.front(), left);
     const bool is_of_table = std::ranges::any_of(row, [&boxes](const Rect& cell) {
       return std::ranges::any_of(boxes, [&cell](const Rect& box) {
@@ -108,11 +116,23 @@ void LetterCellsFind(std::span<const Rect> boxes, const Bitmap& page) {
     const auto holds_letter = [&page](const Rect& cell) {
       return HoldsOneLetterAtMost(cell, page);
     };
-    if (row.size() >= kFewest && !is_of_table && std::ranges::all_of(row, holds_letter)) {
-      KeepRow(row);
+    if (row.size() >= kFewestBesideOthers && !is_of_table &&
+        std::ranges::all_of(row, holds_letter)) {
+      if (row.size() >= kFewest) {
+        KeepRow(row);
+      } else {
+        short_rows.push_back(row);
+      }
     }
     std::erase_if(left,
                   [&row](const Rect& box) { return std::ranges::find(row, box) != row.end(); });
+  }
+  for (const EngineVector<Rect>& row : short_rows) {
+    const bool has_others = std::ranges::any_of(g_store.cells, [&row](const Cell& cell) {
+      return AreAlike(cell.box.Width(), row[0].Width()) &&
+             AreAlike(cell.box.Height(), row[0].Height());
+    });
+    if (has_others && StandClose(row)) KeepRow(row);
   }
 }
 

@@ -16,7 +16,7 @@ namespace dorvane {
 
 // Keeps those of the page's boxes that stand in such rows, in place of all that were known. The
 // insides of boxes are given, and the page without their frames. Tables of single figures have more
-// than one row, and are none.
+// than one row, and are none. Three boxes are a row where a longer one has boxes of their size.
 void LetterCellsFind(std::span<const Rect> boxes, const Bitmap& page);
 void LetterCellsFree();
 

@@ -72,6 +72,12 @@ TEST(LetterCells, GapsPartTheFieldsOfADate) {
   EXPECT_EQ(Parted({{.text = "24091963", .gaps = {2, 4}}}), "24 09 1963");
 }
 
+TEST(LetterCells, ThreeAreARowWhereLongerOnesHaveTheSame) {
+  EXPECT_EQ(Parted({{"219"}, {.text = "1064", .top = 120}}), "219");
+  EXPECT_EQ(Parted({{"219"}}), "");
+  EXPECT_EQ(Parted({{.text = "219", .gaps = {1, 2}}, {.text = "1064", .top = 120}}), "");
+}
+
 TEST(LetterCells, OfATableAreNone) {
   EXPECT_EQ(Parted({{"46207"}, {.text = "13850", .top = 73}}), "");
   EXPECT_EQ(Parted({{"4620=7"}}), "");
