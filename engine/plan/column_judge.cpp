@@ -19,7 +19,8 @@ namespace dorvane {
 namespace {
 
 // Of the signs, in their order: the logarithm of how many times likelier each is between the cells
-// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md).
+// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md), and
+// to the short tables of the tests.
 constexpr double kPrices[] = {
 #include "engine/plan/column_prices.inc"
 };
