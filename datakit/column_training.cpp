@@ -186,6 +186,7 @@ struct Judgement {
 
 struct Judgements {
   std::vector<std::string> signs;
+  std::vector<double> prices;  // the present ones
   std::vector<Judgement> all;
 };
 
@@ -219,9 +220,11 @@ Judgements JudgementsOn(const std::vector<TaughtPage>& pages) {
       size_t count = 0;
       lines >> judgement.are_rows >> count;
       found.signs.resize(count);
-      for (std::string& name : found.signs) {
-        double value = 0, price = 0;
-        std::getline(lines >> value >> price >> std::ws, name);
+      found.prices.resize(count);
+      for (size_t sign = 0; sign < count; ++sign) {
+        double value = 0;
+        double& price = found.prices[sign];
+        std::getline(lines >> value >> price >> std::ws, found.signs[sign]);
         judgement.signs.push_back(value);
         judgement.weight += value * price;
       }
@@ -258,20 +261,22 @@ std::vector<double> Solved(std::vector<std::vector<double>> rows) {
   return solution;
 }
 
-// Logistic regression, by Newton's steps. Prices that hardly help stay small, and that of the sign
-// `without` is 0.
+// Logistic regression, by Newton's steps. Prices stay near the present ones where these pages tell
+// little, and that of the sign `without` is 0.
 std::vector<double> FitPrices(std::span<const Judgement* const> judgements,
+                              const std::vector<double>& present,
                               std::optional<size_t> without = {}) {
   constexpr int kSteps = 30;
-  constexpr double kCost = 0.05, kForbidden = 1e9, kLongestStep = 4;
+  constexpr double kCost = 0.3, kForbidden = 1e9, kLongestStep = 4;
   const std::vector<double> shares = SharesOf(judgements);
-  const size_t count = judgements[0]->signs.size();
-  std::vector<double> prices(count);
+  const size_t count = present.size();
+  std::vector<double> prices = present;
+  if (without) prices[*without] = 0;
   for (int step = 0; step < kSteps; ++step) {
     std::vector<std::vector<double>> rows(count, std::vector<double>(count + 1));
     for (size_t i = 0; i < count; ++i) {
       rows[i][i] = i == without ? kForbidden : kCost;
-      rows[i][count] = -kCost * prices[i];
+      rows[i][count] = i == without ? 0 : kCost * (present[i] - prices[i]);
     }
     for (size_t n = 0; n < judgements.size(); ++n) {
       const std::vector<double>& signs = judgements[n]->signs;
@@ -298,10 +303,10 @@ struct Loss {
 };
 
 Loss LossOnUnseen(const std::array<std::vector<const Judgement*>, 2>& halves,
-                  std::optional<size_t> without = {}) {
+                  const std::vector<double>& present, std::optional<size_t> without = {}) {
   Loss loss;
   for (const size_t half : {0, 1}) {
-    const std::vector<double> prices = FitPrices(halves[1 - half], without);
+    const std::vector<double> prices = FitPrices(halves[1 - half], present, without);
     const std::vector<double> shares = SharesOf(halves[half]);
     for (size_t n = 0; n < shares.size(); ++n) {
       const Judgement& judgement = *halves[half][n];
@@ -337,13 +342,13 @@ void WriteColumnPrices(testkit::DataWriter& writer,
     halves[static_cast<size_t>(number % 2)].push_back(&judgement);
     all.push_back(&judgement);
   }
-  const std::vector<double> prices = FitPrices(all);
-  const Loss loss = LossOnUnseen(halves);
+  const std::vector<double> prices = FitPrices(all, judgements.prices);
+  const Loss loss = LossOnUnseen(halves, judgements.prices);
   report << std::fixed << std::setprecision(2) << loss.wrong
          << " designs are wrong when half of them judges the prices of the other half.\n"
             "So many more would be without a sign, and so much less sure:\n";
   for (size_t i = 0; i < prices.size(); ++i) {
-    const Loss without = LossOnUnseen(halves, i);
+    const Loss without = LossOnUnseen(halves, judgements.prices, i);
     report << std::setw(8) << without.wrong - loss.wrong << std::setw(8)
            << without.surprise - loss.surprise << "  " << judgements.signs[i] << '\n';
     std::ostringstream price;

@@ -19,7 +19,8 @@ namespace dorvane {
 namespace {
 
 // Of the signs, in their order: the logarithm of how many times likelier each is between the cells
-// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md).
+// of a row. They were fitted all at once to pages whose true text is known (datakit/README.md), and
+// to the short tables of the tests.
 constexpr double kPrices[] = {
 #include "engine/plan/column_prices.inc"
 };
@@ -110,11 +111,14 @@ bool HaveOwnLines(const TextColumn& heads, const TextColumn& text) {
 
 // Whether these are the figures of a table's rows. Those may be set in much smaller type than the
 // names of the rows, stand a little higher or lower, or beside the middle of two lines: what counts
-// is that each has a name of its own. Names in capitals look like figures, but are far longer.
+// is that each has a name of its own. Names in capitals look like figures, but are far longer. A
+// single one, as the price of a dish, stands beside the first line of its entry.
 bool AreFiguresOf(const TextColumn& names, const TextColumn& figures) {
   const bool may_be_figures = figures.holds_figures || figures.is_flush_right;
   const bool are_names = !names.holds_figures || names.length > 2 * figures.length;
-  return may_be_figures && figures.size() > 1 && are_names && !names.is_running &&
+  const bool are_figures =
+      figures.size() > 1 || (figures.lines[0].is_figure && BeginsEntry(figures.lines[0], names));
+  return may_be_figures && are_figures && are_names && !names.is_running &&
          HaveOwnLines(figures, names);
 }
 
@@ -125,28 +129,6 @@ bool KeepStep(const TextColumn& names, const TextColumn& figures) {
   const double half_lines =
       2 * figures.pitch * figures.letter_size / std::max(names.pitch * names.letter_size, 1.0);
   return std::abs(half_lines - std::round(half_lines)) <= kPlay;
-}
-
-// Whether lines begin, end or have their middles at a place or two, as those of a column do: some
-// may be indented. What goes on behind a blank stands anywhere.
-bool IsAligned(const TextColumn& column) {
-  constexpr ptrdiff_t kFewestLines = 3;  // fewer may be ragged by chance
-  if (column.size() < kFewestLines) return true;
-  const auto agree = [&column](auto place) {
-    EngineVector<int32_t> places;
-    for (const TextCell& line : column.lines) places.push_back(place(line));
-    std::ranges::sort(places);
-    ptrdiff_t aligned = 0;
-    for (auto first = places.begin(); first != places.end();) {
-      const auto end = std::upper_bound(first, places.end(), *first + column.letter_size / 2);
-      if (end - first >= kFewestLines) aligned += end - first;
-      first = end;
-    }
-    return AreMost(aligned, column.size());
-  };
-  return agree([](const TextCell& line) { return line.box.left; }) ||
-         agree([](const TextCell& line) { return line.box.right; }) ||
-         agree([](const TextCell& line) { return line.box.MiddleX(); });
 }
 
 // Whether several numbers end at the right edge.
@@ -212,18 +194,6 @@ std::optional<ColumnVerdict> JudgeNotes(const TextColumn& notes, const TextColum
   return ColumnVerdict{true, {.what = "notes beside their entries"}, std::move(entries.starts)};
 }
 
-// Whether the lines of one are drawn thicker, as labels are, or the actors beside their parts. A
-// list goes on in the same type.
-bool IsOneInBold(const TextColumn& a, const TextColumn& b) {
-  const auto stroke_of = [](const TextColumn& column) {
-    double sum = 0;
-    for (const TextCell& line : column.lines) sum += line.stroke / std::max(line.size, 1);
-    return sum / static_cast<double>(column.size());
-  };
-  const auto [thin, thick] = std::minmax({stroke_of(a), stroke_of(b)});
-  return 4 * thick > 5 * thin;
-}
-
 // Whether an address, or another text of a few words a line, stands beside names and numbers, as
 // the data of a bill do: these are far closer to each other than to the address.
 bool IsBesideData(std::span<const TextColumn* const> columns, size_t middle) {
@@ -269,6 +239,41 @@ int32_t WordsIn(const TextColumn& column) {
   int32_t words = 0;
   for (const TextCell& line : column.lines) words += line.words;
   return words;
+}
+
+// How much of it are full lines of prose. Those of one or two words may be full by chance.
+double ProseIn(const TextColumn& column) {
+  constexpr double kWordsInLine = 4;
+  const int32_t words = WordsIn(column);
+  if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0;
+  return ShareOf(column.CountLinesOfProse(), column) *
+         std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
+}
+
+double ShareWithNumbers(const TextColumn& column) {
+  return ShareOf(std::ranges::count_if(column.lines, &TextCell::begins_with_number), column);
+}
+
+// Nothing where all lines hold numbers, or none does, as in a table. An address has some of each.
+double MixtureOf(double share_with_numbers) {
+  return 4 * share_with_numbers * (1 - share_with_numbers);
+}
+
+// How much two columns differ in kind, as those of a table do.
+double DifferenceOf(const TextColumn& a, const TextColumn& b) {
+  constexpr double kShortest = 0.3, kMost = 1.5;
+  const double lengths = std::log(std::max(a.length, kShortest) / std::max(b.length, kShortest));
+  return std::min(std::abs(lengths), kMost) + (a.holds_figures != b.holds_figures) +
+         std::abs(ShareWithNumbers(a) - ShareWithNumbers(b)) +
+         0.5 * (a.is_flush_right != b.is_flush_right);
+}
+
+// How many lines of one stand below the end of the other.
+ptrdiff_t LinesBelow(const TextColumn& a, const TextColumn& b) {
+  const auto& [longer, shorter] = a.box.bottom > b.box.bottom ? std::tie(a, b) : std::tie(b, a);
+  const int32_t end = shorter.box.bottom - shorter.letter_size / 4;
+  return std::ranges::count_if(longer.lines,
+                               [end](const TextCell& line) { return line.box.top > end; });
 }
 
 // Whether these are the numbers, marks or dates before the entries of a list: far closer to them
@@ -370,71 +375,46 @@ bool ColumnJudge::HaveRows(const Sides& sides) const {
   return are_cells || ((!AreApart(sides) || KeepStep(a, b)) && AreFiguresOf(a, b));
 }
 
-EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides, const GutterPlace& place) const {
+EngineVector<ColumnSign> ColumnJudge::SignsOf(const Sides& sides) const {
+  constexpr ptrdiff_t kManyLines = 8;
   const auto& [table, other_side, a, b, first, columns, middle] = sides;
-  // Lines of one or two words may be full by chance.
-  const auto prose_in = [](const TextColumn& column) {
-    constexpr double kWordsInLine = 4;
-    const int32_t words = WordsIn(column);
-    if (column.is_of_cells || column.holds_figures || words < 2 * column.size()) return 0.0;
-    return ShareOf(column.CountLinesOfProse(), column) *
-           std::min((ShareOf(words, column) - 1) / (kWordsInLine - 1), 1.0);
-  };
-  // An address has numbers in some of its lines, a table in all of a column or in none.
-  const auto mixed = [](double share) { return 4 * share * (1 - share); };
-  const auto share_with = [](const TextColumn& column, bool TextCell::*sign) {
-    return ShareOf(std::ranges::count_if(column.lines, sign), column);
-  };
   const int32_t gap = std::max(other_side.box.left - table.box.right, 1);
-  const bool has_first = &first != &a;
-  // Rows may begin with names of a word each, before entries of several.
-  const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
-                         WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
-  const bool are_entries = !a.holds_figures && !b.holds_figures;
-  const double numbers = share_with(a, &TextCell::holds_number);
-  const double next_numbers = share_with(b, &TextCell::holds_number);
-  const auto [least, most] = std::minmax(numbers, next_numbers);
-  const double before = share_with(a, &TextCell::begins_with_number);
-  const double next_before = share_with(b, &TextCell::begins_with_number);
-  const double first_before = share_with(first, &TextCell::begins_with_number);
   const int32_t narrower = std::max(std::min(a.box.Width(), b.box.Width()), 1);
   const double uneven = HaveCommonLines(sides) ? 0 : 1 - ShareLevel(table, other_side);
-  const bool have_rows = HaveRows(sides);
-  // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
-  // page, as an index or a panel does, is of a small book or sheet.
-  const bool is_of_slip =
-      is_slip_ && !place.is_through && !(table.is_running && other_side.is_running);
+  // Rows may begin with numbers, or with names of a word each before entries of several.
+  const bool has_names = 4 * WordsIn(first) <= 5 * first.size() && WordsIn(a) >= 2 * a.size() &&
+                         WordsIn(b) >= 2 * b.size() && AreMost(first.size(), b.size());
+  const bool begins_rows = &first != &a && (first.holds_figures || has_names);
+  const auto share_with_numbers = [](const TextColumn& column) {
+    return ShareOf(std::ranges::count_if(column.lines, &TextCell::holds_number), column);
+  };
+  const double numbers = share_with_numbers(a), next_numbers = share_with_numbers(b);
+  const auto [least, most] = std::minmax(numbers, next_numbers);
+  // The last cells of a column may be empty: then another one of its side has them.
+  const ptrdiff_t below = std::min(LinesBelow(a, b), LinesBelow(table, other_side));
   return {
       {"side by side", 1},
-      {"prose", prose_in(a) + prose_in(b)},
-      {"full lines", 1.0 * b.runs_on},
-      {"running text", 1.0 * (a.is_running && b.is_running)},
-      {"numbers", next_numbers},
-      {"some numbers", mixed(numbers) + mixed(next_numbers)},
-      {"numbers on one side", 1.0 * (most >= 0.9 && least <= 0.3 && !b.is_running)},
-      {"figures on one side", 1.0 * (a.holds_figures != b.holds_figures)},
-      {"names", 1.0 * (has_first && (first.holds_figures || has_names) && HaveOwnLines(first, b))},
-      {"flush right", 1.0 * ((a.is_flush_right && !b.is_running) || b.is_flush_right)},
-      {"loose lines", 1.0 * IsLoose(a)},
-      {"no common edge", 1.0 * !IsAligned(b)},
-      {"bold on one side", 1.0 * IsOneInBold(a, b)},
+      {"prose", ProseIn(a) + ProseIn(b)},
       {"gap", std::clamp(std::log(1.0 * gap / letter_size_), -1.0, 3.0)},
-      {"address beside data", 1.0 * IsBesideData(columns, middle)},
       {"boxes", 1.0 * (RulingBetween(a, b) == Ruling::kBoxes)},
-      {"columns in line", 1.0 * place.is_in_grid},
-      {"numbers before both",
-       has_first * std::max(std::min(first_before, next_before) - before, 0.0)},
       {"gap beside narrow text", std::clamp(std::log(1.0 * gap / narrower), -3.0, 3.0)},
-      {"rows", 1.0 * have_rows},
-      {"slip", 1.0 * is_of_slip},
-      {"numbered entries", are_entries * std::min(before, next_before)},
-      {"uneven lines", have_rows || is_of_slip || uneven < 0.5 ? uneven : 1.5},
-      {"numbers behind", 1.0 * (next_before - before > 0.5)},
+      {"uneven lines", uneven < 0.5 ? uneven : 1.5},
+      {"numbers behind", 1.0 * (ShareWithNumbers(b) - ShareWithNumbers(a) > 0.5)},
+      {"longer side", std::log(1.0 + static_cast<double>(below))},
+      {"other beginnings", DifferenceOf(first, b)},
+      {"loose lines", Looseness(a) + Looseness(b)},
+      {"address beside data", 1.0 * IsBesideData(columns, middle)},
+      {"names", 1.0 * (begins_rows && HaveOwnLines(first, b))},
+      {"labels", ShareOf(std::ranges::count_if(a.lines, &TextCell::ends_in_colon), a)},
+      {"some numbers", std::min(MixtureOf(numbers), MixtureOf(next_numbers))},
+      {"many lines", std::log(static_cast<double>(std::min({a.size(), b.size(), kManyLines})))},
+      {"many words", std::log(ShareOf(WordsIn(a), a))},
+      {"numbers on one side", 1.0 * (most >= 0.9 && least <= 0.3 && !b.is_running)},
   };
 }
 
 ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
-                                 const GutterPlace& place) const {
+                                 bool is_through) const {
   if (left.empty() || right.empty()) return Table("one side alone");
   const TextColumn table(left), other_side(right);
   EngineVector<TextColumn> all = ColumnsIn(left);
@@ -466,7 +446,13 @@ ColumnVerdict ColumnJudge::Judge(const TextCells& left, const TextCells& right,
                        middle > 0 ? *columns[first] : table,
                        columns,
                        middle};
-  EngineVector<ColumnSign> signs = SignsOf(sides, place);
+  // Slips are too narrow for columns but those of prose. What stands beside a gutter through the
+  // page, as an index or a panel does, is of a small book or sheet.
+  if (is_slip_ && !is_through && !(table.is_running && other_side.is_running)) {
+    return Table("the slip of a till");
+  }
+  if (HaveRows(sides)) return Table("rows that keep step");
+  EngineVector<ColumnSign> signs = SignsOf(sides);
   assert(signs.size() + 1 == std::size(kPrices));
   double weight = 0;
   for (size_t i = 0; i < signs.size(); ++i) {

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -44,19 +45,13 @@ struct ColumnVerdict {
   TextCells noted_lines;  // where columns are parted, see FindNotedEntries
 };
 
-// What two texts don't tell of the gutter between them.
-struct GutterPlace {
-  bool is_in_grid = false;  // where others part columns
-  bool is_through = false;  // see GoesThroughPage
-};
-
 class ColumnJudge {
  public:
   explicit ColumnJudge(const TextCells& page);
 
-  // Of all text on both sides of a gutter; there may be further columns on each.
-  ColumnVerdict Judge(const TextCells& left, const TextCells& right,
-                      const GutterPlace& place) const;
+  // Of all text on both sides of a gutter; there may be further columns on each. For one that goes
+  // through the page see GoesThroughPage().
+  ColumnVerdict Judge(const TextCells& left, const TextCells& right, bool is_through) const;
 
   // Whether the page is the slip of a till.
   bool IsOfSlip() const { return is_slip_; }
@@ -81,8 +76,11 @@ class ColumnJudge {
   static bool AreApart(const Sides& sides);
   static bool HaveCommonLines(const Sides& sides);
   bool HaveRows(const Sides& sides) const;
-  EngineVector<ColumnSign> SignsOf(const Sides& sides, const GutterPlace& place) const;
-  bool IsLoose(const TextColumn& column) const { return column.pitch > 1.2 * text_pitch_; }
+  EngineVector<ColumnSign> SignsOf(const Sides& sides) const;
+  // How much further its lines are apart than those of running text.
+  double Looseness(const TextColumn& column) const {
+    return column.size() > 1 ? std::log(std::clamp(column.pitch / text_pitch_, 0.6, 2.7)) : 0;
+  }
 
   double text_pitch_;  // how close the lines of running text are set on this page
   size_t page_size_;   // in cells

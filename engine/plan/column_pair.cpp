@@ -401,6 +401,7 @@ class ColumnFinder {
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(size_t upper, const Gutter& gutter) const {
     if (IsRuleAcross(rows_, upper) && HasHeading(upper + 1)) return "a rule";
+    if (AreFramedApart(rows_, upper)) return "a frame";
     const int32_t end = boxes_[upper].bottom, next = boxes_[upper + 1].top;
     if (HasHoleBetween(end, next)) return {};
     // A page number may stand so close below that columns would take it in. Lines of two narrow

@@ -64,6 +64,29 @@ int32_t HeightInGrid(const RuleLine& rule, int32_t row_height) {
 
 constexpr ptrdiff_t kMostLinesInBox = 3;
 
+// The tops of the rules across all columns between a row and the next.
+EngineVector<int32_t> RulesAcross(std::span<const TextCells> rows, size_t upper) {
+  constexpr size_t kNextRows = 4;
+  const size_t first = upper + 1 - std::min(upper + 1, kNextRows);
+  const size_t end = std::min(upper + 1 + kNextRows, rows.size());
+  const int32_t top = rows[upper][0].box.MiddleY(), bottom = rows[upper + 1][0].box.MiddleY();
+  const auto is_across = [&](const RuleLine& rule) {
+    if (BottomOf(rule) <= top || TopOf(rule) > bottom) return false;  // as nearly all
+    Rect text;
+    for (size_t i = first; i < end; ++i) {
+      const auto above = std::ranges::count_if(rows[i], IsAbove(rule));
+      if (above != (i <= upper ? std::ssize(rows[i]) : 0)) return false;
+      BoxUnion(text, BoundsOf(rows[i]));
+    }
+    return 10 * WidthWithin(rule, text) > 9 * text.Width();
+  };
+  EngineVector<int32_t> tops;
+  for (const RuleLine& rule : RuleLinesHorizontal()) {
+    if (is_across(rule)) tops.push_back(TopOf(rule));
+  }
+  return tops;
+}
+
 }  // namespace
 
 bool IsRowOfGrid(const Rect& row) {
@@ -100,20 +123,14 @@ bool IsRuleBetween(const TextCells& upper, const TextCells& lower) {
 }
 
 bool IsRuleAcross(std::span<const TextCells> rows, size_t upper) {
-  constexpr size_t kNextRows = 4;
-  const size_t first = upper + 1 - std::min(upper + 1, kNextRows);
-  const size_t end = std::min(upper + 1 + kNextRows, rows.size());
-  const int32_t top = rows[upper][0].box.MiddleY(), bottom = rows[upper + 1][0].box.MiddleY();
-  return std::ranges::any_of(RuleLinesHorizontal(), [&](const RuleLine& rule) {
-    if (BottomOf(rule) <= top || TopOf(rule) > bottom) return false;  // as nearly all
-    Rect text;
-    for (size_t i = first; i < end; ++i) {
-      const auto above = std::ranges::count_if(rows[i], IsAbove(rule));
-      if (above != (i <= upper ? std::ssize(rows[i]) : 0)) return false;
-      BoxUnion(text, BoundsOf(rows[i]));
-    }
-    return 10 * WidthWithin(rule, text) > 9 * text.Width();
-  });
+  return !RulesAcross(rows, upper).empty();
+}
+
+bool AreFramedApart(std::span<const TextCells> rows, size_t upper) {
+  const EngineVector<int32_t> rules = RulesAcross(rows, upper);
+  if (rules.size() < 2) return false;
+  const auto [first, last] = std::ranges::minmax(rules);
+  return 2 * (last - first) > rows[upper][0].size;  // rather than a double line
 }
 
 bool AreInRuledRows(const TextColumn& left, const TextColumn& right) {
@@ -126,19 +143,22 @@ bool AreInRuledRows(const TextColumn& left, const TextColumn& right) {
     }
   }
   std::ranges::sort(rules);
-  ptrdiff_t rows = 0;
+  // A note or a legend may have more lines than other boxes, and a figure beside it.
+  ptrdiff_t rows = 0, fewest = PTRDIFF_MAX, in_high_boxes = 0;
   for (const TextColumn* side : {&left, &right}) {
     auto rule = rules.begin();
-    ptrdiff_t lines = 0;
+    ptrdiff_t lines = 0, most = 0;
     for (const TextCell& line : side->lines) {
       const auto next = std::lower_bound(rule, rules.end(), line.BaselineAt(middle));
       if (next != rule) lines = 0;
       if (next != rule && &line != &side->lines.front()) ++rows;
-      if (++lines > kMostLinesInBox) return false;
+      most = std::max(most, ++lines);
+      in_high_boxes += lines > kMostLinesInBox;
       rule = next;
     }
+    fewest = std::min(fewest, most);
   }
-  return rows > 1;
+  return rows > 1 && (fewest == 1 || 8 * in_high_boxes < left.size() + right.size());
 }
 
 bool RuleGoesOn(const TextColumn& left, const TextColumn& right) {

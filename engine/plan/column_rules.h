@@ -29,6 +29,9 @@ bool IsRuleBetween(const TextCells& upper, const TextCells& lower);
 // newspaper. Some columns may end a few lines before it.
 bool IsRuleAcross(std::span<const TextCells> rows, size_t upper);
 
+// Whether the frame of one box ends there and that of another begins, as those of a form do.
+bool AreFramedApart(std::span<const TextCells> rows, size_t upper);
+
 // Whether such rules go on from one text to the other, with a few lines between them: those of a
 // table, or of a form with its boxes.
 bool AreInRuledRows(const TextColumn& left, const TextColumn& right);

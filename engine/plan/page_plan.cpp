@@ -87,7 +87,6 @@ class Planner {
     bool is_in_group = false;
     bool is_column = false;
     bool is_of_articles = false;  // of which several begin side by side
-    bool is_across = false;       // of columns that end above: their gutters don't go on
   };
 
   static constexpr size_t kFewestRows = 3;   // of columns
@@ -183,9 +182,7 @@ class Planner {
       const TextCells heading = TakeHeading(above, text);
       if (!above.empty()) Part(above, place);
       if (!heading.empty()) Part(heading, place);
-      Place across = place;
-      across.is_across = true;
-      Part(std::move(text), across);
+      Part(std::move(text), place);
     }
     if (!cells.empty()) Part(std::move(cells), place);
   }
@@ -357,7 +354,7 @@ class Planner {
           continue;
         }
         PrepCheckAbort();
-        ColumnVerdict verdict = JudgeShared(known->columns, place);
+        ColumnVerdict verdict = JudgeShared(known->columns);
         if (verdict.are_columns && IsBetweenWords(known->columns, typed_)) {
           blanks.push_back(gutter);
           continue;
@@ -562,7 +559,7 @@ class Planner {
 
   // Only where text stands on both sides: what is left over of one may be a title of both. The
   // longer of two lists ends a line or two below the other.
-  ColumnVerdict JudgeShared(const ColumnPair& pair, const Place& place) const {
+  ColumnVerdict JudgeShared(const ColumnPair& pair) const {
     const Rect left = BoundsOf(pair.left), right = BoundsOf(pair.right);
     const int32_t top = TopOf(pair);
     const int32_t bottom = std::min(left.bottom, right.bottom) + 5 * size_ / 2;
@@ -573,17 +570,7 @@ class Planner {
       return cells;
     };
     const TextCells a = shared(pair.left), b = shared(pair.right);
-    return judge_.Judge(a, b,
-                        {place.is_of_articles || (!place.is_across && IsInGrid(pair.gutter.box)),
-                         judge_.GoesThroughPage(pair.left, pair.right)});
-  }
-
-  // Whether a gutter goes on where another one parts columns, as those of a newspaper do from one
-  // row of articles to the next.
-  bool IsInGrid(const Rect& gutter) const {
-    return HasEdges(gutter) || std::ranges::any_of(plan_.gutters, [&](const PlanGutter& other) {
-             return other.parts_columns && AreInLine(gutter, other.box);
-           });
+    return judge_.Judge(a, b, judge_.GoesThroughPage(pair.left, pair.right));
   }
 
   // Whether it was found from the edges of justified columns.

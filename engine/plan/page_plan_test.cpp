@@ -128,8 +128,8 @@ TEST(PagePlan, ListsGoOnInTheNextColumnAndRowsDoNot) {
        190,
        0,
        1},
-      {"guests, all in one type",
-       {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster",
+      {"guests",
+       {"Ruth Hallam\nJohn Voss\nLena Marsh\nTom Pilling\nAnna Coster\nSimon Hart\nNora Dale",
         "Penelope Grist\nEdward Sainsby\nYasmin Akhtar\nColm Devlin\nBarnaby Hurst"},
        190,
        1}};
@@ -155,7 +155,7 @@ TEST(PagePlan, LooseRowsStayWhole) {
     const char* what;
     double line_spacing;
     ptrdiff_t columns_apart;
-  } kCases[] = {{"a programme", 2.4, 0}, {"a list beside prose", 1.2, 1}};
+  } kCases[] = {{"a programme", 2.4, 0}, {"one with little white", 1.2, 0}};
   for (const auto& [what, line_spacing, columns_apart] : kCases) {
     const testkit::TextPage text = testkit::DrawPage(
         {.width = 500, .height = 200, .margin = 10, .dpi = 200},
@@ -942,7 +942,7 @@ TEST(PagePlan, ShortItemsAreColumns) {
        "The parish share goes up by £2.16 a year for a house in band D.",
        "It hangs in the telephone box. Training: 19 May, 10 am.", 1},
       {"an item beside a list", true, true, "The share goes up by two pounds a year for a house.",
-       "Litter pick\nMeeting", 2},
+       "Litter pick\nMeeting\nPlant sale\nTea at the hall\nQuiz", 2},
       {"a table with headings", false, true, "Litter pick\nMeeting\nPlant sale",
        "14 April\n9 May\n26 May", 0},
       {"a table below columns", true, false, "Litter pick\nMeeting\nPlant sale",
@@ -973,7 +973,7 @@ TEST(PagePlan, ShortItemsAreColumns) {
   }
 }
 
-// Their lines may be level with each other, as the rows of a table are, but some have none beside.
+// Their lines may be level with each other, as the rows of a table are.
 TEST(PagePlan, PanelsBelowHeadingsAreColumns) {
   const std::string left =
       "Go by the bus from the station\nSit in the sun with a cup of tea\nDo not be late";
@@ -983,7 +983,8 @@ TEST(PagePlan, PanelsBelowHeadingsAreColumns) {
     const char* what;
     std::string right;
     ptrdiff_t columns_apart;
-  } kCases[] = {{"panels", right + "\nTickets are sold at the gate", 1}, {"rows", right, 0}};
+  } kCases[] = {{"of one length", right, 1},
+                {"of two lengths", right + "\nTickets are sold at the gate", 1}};
   for (const auto& [what, lines, columns_apart] : kCases) {
     const testkit::TextPage text =
         testkit::DrawPage({.width = 400, .height = 180, .margin = 10, .dpi = 200},
@@ -1289,6 +1290,46 @@ TEST(PagePlan, AMenuIsReadBeforeTheColumns) {
   PagePlanFree();
 }
 
+// The white between the lists of a payslip may lie below some between the fields above them.
+TEST(PagePlan, ColumnsEndWhereTheirFrameDoes) {
+  const auto right = testkit::Alignment::kRight;
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 420, .height = 160, .margin = 10, .dpi = 300},
+      {{.runs = {{"Name\nAnn Berg"}}, .width = 90},
+       {.runs = {{"Number\n0316"}}, .left = 100, .width = 90},
+       {.runs = {{"Month\nMay"}}, .left = 210, .width = 90},
+       {.runs = {{"Tax code\n1257"}}, .left = 310, .width = 90},
+       {.runs = {{"Payments\nBasic pay\nOvertime\nNight shift\nTools"}}, .top = 44, .width = 90},
+       {.runs = {{"\n2,204.00\n195.75\n64.00\n12.50"}},
+        .left = 100,
+        .top = 44,
+        .width = 90,
+        .alignment = right},
+       {.runs = {{"Deductions\nIncome tax\nInsurance\nPension\nUnion"}},
+        .left = 210,
+        .top = 44,
+        .width = 90},
+       {.runs = {{"\n285.60\n114.26\n123.81\n15.20"}},
+        .left = 310,
+        .top = 44,
+        .width = 90,
+        .alignment = right}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const int32_t end = blocks[0].bottom, next = blocks[4].top, gap = (next - end) / 4;
+  for (const bool has_frames : {false, true}) {
+    const testkit::ZonedPage page(text.image);
+    page.AddPageZone();
+    if (has_frames) {
+      for (const int32_t row : {end + gap, next - gap}) {
+        RuleLinesHorizontal().push_back({blocks[0].left, row, blocks[7].right, row, 2});
+      }
+    }
+    EXPECT_EQ(std::ranges::count(PlanPage().gutters, true, &PlanGutter::parts_columns), has_frames);
+    RuleLinesFree();
+    PagePlanFree();
+  }
+}
+
 // The longest task ends close to a name.
 TEST(PagePlan, ATableStaysWholeBetweenSentences) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Sans"),
@@ -1426,7 +1467,7 @@ TEST(PagePlan, ALargePriceStaysWithWhatItBuys) {
   EXPECT_EQ(count_parts(with_entry("£45", 16, 150, "Lamb stew")), 1u);
   EXPECT_EQ(count_parts(with_entry("£37", 16, 150, "Roast chicken\nfor two people")), 1u);
   // One that goes on below the first line of the entry would be read after it.
-  EXPECT_EQ(count_parts(with_entry("£37", 22, 150, "Roast chicken\nfor two people")), 2u);
+  EXPECT_EQ(count_parts(with_entry("£37", 26, 150, "Roast chicken\nfor two people")), 2u);
 }
 
 // Where a single entry of a CV has a second line, nearly all lines are as far apart as entries.

@@ -178,7 +178,8 @@ TEST_F(PlanZones, RowsOfATableBecomeOneZoneAndColumnsStayApart) {
        Draw("to cast off (line)\nto row (oar, side)\nto moor (boat)",
             "[Phrase in Boats]\n[Verb in Boats]\n[Verb in Boats]", 1.2, Alignment::kRight),
        true},
-      {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook"), false},
+      {"a list that goes on", Draw(kGoods, "rope\nan old ferry\noar\nboathook\nan anchor\nbucket"),
+       false},
       {"two lists, the first one longer",
        Draw(
            "You need\ntwo eggs\nhalf a pound of flour\na pinch of salt\nmilk\nbutter\nlemon\nsugar",

@@ -105,7 +105,8 @@ void JoinRows(Band& band, bool are_many_tall, const ColumnJudge& judge, const Ro
     const TextCells right = CellsOf(std::span(band.blocks).subspan(i + 1));
     const TextColumn a(band.blocks[i]), b(band.blocks[i + 1]);
     const bool are_boxes = RulingBetween(a, b) == Ruling::kBoxes && !RuleGoesOn(a, b);
-    const bool are_apart = are_boxes || (!is_in_table && judge.Judge(left, right, {}).are_columns);
+    const bool are_apart =
+        are_boxes || (!is_in_table && judge.Judge(left, right, false).are_columns);
     if (are_apart) joined.emplace_back();
     joined.back().insert(joined.back().end(), b.cells.begin(), b.cells.end());
   }
