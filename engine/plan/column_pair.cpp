@@ -442,8 +442,7 @@ class ColumnFinder {
 
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
   // may be within one of three columns, and further from these than lines of a column do. A
-  // headline that's wider than a column needn't. The name above the wider column of a CV may stand
-  // there, too, but begins where the lines below it do.
+  // headline that's wider than a column needn't.
   size_t CountTitles(size_t first, size_t last) const {
     const auto gap_below = [this](size_t row) { return boxes_[row + 1].top - boxes_[row].bottom; };
     const auto is_headline = [&](size_t row) {
@@ -465,16 +464,7 @@ class ColumnFinder {
     Rect title, columns;
     for (size_t i = first; i <= last; ++i) BoxUnion(i < next ? title : columns, boxes_[i]);
     const bool is_in_middle = std::abs(title.MiddleX() - columns.MiddleX()) <= size_;
-    const auto begins_with_title = [&](const TextCells& row) {
-      return std::ranges::any_of(row, [&](const TextCell& cell) {
-        return 4 * std::abs(cell.box.left - title.left) <= size_;
-      });
-    };
-    const auto lower = std::span(rows_).subspan(next, last + 1 - next);
-    const bool is_of_column =
-        2 * std::ranges::count_if(lower, begins_with_title) > std::ssize(lower);
-    return is_in_middle && !is_of_column && 3 * title.Width() < 2 * columns.Width() ? next - first
-                                                                                    : 0;
+    return is_in_middle && 3 * title.Width() < 2 * columns.Width() ? next - first : 0;
   }
 
   // How many rows hold the next lines of a headline across the gutter, which may be too short to
