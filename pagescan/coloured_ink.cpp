@@ -72,7 +72,12 @@ Planes PartOf(const Planes& planes, const ShapeBox& box) {
 }
 
 // What is left of a shape without its long level and upright runs: nothing of a frame or a table.
+// Those of a stamp, which lies askew, are short for the thickness of its strokes.
 int64_t CountBesideRules(Pix* shape, int32_t shortest) {
+  constexpr float kThickness = 7;  // times
+  l_float32 half = 0;              // of the thickness
+  pixFindAreaPerimRatio(shape, nullptr, &half);
+  shortest = std::max(shortest, static_cast<int32_t>(kThickness * 2 * half));
   PixPointer rules = Opened(shape, shortest, 1);
   const PixPointer uprights = Opened(shape, 1, shortest);
   pixOr(rules.get(), rules.get(), uprights.get());

@@ -29,8 +29,10 @@ void Write(Pix* page, uint32_t colour) {
 }
 
 // A stroke that climbs over the lines, under the print that was there before.
-void DrawStroke(Pix* page, uint32_t colour) {
-  for (int32_t x = 60; x < 340; ++x) FillBox(page, {x, 240 - x / 2, 1, 8}, colour);
+void DrawStroke(Pix* page, uint32_t colour, int32_t columns_to_a_row = 2, int32_t thickness = 8) {
+  for (int32_t x = 60; x < 340; ++x) {
+    FillBox(page, {x, 240 - x / columns_to_a_row, 1, thickness}, colour);
+  }
 }
 
 PixPointer InkOf(Pix* grey) {
@@ -55,12 +57,17 @@ int64_t Differences(Pix* a, Pix* b) {
 }
 
 TEST(ColouredInk, LeavesThePrintThatItCrosses) {
-  const PixPointer plain = Page(kWhite), stamped = Page(kWhite);
+  const struct {
+    uint32_t colour;
+    int32_t columns_to_a_row = 2, thickness = 8;
+  } kCases[] = {{kViolet}, {kRed}, {kBlue}, {kGreen}, {kGrey}, {kGrey, 4, 14}};
+  const PixPointer plain = Page(kWhite);
   Write(plain.get(), kBlack);
   const Result expected = Look(plain.get());
   EXPECT_FALSE(expected.has_place);
-  for (const uint32_t colour : {kViolet, kRed, kBlue, kGreen, kGrey}) {
-    DrawStroke(stamped.get(), colour);
+  for (const auto& [colour, columns_to_a_row, thickness] : kCases) {
+    const PixPointer stamped = Page(kWhite);
+    DrawStroke(stamped.get(), colour, columns_to_a_row, thickness);
     Write(stamped.get(), kBlack);
     const Result found = Look(stamped.get());
     EXPECT_TRUE(found.has_changed);
