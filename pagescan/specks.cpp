@@ -72,7 +72,6 @@ void AddPlacesOfColons(const std::vector<ShapeBox>& shapes, int32_t text_height,
 // Pixels.
 constexpr size_t kLargestDust = 9;
 constexpr size_t kSmallestDust = 4;  // there is none without specks of this size or smaller
-constexpr size_t kFatDust = 6;       // so large only on copies whose print is fat, too
 
 int32_t LongestSide(const ShapeBox& shape) {
   return std::max(shape.width, shape.height);
@@ -154,15 +153,6 @@ PixPointer PlacesOfMarks(const std::vector<ShapeBox>& shapes, int32_t largest, P
     pixClearAll(places.get());
   }
   return places;
-}
-
-// Takes off what clings to them, which is thinner than their strokes.
-void SmoothLetters(Pix* ink) {
-  constexpr int32_t kReach = 2;
-  constexpr float kHalf = 0.5F;
-  pixOpenBrick(ink, ink, 2, 2);
-  const PixPointer smooth = Checked(pixBlockrank(ink, nullptr, kReach, kReach, kHalf));
-  pixCopy(ink, smooth.get());
 }
 
 // --- Pale full stops ---
@@ -326,7 +316,6 @@ bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
     MakePaper(shape, ink, nullptr);
     return true;
   });
-  if (largest >= kFatDust) SmoothLetters(ink);
   return true;
 }
 
