@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
+#include <iterator>
+#include <utility>
 
 #include "pagescan/even_light.h"
 #include "pagescan/print_size.h"
@@ -11,15 +13,6 @@ namespace dorvane {
 namespace {
 
 using Marks = std::vector<ShapeBox>;
-
-// Rows become columns, and columns rows.
-ShapeBox Flipped(const ShapeBox& mark) {
-  return {mark.top, mark.left, mark.height, mark.width};
-}
-Marks Flipped(Marks marks) {
-  for (ShapeBox& mark : marks) mark = Flipped(mark);
-  return marks;
-}
 
 // How long the marks of a column may be, and how far apart. What covers some of them may be wider.
 struct Dashes {
@@ -164,7 +157,10 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  const std::vector<Marks> rows = WithoutGrounds(ColumnsOf(Flipped(shapes), dashes), text_height);
+  Marks flipped;
+  std::ranges::transform(shapes, std::back_inserter(flipped), Flipped);
+  const std::vector<Marks> rows =
+      WithoutGrounds(ColumnsOf(std::move(flipped), dashes), text_height);
   for (const Marks& row : rows) {
     const ShapeBox first = Flipped(row.front()), last = Flipped(row.back());
     const bool is_side =

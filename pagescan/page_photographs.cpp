@@ -8,7 +8,6 @@
 #include <cstddef>
 #include <cstdlib>
 #include <optional>
-#include <utility>
 
 #include "pagescan/even_light.h"
 #include "pagescan/ink.h"
@@ -41,12 +40,7 @@ bool IsGroundOfText(Pix* ink) {
   std::vector<ShapeBox> shapes = ShapeBoxes(ink);
   const std::optional<LineDirection> lines = DirectionOfLines(shapes);
   if (lines && std::abs(lines->slope) > kLevel) return true;
-  if (lines && !lines->are_upright) {
-    for (auto& [left, top, width, height] : shapes) {
-      std::swap(left, top);
-      std::swap(width, height);
-    }
-  }
+  if (lines && !lines->are_upright) std::ranges::transform(shapes, shapes.begin(), Flipped);
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   if (5 * CountInRows(letters) > std::ssize(shapes)) return true;
@@ -73,14 +67,10 @@ PixPointer RoundShapeIn(Pix* part, int32_t paper) {
                                                       width * kLeast / 100, height * kLeast / 100);
   if (shapes.size() != 1) return nullptr;
   const auto& [shape, left, top] = shapes[0];
+  FillRows(shape.get());
   PixPointer round = Checked(pixCreate(width, height, 1));
-  for (int32_t y = 0; y < pixGetHeight(shape.get()); ++y) {
-    const uint32_t* const row = PixRow(shape.get(), y);
-    int32_t first = 0, end = pixGetWidth(shape.get());
-    while (first < end && !GET_DATA_BIT(row, first)) ++first;
-    while (end > first && !GET_DATA_BIT(row, end - 1)) --end;
-    pixRasterop(round.get(), left + first, top + y, end - first, 1, PIX_SET, nullptr, 0, 0);
-  }
+  pixRasterop(round.get(), left, top, pixGetWidth(shape.get()), pixGetHeight(shape.get()), PIX_SRC,
+              shape.get(), 0, 0);
   const int32_t corner_width = width / kCorner, corner_height = height / kCorner;
   for (const int32_t x : {0, width - corner_width}) {
     for (const int32_t y : {0, height - corner_height}) {

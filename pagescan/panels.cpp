@@ -86,18 +86,6 @@ bool IsBox(Pix* even) {
   });
 }
 
-// Adds what stands between two pixels of a row.
-void FillRows(Pix* pixels) {
-  const l_int32 width = pixGetWidth(pixels);
-  for (l_int32 y = 0; y < pixGetHeight(pixels); ++y) {
-    const l_uint32* row = PixRow(pixels, y);
-    l_int32 first = 0, end = width;
-    while (first < end && !GET_DATA_BIT(row, first)) ++first;
-    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
-    pixRasterop(pixels, first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
-  }
-}
-
 PixPointer WithHolesFilled(Pix* even) {
   const PixPointer holes = Checked(pixHolesByFilling(even, 8));
   return Checked(pixOr(nullptr, even, holes.get()));

@@ -60,11 +60,6 @@ bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
   return std::abs(a.height - b.height) <= tolerance && std::abs(a.top - b.top) <= tolerance;
 }
 
-// Rows become columns, and columns rows.
-ShapeBox Flipped(const ShapeBox& shape) {
-  return {shape.top, shape.left, shape.height, shape.width};
-}
-
 enum class Leaders { kAcross, kDown };
 
 // Tables of contents have more dots than letters, and so have dashed frames. Most are solid, but
@@ -194,6 +189,10 @@ std::vector<size_t> LettersBefore(const std::vector<ShapeBox>& letters) {
     before_in_band[i] = std::exchange(last[middle], i);
   }
   return before;
+}
+
+ShapeBox Flipped(const ShapeBox& shape) {
+  return {shape.top, shape.left, shape.height, shape.width};
 }
 
 std::vector<std::vector<ShapeBox>> RowsOfLetters(std::vector<ShapeBox> letters) {

@@ -27,6 +27,9 @@ std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 // right.
 std::vector<size_t> LettersBefore(const std::vector<ShapeBox>& letters);
 
+// For what runs down the page: rows become columns, and columns rows.
+ShapeBox Flipped(const ShapeBox& shape);
+
 // More take long to be put into rows, and are the grain of a picture.
 inline constexpr size_t kMostLetters = 20'000;
 

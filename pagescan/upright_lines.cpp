@@ -14,11 +14,6 @@
 namespace dorvane {
 namespace {
 
-// As the shape lies on the page when that is turned on its side, and back.
-ShapeBox OnSide(const ShapeBox& shape) {
-  return {shape.top, shape.left, shape.height, shape.width};
-}
-
 // An l is a thin stroke. Without those, short words have too few letters.
 bool MayBeLetterOnSide(const ShapeBox& shape) {
   constexpr int32_t kThinnest = 12;  // as a part of its length
@@ -33,7 +28,7 @@ std::vector<Row> RowsOnSide(const std::vector<ShapeBox>& shapes) {
   std::vector<ShapeBox> letters;
   letters.reserve(shapes.size());
   for (const ShapeBox& shape : shapes) {
-    if (MayBeLetterOnSide(shape)) letters.push_back(OnSide(shape));
+    if (MayBeLetterOnSide(shape)) letters.push_back(Flipped(shape));
   }
   return RowsOfLetters(std::move(letters));
 }
@@ -190,9 +185,9 @@ bool RemoveUprightLines(const std::vector<ShapeBox>& shapes, Pix* ink, Pix* even
     return strips;
   };
   for (const Row& on_side : rows) {
-    const auto [left, top, width, height] = OnSide(BoxAround(on_side));
+    const auto [left, top, width, height] = Flipped(BoxAround(on_side));
     Row row = on_side;
-    std::ranges::transform(row, row.begin(), OnSide);
+    std::ranges::transform(row, row.begin(), Flipped);
     const std::vector<Row> strips = strips_like(on_side);
     const bool is_strip = strips.size() > 2 && StandsApart(row, letters);
     if (!is_strip && StandInLinesOfText(row, letters)) continue;

@@ -412,6 +412,17 @@ std::vector<ShapeBox> ShapeBoxes(Pix* ink) {
   return shapes;
 }
 
+void FillRows(Pix* ink) {
+  const int32_t width = pixGetWidth(ink);
+  for (int32_t y = 0; y < pixGetHeight(ink); ++y) {
+    const l_uint32* const row = PixRow(ink, y);
+    int32_t first = 0, end = width;
+    while (first < end && !GET_DATA_BIT(row, first)) ++first;
+    while (first < end && !GET_DATA_BIT(row, end - 1)) --end;
+    pixRasterop(ink, first, y, end - first, 1, PIX_SET, nullptr, 0, 0);
+  }
+}
+
 int32_t UsualHeight(const std::vector<ShapeBox>& shapes) {
   if (shapes.empty()) return 0;
   std::vector<int32_t> heights;

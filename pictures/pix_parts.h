@@ -179,6 +179,9 @@ ShapeBox BoxOf(const PixPart& part);
 // All of its pixels get one value.
 void FillBox(Pix* pix, const ShapeBox& box, uint32_t value);
 
+// Adds what stands between two black pixels of a row.
+void FillRows(Pix* ink);
+
 int32_t UsualHeight(const std::vector<ShapeBox>& shapes);  // 0 when there are none
 
 int64_t CountPixels(Pix* ink);  // the black ones
