@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cstddef>
-#include <ranges>
-#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -17,7 +15,6 @@
 #include "engine/classify/lexicon.h"
 #include "engine/classify/lexicon_registry.h"
 #include "engine/classify/text_characters.h"
-#include "engine/runtime/engine_vector.h"
 #include "engine/runtime/settings.h"
 #include "engine/runtime/status.h"
 #include "engine/words/building/word_building.h"
@@ -91,53 +88,27 @@ char WholeLetter(const Letter& first, const Letter& second) {
   return '\0';
 }
 
-struct Halves {
-  Letter* first;
-  const Letter* second;
-  size_t place;  // in the word's text
-  char whole;
-};
+// Joins halves from this letter on, if a lexicon then knows the word around the last that was
+// joined. It stands at `joined` in `text`, as the letters before read.
+bool JoinHalves(WordChunk& word, Letter* letter, std::string text, size_t joined, int most) {
+  if (letter == nullptr) return joined < text.size() && IsKnownWord(RunAround(text, joined));
+  const size_t place = text.size();
+  text += letter->Text();
+  if (JoinHalves(word, letter->next, text, joined, most)) return true;
+  const Letter* second = most > 0 ? SecondHalf(word, *letter) : nullptr;
+  const char whole = second != nullptr ? WholeLetter(*letter, *second) : '\0';
+  if (whole == 0) return false;
+  text.replace(place, text.npos, 1, whole);
+  if (!JoinHalves(word, second->next, text, place, most - 1)) return false;
+  WordMergeLettersAs(word, letter, second, {&whole, 1}, LetterTopConfidence(letter));
+  return true;
+}
 
 // "rnodern" is modern. Where a type's thin strokes are lost, "cornrnon" is common.
 bool DigraphResplitPass(WordChunk& word) {
-  if ((word.flags & kMatchedLexicon) != 0) return false;
-  std::string text;
-  EngineVector<Halves> pairs;
-  for (Letter* letter = word.letters; letter != nullptr; letter = letter->next) {
-    const size_t place = text.size();
-    text += letter->Text();
-    const Letter* second = SecondHalf(word, *letter);
-    const char one = second != nullptr ? WholeLetter(*letter, *second) : '\0';
-    if (one != 0) pairs.push_back({letter, second, place, one});
-  }
-  const auto is_known_with = [&text](std::span<const Halves> joined) {
-    std::string whole = text;
-    for (const Halves& pair : joined | std::views::reverse) {
-      whole.replace(pair.place, 2, 1, pair.whole);
-    }
-    size_t shorter = 0;
-    return std::ranges::all_of(joined, [&](const Halves& pair) {
-      return IsKnownWord(RunAround(whole, pair.place - shorter++));
-    });
-  };
-  const auto one = std::ranges::find_if(pairs, [&](const Halves& pair) {
-    return is_known_with({&pair, 1});
-  });
-  if (one != pairs.end()) {
-    pairs = {*one};
-  } else {
-    size_t end = 0;  // of the pair before
-    std::erase_if(pairs, [&end](const Halves& pair) {
-      const bool overlaps = pair.place < end;
-      if (!overlaps) end = pair.place + 2;
-      return overlaps;
-    });
-    if (pairs.empty() || !is_known_with(pairs)) return false;
-  }
-  for (const auto& [first, second, place, whole] : pairs) {
-    WordMergeLettersAs(word, first, second, {&whole, 1}, LetterTopConfidence(first));
-  }
-  return StoreIfKnown(word);
+  constexpr int kMostHalved = 2;
+  return (word.flags & kMatchedLexicon) == 0 &&
+         JoinHalves(word, word.letters, {}, std::string::npos, kMostHalved) && StoreIfKnown(word);
 }
 
 // --- Single letters ---
