@@ -30,7 +30,7 @@ class ArticleFinder {
     constexpr ptrdiff_t kFewestColumns = 3;
     EngineVector<size_t> starts = {0};
     for (size_t i = 1; i < rows_.size(); ++i) {
-      if (!StartsAt(i).empty()) starts.push_back(i);
+      if (BeginAt(i)) starts.push_back(i);
     }
     EngineVector<Band> bands;
     for (size_t i = 0; i < starts.size(); ++i) {
@@ -83,12 +83,12 @@ class ArticleFinder {
            cell.box.right >= upper.box.left;
   }
 
-  // What begins side by side at a row, from left to right, if nothing but white is above and
-  // between them. Beside a heading may stand what is none, as the title of a box or a column that
-  // goes on, but with more white above it than a paragraph has. A headline may stand alone.
-  TextCells StartsAt(size_t row) const {
+  // Whether articles begin side by side at a row, with nothing but white above them. Beside a
+  // heading may stand what is none, as the title of a box or a column that goes on, but with more
+  // white above it than a paragraph has. A headline may stand alone.
+  bool BeginAt(size_t row) const {
     constexpr size_t kRowsAbove = 4, kRowsBelow = 8;
-    TextCells starts = Beside(row);
+    const TextCells starts = Beside(row);
     const int32_t largest = std::ranges::max(starts, {}, &TextCell::size).size;
     const Rect all = BoundsOf(starts);
     const size_t above = std::min(kRowsAbove, row);
@@ -107,16 +107,13 @@ class ArticleFinder {
     const auto is_led = [&](const TextCell& start) { return IsLed(start, row); };
     if (!std::ranges::all_of(starts, has_white_above) || std::ranges::any_of(starts, is_led) ||
         !AreHeadingsLevel(starts)) {
-      return {};
+      return false;
     }
-    JoinWords(starts);
     const TextCells lower = CellsOf(rows_.subspan(row, std::min(kRowsBelow, rows_.size() - row)));
     const bool has_heading = std::ranges::any_of(
         starts, [&](const TextCell& start) { return IsHeading(start) && LeadsText(start, lower); });
-    return has_heading && (starts.size() > 1 || HasWiderText(starts[0], lower) ||
-                           IsBesidePicture(starts[0], row))
-               ? starts
-               : TextCells();
+    return has_heading &&
+           (starts.size() > 1 || HasWiderText(starts[0], lower) || IsBesidePicture(starts[0]));
   }
 
   // Those of columns that go on may stand beside each other by chance. Larger ones have lower
@@ -132,44 +129,12 @@ class ArticleFinder {
   }
 
   // Whether a picture begins at the height of a heading, and both end the columns of one article.
-  bool IsBesidePicture(const TextCell& heading, size_t row) const {
+  bool IsBesidePicture(const TextCell& heading) const {
     const int32_t top = Level(heading, heading.box.top);
     return std::ranges::any_of(pictures_, [&](const Rect& picture) {
       const bool is_beside = picture.left > heading.box.right || picture.right < heading.box.left;
-      if (!is_beside || std::abs(Level(picture, picture.top) - top) >= 2 * size_) return false;
-      const TextCells upper = CellsOf(rows_.first(row));
-      return AreOfOneArticle(ColumnsOver(heading.box, upper), ColumnsOver(picture, upper));
+      return is_beside && std::abs(Level(picture, picture.top) - top) < 2 * size_;
     });
-  }
-
-  static TextCells ColumnsOver(const Rect& lower, const TextCells& upper) {
-    TextCells columns;
-    std::ranges::copy_if(upper, std::back_inserter(columns), [&lower](const TextCell& cell) {
-      return cell.box.left <= lower.right && cell.box.right >= lower.left;
-    });
-    return columns;
-  }
-
-  // Whether one headline leads both, which may reach over one of them only.
-  bool AreOfOneArticle(const TextCells& columns, const TextCells& others) const {
-    if (columns.empty() || others.empty()) return false;
-    const TextCells headline = LastHeadline(columns), other = LastHeadline(others);
-    if (!FindGutters(headline, size_).empty() || !FindGutters(other, size_).empty()) return false;
-    return headline.empty() || other.empty() || RectsOverlap(BoundsOf(headline), BoundsOf(other));
-  }
-
-  // Its lines, or those of several that stand side by side. Where one is larger than the text, what
-  // is in bold is no headline.
-  TextCells LastHeadline(const TextCells& text) const {
-    const auto is_larger = [this](const TextCell& cell) { return dorvane::IsHeading(cell, size_); };
-    const bool has_larger = std::ranges::any_of(text, is_larger);
-    TextCells lines;
-    for (const TextCell& cell : text) {
-      if (!(has_larger ? is_larger(cell) : IsHeading(cell))) continue;
-      if (!lines.empty() && cell.box.top - lines.back().box.bottom > cell.size) lines.clear();
-      lines.push_back(cell);
-    }
-    return lines;
   }
 
   // Whether what begins there is part of an article: nothing but a picture may stand between it and
@@ -227,20 +192,6 @@ class ArticleFinder {
       }
     }
     return beside;
-  }
-
-  // A large heading may have been parted between its words, above a gutter.
-  static void JoinWords(TextCells& heads) {
-    std::ranges::sort(heads, {}, [](const TextCell& cell) { return cell.box.left; });
-    TextCells whole;
-    for (const TextCell& head : heads) {
-      if (!whole.empty() && 2 * (head.box.left - whole.back().box.right) < head.size) {
-        BoxUnion(whole.back().box, head.box);
-      } else {
-        whole.push_back(head);
-      }
-    }
-    heads = std::move(whole);
   }
 
   // What stands between two rows at which articles begin.

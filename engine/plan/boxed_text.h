@@ -1,5 +1,5 @@
-// Boxes of text with a frame around them, a tint below or rules between their rows, as magazines
-// have them for tables and for tips. The white of one belongs to its column.
+// Boxes of text with a frame around them or a tint below, as magazines have them for tables and for
+// tips. The white of one belongs to its column.
 #ifndef DORVANE_ENGINE_PLAN_BOXED_TEXT_H_
 #define DORVANE_ENGINE_PLAN_BOXED_TEXT_H_
 

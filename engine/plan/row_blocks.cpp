@@ -19,17 +19,6 @@ struct Band {
   bool is_ruled = false;  // above or below
 };
 
-// A number, a letter or a dot, and what it counts: "(a)" stands on the first line of its text.
-bool IsItemOfList(const EngineVector<TextCells>& blocks, int32_t letter_size) {
-  constexpr int32_t kWidestMark = 3;  // in letters
-  if (blocks.size() != 2 || blocks[0].size() != 1) return false;
-  const TextCell& mark = blocks[0][0];
-  const TextColumn text(blocks[1]);
-  const double baseline = text.lines[0].BaselineAt(mark.box.MiddleX());
-  return mark.box.Width() <= kWidestMark * letter_size &&
-         4 * std::abs(baseline - mark.baseline) < letter_size;
-}
-
 // The white above each row but the first, from the baseline to the capitals of the next: which
 // letters reach further up or down differs from row to row, however evenly these are set.
 EngineVector<int32_t> WhitesBetween(std::span<const TextCells> rows) {
@@ -82,10 +71,7 @@ EngineVector<Band> BandsOf(std::span<const TextCells> rows, int32_t letter_size)
     band.cells.insert(band.cells.end(), rows[i].begin(), rows[i].end());
     ++band.rows;
   }
-  for (Band& band : bands) {
-    band.blocks = PartsBetweenGutters(band.cells);
-    if (IsItemOfList(band.blocks, letter_size)) band.blocks = {band.cells};
-  }
+  for (Band& band : bands) band.blocks = PartsBetweenGutters(band.cells);
   return bands;
 }
 
@@ -111,63 +97,6 @@ void JoinRows(Band& band, bool are_many_tall, const ColumnJudge& judge, const Ro
     joined.back().insert(joined.back().end(), b.cells.begin(), b.cells.end());
   }
   band.blocks = std::move(joined);
-}
-
-// Whether it may be a row of cells with several lines each. Where only few have them, the others
-// stand beside them, as the empty days of a calendar do. The lines of a cell follow each other as
-// closely as those of any other.
-bool HasUnevenCells(const Band& band) {
-  constexpr ptrdiff_t kMostLines = 3;
-  constexpr double kSamePitch = 1.25;
-  EngineVector<TextColumn> blocks;
-  for (const TextCells& block : band.blocks) blocks.emplace_back(block);
-  const auto has_lines = [](const TextColumn& block) { return block.size() > 1; };
-  const ptrdiff_t tall = std::ranges::count_if(blocks, has_lines);
-  if (tall < 2 || 2 * tall < std::ssize(blocks)) return false;
-  const auto [low, high] = std::ranges::minmax(blocks, {}, &TextColumn::size);
-  const auto is_loose = [&high](const TextColumn& block) {
-    return block.size() > 1 &&
-           block.pitch * block.letter_size > kSamePitch * high.pitch * high.letter_size;
-  };
-  if (std::ranges::any_of(blocks, is_loose)) return false;
-  return 2 * low.size() <= high.size() && (high.size() <= kMostLines || high.runs_on);
-}
-
-// Whether most lines within the cells end where the next word doesn't fit into their column. Others
-// are rows of their own, as lessons above their teachers are.
-bool HoldProse(std::span<const Band> bands) {
-  constexpr int32_t kWidestPadding = 2;  // between columns, in letters
-  const auto width_of_column = [bands](const TextColumn& cell) {
-    int32_t left = cell.box.left, right = cell.box.right, next = kMaxPageSide;
-    for (const Band& band : bands) {
-      if (band.blocks.size() < 2) continue;
-      for (const TextCells& block : band.blocks) {
-        const Rect other = BoundsOf(block);
-        if (other.left > cell.box.right) {
-          next = std::min(next, other.left);
-        } else if (other.right >= cell.box.left) {
-          left = std::min(left, other.left);
-          right = std::max(right, other.right);
-        }
-      }
-    }
-    if (next == kMaxPageSide) return right - left;
-    return std::max(right, next - kWidestPadding * cell.letter_size) - left;
-  };
-  ptrdiff_t lines = 0, full = 0;
-  for (const Band& band : bands) {
-    if (band.blocks.size() < 2) continue;
-    for (const TextCells& block : band.blocks) {
-      const TextColumn cell(block);
-      const int32_t width = cell.size() > 1 ? width_of_column(cell) : 0;
-      for (ptrdiff_t i = 1; i < cell.size(); ++i) {
-        const int32_t word = cell.lines[i].first_word.Width() + cell.letter_size / 4;
-        full += cell.lines[i - 1].box.Width() + word > width;
-        ++lines;
-      }
-    }
-  }
-  return 2 * full > lines;
 }
 
 bool MayBeBoxes(const Band& band) {
@@ -203,19 +132,15 @@ bool AreRowsOfBoxes(std::span<const Band> bands, int32_t letter_size) {
 EngineVector<TextCells> PartRows(std::span<const TextCells> rows, const ColumnJudge& judge,
                                  const RowsPlace& place) {
   EngineVector<Band> bands = BandsOf(rows, place.letter_size);
-  ptrdiff_t tall = 0, uneven = 0;
-  for (const Band& band : bands) {
-    tall += band.rows > 1 && band.blocks.size() > 1;
-    uneven += HasUnevenCells(band);
-  }
-  const bool has_tall_cells = uneven > 1 && 4 * uneven >= 3 * tall && HoldProse(bands);
+  const ptrdiff_t tall = std::ranges::count_if(
+      bands, [](const Band& band) { return band.rows > 1 && band.blocks.size() > 1; });
   const bool has_boxes = AreRowsOfBoxes(bands, place.letter_size);
   EngineVector<TextCells> parts;
   bool goes_on = false;  // the last part
   for (Band& band : bands) {
     const bool may_have_blocks =
         band.rows > 1 && band.blocks.size() > 1 && !IsRowOfGrid(BoundsOf(band.cells));
-    if (may_have_blocks && !has_tall_cells && !(has_boxes && MayBeBoxes(band))) {
+    if (may_have_blocks && !(has_boxes && MayBeBoxes(band))) {
       JoinRows(band, tall > 2, judge, place);
     }
     const bool has_blocks = may_have_blocks && band.blocks.size() > 1;
