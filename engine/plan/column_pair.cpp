@@ -231,33 +231,24 @@ class ColumnFinder {
     });
   }
 
-  static bool IsLeftOf(const Gutter& gutter, const TextCell& cell) {
-    return 2 * cell.box.right <= gutter.left + gutter.right;
-  }
-
   // Whether the left column goes on by itself below a blank band, as beside a figure: with prose,
-  // or no further down than its parts stand apart.
+  // or no further down than its parts stand apart. Those of a ticket tell whether small print is
+  // its own, where these are near.
   bool GoesOnBelow(size_t next, const Gutter& gutter) const {
-    return IsNextPart(next, gutter, next) ||
-           (IsLeft(next, gutter) && TextColumn(CellsOf(std::span(rows_).subspan(next))).is_running);
-  }
-
-  // Whether all from a row on stands in the left column.
-  bool IsLeft(size_t next, const Gutter& gutter) const {
-    const auto is_left = [&gutter](const TextCell& cell) { return IsLeftOf(gutter, cell); };
-    return std::ranges::all_of(std::span(rows_).subspan(next), [&](const TextCells& row) {
-      return std::ranges::all_of(row, is_left);
-    });
-  }
-
-  // Whether the white above it is no wider than what parts the column above, within so many lines.
-  bool IsNextPart(size_t next, const Gutter& gutter, size_t lines) const {
-    if (!IsLeft(next, gutter)) return false;
+    constexpr size_t kNear = 4;
+    const auto is_left = [&gutter](const TextCell& cell) {
+      return 2 * cell.box.right <= gutter.left + gutter.right;
+    };
+    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
+    if (!std::ranges::all_of(rest, is_left)) return false;
+    const bool is_foot = IsFoot(next);
+    if (!is_foot && TextColumn(rest).is_running) return true;
     int32_t top = boxes_[next].top, gap = 0;
+    size_t lines = is_foot ? kNear : next;
     for (size_t i = next; i > 0 && lines > 0; --i) {
       const TextCell& first = rows_[i - 1][0];
       if (first.box.left >= gutter.right) continue;
-      if (!IsLeftOf(gutter, first)) return false;
+      if (!is_left(first)) return false;
       const int32_t own = top - first.baseline;  // some letters reach below it
       if (gap > 0 && 8 * own >= 7 * gap && !HasHoleBetween(first.box.bottom, top)) return true;
       if (gap == 0) gap = own;
@@ -292,13 +283,12 @@ class ColumnFinder {
     return std::ranges::max(lines, {}, width).size;
   }
 
-  // A few lines in smaller print, below all columns. A ticket may end with some, too, as far from
-  // its other parts as these are from each other.
-  bool IsFoot(size_t first, int32_t gap, const Gutter& gutter) const {
-    constexpr size_t kMostRows = 3, kNear = 4;
-    if (rows_.size() - first > kMostRows || IsNextPart(first, gutter, kNear)) return false;
-    const int32_t size = SizeOf(CellsOf(std::span(rows_).subspan(first)));
-    return gap > size && 6 * size <= 5 * std::min(size_, SizeOf(rows_[first - 1]));
+  // A few lines in smaller print, below all columns.
+  bool IsFoot(size_t first) const {
+    constexpr size_t kMostRows = 3;
+    return rows_.size() - first <= kMostRows &&
+           6 * SizeOf(CellsOf(std::span(rows_).subspan(first))) <=
+               5 * std::min(size_, SizeOf(rows_[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.
@@ -386,58 +376,77 @@ class ColumnFinder {
            std::ranges::any_of(columns, has_such_white);
   }
 
-  // Whether neither column goes on below some white: the right one has ended, and beside the left
-  // one another begins, as the second address of a bill does below the white beside the sender.
+  // Whether neither column goes on below some white, as below an address and the data beside it.
+  // Nothing more stands in the right one, and beside the left one another begins, or a line reaches
+  // over both: what a letter begins with may be too short for that.
   bool HasOthersBelow(size_t next, const Gutter& gutter) const {
-    int32_t end = 0;  // of the left column
-    for (const TextCell& cell : CellsOf(std::span(rows_).first(next))) {
-      if (cell.box.left < gutter.left) end = std::max(end, cell.box.right);
+    if (rows_[next - 1].back().box.left < gutter.right) return false;
+    const EngineVector<TextCells> sides =
+        PartsBetween({gutter}, CellsOf(std::span(rows_).first(next)));
+    const auto may_go_on = [](const TextCells& side) {
+      return side.empty() || TextColumn(side).is_running;
+    };
+    const int32_t end = BoundsOf(sides[0]).right;
+    bool has_other = false;
+    for (size_t row = next; row < rows_.size(); ++row) {
+      const Rect& last = rows_[row].back().box;
+      if (last.left >= gutter.right) return false;
+      has_other |= last.left > end;
+      if (last.left <= end && last.right > gutter.right) {
+        return has_other || (row > next && std::ranges::none_of(sides, may_go_on));
+      }
     }
-    const TextCells rest = CellsOf(std::span(rows_).subspan(next));
-    const Rect last = BoundsOf(PartsBetweenGutters(rest).back());
-    return last.left > end && last.right < gutter.right;
+    return has_other;
+  }
+
+  // Whether a heading by itself leads text across both columns. It may be too short to cross the
+  // gutter.
+  bool LeadsTextAcross(size_t row, const Gutter& gutter) const {
+    if (rows_[row].size() > 1 || !IsHeading(rows_[row][0], size_) || row + 1 == rows_.size()) {
+      return false;
+    }
+    const Rect &heading = boxes_[row], &text = boxes_[row + 1];
+    return text.left < gutter.left && text.right > gutter.right &&
+           text.top - heading.bottom < heading.top - boxes_[row - 1].bottom;
+  }
+
+  // How much white above a row ends the columns. Headings within these have more space above them,
+  // a line by itself needs less to be apart, and small print below all columns or a heading of what
+  // follows them least. But below text the right column may go on a little above the left one.
+  int32_t LeastWhiteAbove(size_t row, const Gutter& gutter) const {
+    if (IsFoot(row)) return SizeOf(rows_[row]);
+    if (LeadsTextAcross(row, gutter)) return size_;
+    const TextCells& own = rows_[row];
+    const bool is_last = row + 1 == rows_.size();
+    const bool goes_on_first = !is_last && AreOfOneSize(rows_[row - 1][0], own[0]) &&
+                               own[0].box.left >= gutter.right &&
+                               rows_[row + 1][0].box.left < gutter.right;
+    if (own.size() == 1 && !goes_on_first) return 2 * size_;
+    const bool is_heading = !is_last && boxes_[row + 1].top - boxes_[row].bottom > size_;
+    return (is_heading ? 4 : 3) * size_;
   }
 
   // What ends the columns between two rows; empty if they go on.
   std::string_view EndBetween(size_t upper, const Gutter& gutter) const {
-    if (IsRuleAcross(rows_, upper) && HasHeading(upper + 1)) return "a rule";
-    if (AreFramedApart(rows_, upper)) return "a frame";
-    const int32_t end = boxes_[upper].bottom, next = boxes_[upper + 1].top;
+    const size_t lower = upper + 1;
+    if ((IsRuleAcross(rows_, upper) && HasHeading(lower)) || AreFramedApart(rows_, upper)) {
+      return "a rule";
+    }
+    const int32_t end = boxes_[upper].bottom, next = boxes_[lower].top;
     if (HasHoleBetween(end, next)) return {};
     // A page number may stand so close below that columns would take it in. Lines of two narrow
     // columns may have become one.
-    const Rect& first = rows_[upper + 1][0].box;
-    if (rows_[upper + 1].size() == 1 && first.MiddleX() > gutter.left &&
+    const Rect& first = rows_[lower][0].box;
+    if (rows_[lower].size() == 1 && first.MiddleX() > gutter.left &&
         first.MiddleX() < gutter.right && 4 * first.Width() < 3 * boxes_[upper].Width()) {
       return "a line in the gutter";
     }
-    if (HaveOwnHeadings(upper + 1, gutter) && !HasPictureAcross(end, next, gutter)) return {};
-    // Headings within columns have more space above them. A line by itself needs less to be apart,
-    // but below text the right column may go on a little above the left one.
-    const auto is_right = [&gutter](const TextCells& row) {
-      return row[0].box.left >= gutter.right;
-    };
-    const bool goes_on_first = upper + 2 < rows_.size() && !IsLarge(rows_[upper][0], size_) &&
-                               is_right(rows_[upper + 1]) && !is_right(rows_[upper + 2]);
-    const bool is_alone = rows_[upper + 1].size() == 1 && !goes_on_first;
-    const bool is_heading =
-        upper + 2 < rows_.size() && boxes_[upper + 2].top - boxes_[upper + 1].bottom > size_;
-    const int32_t blank_band = is_alone ? 2 : is_heading ? 4 : 3;
-    const int32_t gap = next - end;
-    if (gap > size_ && HasOthersBelow(upper + 1, gutter)) return "other columns";
-    if (gap - PictureIn(text_, end, next, gutter) > blank_band * size_ &&
-        !IsWithinColumns(upper, gutter)) {
-      return GoesOnBelow(upper + 1, gutter) ? std::string_view() : "a blank band";
-    }
-    if (IsFoot(upper + 1, gap, gutter)) return "the foot of the page";
-    // A heading that's too short to cross the gutter has nothing beside it, either.
-    const TextCell& heading = rows_[upper + 1][0];
-    if (rows_[upper + 1].size() > 1 || !IsHeading(heading, size_) || gap < size_) return {};
-    if (upper + 2 == rows_.size()) return {};
-    const Rect below = boxes_[upper + 2];
-    const bool is_closer_below = below.top - heading.box.bottom < gap;
-    const bool has_columns = below.left < gutter.left && below.right > gutter.right;
-    return is_closer_below && has_columns ? "a heading" : std::string_view();
+    if (HaveOwnHeadings(lower, gutter) && !HasPictureAcross(end, next, gutter)) return {};
+    const int32_t white = next - end - PictureIn(text_, end, next, gutter);
+    if (white > size_ && HasOthersBelow(lower, gutter)) return "other text";
+    const bool go_on = white <= LeastWhiteAbove(lower, gutter) || IsWithinColumns(upper, gutter) ||
+                       GoesOnBelow(lower, gutter);
+    return go_on ? std::string_view() : "a blank band";
   }
 
   // How many rows above columns are a title of all, or its authors: they stand in the middle, which
@@ -491,22 +500,6 @@ class ColumnFinder {
     return next - first;
   }
 
-  // Where an address and the data beside it end. What a letter begins with below them may be too
-  // short to reach over both.
-  size_t LastRowOfAddress(const Gutter& upright, size_t first, size_t last) const {
-    size_t end = last;
-    while (end > first && IsLeftOf(Leaning(upright, rows_[end]), rows_[end].back())) --end;
-    if (end == first || end == last || boxes_[end + 1].top - boxes_[end].bottom <= size_) {
-      return last;
-    }
-    const auto is_other = [](const TextCells& side) {
-      return side.empty() || TextColumn(side).is_running;
-    };
-    const TextCells text = CellsOf(std::span(rows_).subspan(first, end + 1 - first));
-    return std::ranges::any_of(PartsBetween({Leaning(upright, rows_[end])}, text), is_other) ? last
-                                                                                             : end;
-  }
-
   // Rows at the ends that aren't the columns' own.
   void LeaveOthersOut(const Gutter& gutter, ColumnPair& found) const {
     size_t &first = found.first_row, &last = found.last_row;
@@ -536,11 +529,6 @@ class ColumnFinder {
                                     last + 1 == rows_.size() ? 1 : 2)) {
       --last;
       found.gutter.below = "a row of its own";
-    }
-    if (found.gutter.below == "a line across") {
-      const size_t end = LastRowOfAddress(gutter, first, last);
-      if (end < last) found.gutter.below = "the begin of a letter";
-      last = end;
     }
     while (const size_t titles = CountTitles(first, last)) {
       first += titles;
