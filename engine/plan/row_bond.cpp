@@ -201,11 +201,6 @@ void AddParagraphs(const TextColumn& notes, const TextColumn& text, EngineVector
   }
 }
 
-// Notes in the margin of a manual are sentences, but in smaller type.
-bool IsSmaller(const TextColumn& notes, const TextColumn& text) {
-  return 8 * notes.letter_size <= 7 * text.letter_size;
-}
-
 // White is what is wider than the distances between lines, which differ little among themselves.
 EngineVector<RowBand> BandsOf(const TextColumn& heads, const TextColumn& text) {
   struct Line {
@@ -281,8 +276,7 @@ bool AreCellsOfRows(const TextColumn& a, const TextColumn& b) {
 
 NotedEntries FindNotedEntries(const TextColumn& notes, const TextColumn& text) {
   constexpr size_t kLongestNote = 4;
-  if ((notes.is_running && !IsSmaller(notes, text)) || 3 * notes.box.Width() > 2 * text.box.Width())
-    return {};
+  if (3 * notes.box.Width() > 2 * text.box.Width()) return {};
   NotedEntries found = {.starts = {}, .are_rows = true};
   EngineVector<double> offsets;
   ptrdiff_t rows = 0, others = 0;
