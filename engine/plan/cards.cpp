@@ -190,7 +190,6 @@ TextCells FindCardRows(const TextColumn& left, const TextColumn& right) {
     if (least <= kApart * widest) continue;
     starts.push_back(*cell);
     // Text that only goes on has the same white above each paragraph.
-    unevenness = std::max(unevenness, std::abs(distance - beside_distance));
     for (const TextColumn& column : columns) {
       unevenness = std::max(unevenness, DistanceBeside(*cell, column) - least);
     }
