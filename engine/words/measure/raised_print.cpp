@@ -7,6 +7,7 @@
 #include "engine/classify/character_properties.h"
 #include "engine/classify/letter.h"
 #include "engine/lines/blob.h"
+#include "engine/words/records/letter_choice.h"
 #include "engine/words/records/word_records.h"
 
 namespace dorvane {
@@ -118,6 +119,15 @@ bool IsRaisedBeside(const Rect& raised, const Rect& character) {
   const int32_t height = character.Height();
   return 8 * std::abs(raised.top - character.top) <= height &&
          3 * (character.bottom - raised.bottom) >= height;
+}
+
+bool IsRaisedBehind(const Letter& before, const Letter& letter) {
+  const int height = before.box.Height();
+  const bool is_small =
+      FirstReadingIs(&before, kLetterClass) || 10 * letter.box.Height() <= 9 * height;
+  return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) && is_small &&
+         3 * (before.box.bottom - letter.box.bottom) >= height &&
+         4 * (letter.box.top - before.box.top) <= height;
 }
 
 bool MayStandBesideHanging(const Letter& hanging, const Letter& figure) {

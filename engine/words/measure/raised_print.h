@@ -18,6 +18,10 @@ bool IsPointOfRaised(const Rect& point, const Rect& pence);
 // raised, as the pence of a price. A bar or a rule would begin above it.
 bool IsRaisedBeside(const Rect& raised, const Rect& character);
 
+// Whether a figure is raised behind a character, as pence, the number of a note or a power. It may
+// begin higher, too.
+bool IsRaisedBehind(const Letter& before, const Letter& letter);
+
 // An old-style 9 hangs below the line, and what stands on it seems to be raised: "91", "96". There,
 // 0, 1 and 2 are as low as an x, and more than half as high as the 9; 6 and 8 are nearly as high.
 bool MayStandBesideHanging(const Letter& hanging, const Letter& figure);

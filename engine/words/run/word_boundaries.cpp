@@ -197,8 +197,7 @@ bool StandClose(const WordChunk& left, const WordChunk& right) {
 // The pence of a price, or the number of a note.
 bool AreRaisedFigures(const WordChunk& left, const WordChunk& right) {
   const Letter& last = *LastLetter(left);
-  return FirstReadingIs(&last, kDigit) && FirstReadingIs(right.letters, kDigit) &&
-         IsRaisedBeside(right.letters->box, last.box) &&
+  return FirstReadingIs(&last, kDigit) && IsRaisedBehind(last, *right.letters) &&
          !MayStandBesideHanging(last, *right.letters);
 }
 

@@ -153,8 +153,10 @@ TEST(WordBoundaries, LitresStandBehindABlank) {
 }
 
 // Both words in a line of others: `outer` is the blank on either side of them, `usual` any other.
+// The second one reaches from `top` to `bottom`.
 std::string JoinedInLine(std::string_view first, std::string_view second, double blank,
-                         double outer, double usual) {
+                         double outer, double usual, int32_t top = 0,
+                         int32_t bottom = testkit::MadeWord::kLetterHeight - 1) {
   constexpr int kGap = 12;
   const struct {
     std::string_view text;
@@ -181,6 +183,10 @@ std::string JoinedInLine(std::string_view first, std::string_view second, double
     word->previous = previous;
     previous->next = word->line->last_word = word.get();
   }
+  for (Letter* letter = words[2]->letters; letter != nullptr; letter = letter->next) {
+    letter->box.top = top;
+    letter->box.bottom = bottom;
+  }
   JoinWordsWithoutBlank(words.front().line());
   const std::string text = words[1].Text();
   if (text != first) words[2].get() = nullptr;
@@ -205,6 +211,19 @@ TEST(WordBoundaries, FiguresLeaveLessWhiteThanABlank) {
   };
   for (const auto& [first, second, blank, outer, usual, text] : kCases) {
     EXPECT_EQ(JoinedInLine(first, second, blank, outer, usual), text) << second << " " << blank;
+  }
+}
+
+// Type may set the pence level with the top of the pounds, or higher.
+TEST(WordBoundaries, RaisedPenceStayApart) {
+  const testkit::WordReader reader;
+  reader.SelectEnglish();
+  const struct {
+    int32_t top, bottom;
+    const char* text;
+  } kCases[] = {{0, 29, "$119"}, {0, 14, "$1"}, {-8, 7, "$1"}};
+  for (const auto& [top, bottom, text] : kCases) {
+    EXPECT_EQ(JoinedInLine("$1", "19", 0.5, 8, 8, top, bottom), text) << top;
   }
 }
 

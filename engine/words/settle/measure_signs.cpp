@@ -88,15 +88,6 @@ bool MayHavePower(const std::string& letters) {
   return letters.size() == 1 || std::ranges::find(kLengths, letters) != std::end(kLengths);
 }
 
-bool IsRaisedBehind(const Letter& before, const Letter& letter) {
-  const int height = before.box.Height();
-  const bool is_small =
-      FirstReadingIs(&before, kLetterClass) || 10 * letter.box.Height() <= 9 * height;
-  return (FirstReadingIs(&letter, kDigit) || ReadsAsStroke(&letter)) && is_small &&
-         3 * (before.box.bottom - letter.box.bottom) >= height &&
-         4 * (letter.box.top - before.box.top) <= height;
-}
-
 // The sign for the raised figure; 0 where the page has none. No power is a 1.
 char RaisedSignOf(const Letter& figure, bool is_behind_number) {
   char sign = 0;
