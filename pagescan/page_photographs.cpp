@@ -32,7 +32,8 @@ bool IsPlainGround(Pix* part) {
 }
 
 // A panel, or a sheet in the shade, whose ink is text: letters in rows, or in lines that slope. A
-// sheet may lie on its side.
+// sheet may lie on its side. A picture on it may have many more scraps than there are letters, but
+// hardly any of them stand in rows.
 bool IsGroundOfText(Pix* ink) {
   constexpr double kLevel = 2 * kDegree;
   constexpr ptrdiff_t kFewestInWords = 100;
@@ -43,7 +44,7 @@ bool IsGroundOfText(Pix* ink) {
   if (lines && !lines->are_upright) std::ranges::transform(shapes, shapes.begin(), Flipped);
   std::erase_if(shapes, [](const ShapeBox& shape) { return shape.height < kSmallestLetter; });
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
-  if (5 * CountInRows(letters) > std::ssize(shapes)) return true;
+  if (10 * CountInRows(letters) > std::ssize(shapes)) return true;
   const int64_t in_words = CountInRows(letters, kShortWord);
   return in_words > kFewestInWords && 2 * in_words > std::ssize(shapes);
 }

@@ -163,19 +163,24 @@ TEST(PagePhotographs, TextReachesIntoTheCornersOfRoundOnes) {
   EXPECT_LT(Differences(InkLeft(page.get()).get(), text.get()), CountPixels(text.get()) / 10);
 }
 
-// It has as many greys, and no white paper either.
+// It has as many greys as a photograph, and no white paper either.
+PixPointer SheetInTheShade() {
+  PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
+  for (int32_t y = 0; y < kHeight; ++y) {
+    for (int32_t x = 0; x < kWidth; ++x) {
+      pixSetPixel(sheet.get(), x, y, static_cast<l_uint32>(90 + (x + y) / 8));
+    }
+  }
+  return sheet;
+}
+
 TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
   std::string lines, receipt;
   for (int i = 0; i < 12; ++i) {
     lines += "Letters that stand in the shade are print\n";
     receipt += "Tea      2.40      Milk      1.15      Salt\n";
   }
-  const PixPointer sheet = Checked(pixCreate(kWidth, kHeight, 8));
-  for (int32_t y = 0; y < kHeight; ++y) {
-    for (int32_t x = 0; x < kWidth; ++x) {
-      pixSetPixel(sheet.get(), x, y, static_cast<l_uint32>(90 + (x + y) / 8));
-    }
-  }
+  const PixPointer sheet = SheetInTheShade();
   for (const std::string& text : {lines, receipt}) {
     const PixPointer with_text = Checked(pixCopy(nullptr, sheet.get()));
     pixSetMaskedGeneral(with_text.get(), Words(text, 20).get(), 30, 0, 0);
@@ -190,6 +195,22 @@ TEST(PagePhotographs, TextOnASheetInTheShadeStays) {
       EXPECT_TRUE(is_same);
     }
   }
+}
+
+TEST(PagePhotographs, TextBesideTheScrapsOfAPictureStays) {
+  constexpr int32_t kScrap = 5, kStep = 8, kLower = 3;  // than the one beside it
+  const PixPointer sheet = SheetInTheShade();
+  const PixPointer words =
+      Words("Have you seen our grey cat with a torn ear?\nPlease call Ruth", 20);
+  pixSetMaskedGeneral(sheet.get(), words.get(), 30, 0, 0);
+  for (int32_t column = 0; column < 20; ++column) {
+    for (int32_t row = 0; row < 15; ++row) {
+      const int32_t lower = column * kLower % kStep;
+      FillBox(sheet.get(), {180 + column * kStep, 220 + row * kStep + lower, kScrap, kScrap}, 30);
+    }
+  }
+  const PixPointer even = EvenlyLit(sheet.get(), LightOf(sheet.get()));
+  EXPECT_TRUE(PagePhotographs(sheet.get()).LeavePrintAlone(even.get()).empty());
 }
 
 // There a photograph on it, and the light that it lies in, are much the same.
