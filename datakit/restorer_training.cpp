@@ -35,7 +35,7 @@ std::vector<testkit::FontFile> FontsToRestore() {
   return fonts;
 }
 
-// The bits of each scan and of its print, one after the other.
+// The letters of each scan, its bits and those of its print, one after the other.
 void Save(const SmallScans& scans, const std::vector<testkit::FontFile>& fonts, uint32_t count,
           const std::filesystem::path& path) {
   constexpr uint32_t kAtOnce = 1000;
@@ -45,9 +45,8 @@ void Save(const SmallScans& scans, const std::vector<testkit::FontFile>& fonts, 
     InParallel(drawn.size(),
                [&](size_t i) { drawn[i] = scans.Draw(fonts, first + static_cast<uint32_t>(i)); });
     for (const SmallScan& scan : drawn) {
-      for (const testkit::PageImage* const image : {&scan.ink, &scan.printed}) {
-        file.write(reinterpret_cast<const char*>(image->bytes.data()),
-                   static_cast<std::streamsize>(image->bytes.size()));
+      for (const auto* bytes : {&scan.letters.ink, &scan.ink.bytes, &scan.printed.bytes}) {
+        file.write(reinterpret_cast<const char*>(bytes->data()), std::ssize(*bytes));
       }
     }
   }

@@ -7,10 +7,12 @@
 #include <functional>
 #include <iterator>
 #include <numeric>
+#include <sstream>
 #include <stdexcept>
 #include <string_view>
 
 #include "datakit/languages.h"
+#include "datakit/program_output.h"
 #include "datakit/random.h"
 #include "testkit/utf8.h"
 
@@ -78,6 +80,21 @@ void Blur(std::vector<float>& greys, double deviation) {
   }
 }
 
+// Where it stands, as high as a small letter.
+void NoteCharacter(char32_t character, double left, double right, double foot, double em,
+                   GreyImage& letters) {
+  constexpr double kSquare = 4, kHigh = 0.45;
+  if (character > UINT8_MAX) return;
+  const auto square = [](double place, int end) {
+    return std::clamp(static_cast<int>(std::lround(place / kSquare)), 0, end);
+  };
+  const int first = square(left, letters.width), end = square(right, letters.width);
+  for (int row = square(foot - kHigh * em, letters.height); row < square(foot, letters.height);
+       ++row) {
+    std::fill(letters.Row(row) + first, letters.Row(row) + end, static_cast<uint8_t>(character));
+  }
+}
+
 // What a scanner makes of it that has a row for so many.
 PageImage Scan(const Print& print, size_t rows, Random& random) {
   constexpr size_t kFinePixels = size_t{kFineWidth} * kFineHeight;
@@ -128,6 +145,13 @@ void AddDust(Random& random, PageImage& ink) {
 }  // namespace
 
 SmallScans::SmallScans() {
+  // Some texts are left to judge with.
+  std::istringstream prose(
+      OutputOf("find /usr/share/games/fortunes/ -type f ! -name '*.dat' | sort | grep -vE"
+               " '/(literature|science|people|work|wisdom)$' | xargs cat"));
+  for (std::string word; prose >> word;) {
+    if (word != "%" && IsUtf8(word)) prose_.push_back(testkit::FromUtf8(word));
+  }
   constexpr std::string_view kPlainLists = "/usr/share/dict/";
   constexpr size_t kLongest = 14, kOneIn = 7;
   for (const Language& language : Languages()) {
@@ -210,13 +234,12 @@ std::u32string SmallScans::WordWithMarks(Random& random) const {
 }
 
 SmallScan SmallScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t seed) const {
-  constexpr double kPointsPerInch = 72, kSmallestEm = 11, kSmallestOfFax = 14, kLargestEm = 36;
+  constexpr double kPointsPerInch = 72, kSmallestEm = 12, kSmallestOfFax = 14, kLargestEm = 36;
   constexpr int kLeastInk = 100;  // of 255: all hairlines must be there
   Random random(seed);
   const bool is_coarse_fax = random.Below(5) == 0, is_light = random.Below(16) == 0;
   const double smallest = is_coarse_fax ? kSmallestOfFax : kSmallestEm;
-  const double size =
-      std::pow(random.Between(0, 1), 1.5);  // there is more to learn from small ones
+  const double size = std::pow(random.Between(0, 1), 2);  // there is more to learn from small ones
   const double em = 2 * smallest * std::pow(kLargestEm / smallest, size);
   const double spread = random.Between(-0.03, 0.02);  // of the ink, in ems
   testkit::TextStyle style = {.font = fonts[random.Below(fonts.size())],
@@ -228,15 +251,21 @@ SmallScan SmallScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t
   style.weight += spread * kPointsPerInch;
   Font worn(style, em);
 
+  SmallScan scan;
   Print print;
   const double slope = random.Between(-0.02, 0.02), spacing = random.Between(1, 1.5) * em;
+  const bool is_prose = random.Below(3) != 0;
   for (double line = random.Between(0, spacing); line < kFineHeight + em; line += spacing) {
+    size_t next = random.Below(prose_.size());
     for (double x = random.Between(-em, 0); x < kFineWidth;) {
-      for (const char32_t character : WordWithMarks(random) + U' ') {
+      for (const char32_t character :
+           (is_prose ? prose_[next++ % prose_.size()] : WordWithMarks(random)) + U' ') {
         if (!meant.Has(character)) continue;
         meant.Draw(character, x, line + slope * x, print.as_meant);
         worn.Draw(character, x, line + slope * x, print.on_paper);
-        x += meant.Advance(character);
+        const double end = x + meant.Advance(character);
+        NoteCharacter(character, x, end, line + slope * x, em, scan.letters);
+        x = end;
       }
     }
   }
@@ -248,8 +277,8 @@ SmallScan SmallScans::Draw(const std::vector<testkit::FontFile>& fonts, uint32_t
     DrawRule(is_upright, at, thickness + spread * em, print.on_paper);
   }
 
-  SmallScan scan = {Scan(print, is_coarse_fax ? 4 : 2, random),
-                    print.as_meant.Threshold(kLeastInk)};
+  scan.ink = Scan(print, is_coarse_fax ? 4 : 2, random);
+  scan.printed = print.as_meant.Threshold(kLeastInk);
   if (random.Below(8) == 0) AddDust(random, scan.ink);
   if (is_light) {
     for (PageImage* const image : {&scan.ink, &scan.printed}) {

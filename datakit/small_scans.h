@@ -18,8 +18,10 @@ class Random;
 struct SmallScan {
   static constexpr int kWidth = 128, kHeight = 96;
 
-  testkit::PageImage ink;      // a coarse fax has each row twice
-  testkit::PageImage printed;  // at twice the resolution
+  testkit::PageImage ink = {kWidth, kHeight};              // a coarse fax has each row twice
+  testkit::PageImage printed = {2 * kWidth, 2 * kHeight};  // at twice the resolution
+  // The character of Latin-1 at each 2 x 2 pixels of ink; 0 above and below, and for others.
+  testkit::GreyImage letters = {kWidth / 2, kHeight / 2};
 };
 
 class SmallScans {
@@ -41,6 +43,7 @@ class SmallScans {
   std::u32string Word(Random& random) const;
   std::u32string WordWithMarks(Random& random) const;
 
+  std::vector<std::u32string> prose_;  // word after word
   std::vector<std::u32string> words_;
   std::vector<Letters> letters_;
 };

@@ -49,7 +49,7 @@ Print DrawPrint(const std::u32string& text, double em, int least_ink) {
 }
 
 TEST(RestoredPrint, BringsHairlinesBack) {
-  constexpr int kThinScan = 170;  // of 255
+  constexpr int kThinScan = 185;  // of 255
   for (const double em : {17.0, 21.0, 27.0}) {
     SCOPED_TRACE(em);
     const std::u32string text = U"one hundred men moved the stone";
