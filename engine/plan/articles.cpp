@@ -128,7 +128,7 @@ class ArticleFinder {
     });
   }
 
-  // Whether a picture begins at the height of a heading, and both end the columns of one article.
+  // Whether a picture begins at the height of a heading.
   bool IsBesidePicture(const TextCell& heading) const {
     const int32_t top = Level(heading, heading.box.top);
     return std::ranges::any_of(pictures_, [&](const Rect& picture) {

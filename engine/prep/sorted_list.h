@@ -1,5 +1,6 @@
-// Whether columns hold one list that goes on from one to the next, as an index does. Before anything
-// is read only the look of the first letters tells: entries that begin alike stand together.
+// Whether columns hold one list that goes on from one to the next, as an index does. Before
+// anything is read only the look of the first letters tells: entries that begin alike stand
+// together.
 #ifndef DORVANE_ENGINE_PREP_SORTED_LIST_H_
 #define DORVANE_ENGINE_PREP_SORTED_LIST_H_
 
