@@ -205,17 +205,22 @@ TEST(WornScan, CleanPagesStay) {
   }
 }
 
-// The dots of a table of contents are as many, but stand in lines.
+// The dots of a table of contents are as many, and those between all rows of a price list lie all
+// over the page. They stand in lines.
 TEST(WornScan, RowsOfDotsStay) {
-  PageImage page = DrawLetter({.points = 11}).image;
-  for (int y = 300; y < 900; y += 20) {
-    for (int x = 500; x < 1000; x += 10) page.Fill({x, y, x + 3, y + 3});
+  const PageImage letter = DrawLetter({.points = 11}).image;
+  const Rect kDotted[] = {{500, 300, 1000, 900}, {0, 5, letter.width - 5, letter.height - 5}};
+  for (const Rect& dotted : kDotted) {
+    PageImage page = letter;
+    for (int y = dotted.top; y < dotted.bottom; y += 20) {
+      for (int x = dotted.left; x < dotted.right; x += 10) page.Fill({x, y, x + 3, y + 3});
+    }
+    const PixPointer ink = ToPix(page);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    const size_t count = shapes.size();
+    RemoveDust(shapes, ink.get());
+    EXPECT_EQ(shapes.size(), count) << dotted.left;
   }
-  const PixPointer ink = ToPix(page);
-  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const size_t count = shapes.size();
-  RemoveDust(shapes, ink.get());
-  EXPECT_EQ(shapes.size(), count);
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {
