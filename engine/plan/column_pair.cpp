@@ -410,15 +410,15 @@ class ColumnFinder {
     }
     const Rect& text = boxes_[row + 1];
     return text.left < gutter.left && text.right > gutter.right &&
-           WhiteAbove(row + 1) < WhiteAbove(row);
+           WhiteAbove(row) > std::max(WhiteAbove(row + 1), size_);
   }
 
   // How much white above a row ends the columns. Headings within these have more space above them,
-  // a line by itself needs less to be apart, and small print below all columns or a heading of what
-  // follows them least. But below text the right column may go on a little above the left one.
+  // a line by itself needs less, small print below all columns less still, and a heading of what
+  // follows none. But below text the right column may go on a little above the left one.
   int32_t LeastWhiteAbove(size_t row, const Gutter& gutter) const {
     if (IsFoot(row)) return SizeOf(rows_[row]);
-    if (LeadsTextAcross(row, gutter)) return size_;
+    if (LeadsTextAcross(row, gutter)) return 0;
     const TextCells& own = rows_[row];
     const bool is_last = row + 1 == rows_.size();
     const bool goes_on_first = !is_last && AreOfOneSize(rows_[row - 1][0], own[0]) &&
