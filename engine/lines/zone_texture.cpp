@@ -334,6 +334,12 @@ bool ZoneFragmentClassify(const RegionQuery& query, int zone, FragmentVector& fr
   ZoneMask mask(zone, params);
   AddReservedRegions(zone, mask);
   AddSpeckledRegions(fragments, params, mask);
+  if (ZoneTestFlags(zone, ZoneFlag::kSpeckled)) {
+    std::erase_if(fragments, [&mask](const SmartFragmentPointer& fragment) {
+      return SmallComponentFilter(*fragment) == ExtractAnswer::kDrop &&
+             mask.HoldsCentreOf(*fragment);
+    });
+  }
   const int64_t mask_area = BitmapCountPixels(mask.bitmap)
                             << (mask.place.x_shift + mask.place.y_shift);
   if (mask_area * 25 < ZoneArea(zone)) return false;
