@@ -179,8 +179,9 @@ TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
     uint8_t italic = kMarkNo;
   } cases[] = {{U'7', '1', '7', 684, true},  {U'7', '7', '1', 684, false},
                {U'7', '1', '7', 400, false}, {U'7', '1', '4', 684, false},
-               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, false, kMarkYes},
-               {U'D', '0', 'D', 684, true},  {U'O', '0', 'O', 684, false}};
+               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, true, kMarkYes},
+               {U'D', '0', 'D', 684, true},  {U'D', '0', 'D', 684, false, kMarkYes},
+               {U'O', '0', 'O', 684, false}};
   for (const auto& [printed, read, other, other_confidence, is_told, italic] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
