@@ -44,6 +44,9 @@ bool StandInLinesOfText(const std::vector<ShapeBox>& column, const std::vector<S
 // How many letters stand in rows of so many or more. They may slope a little.
 int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest = 6);
 
+// Tables of contents have more dots than letters, and so have dashed frames.
+std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Pix* ink);
+
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
   int32_t text = 0;                  // a quarter of all print is lower
