@@ -118,6 +118,11 @@ constexpr std::string_view kBooks[] = {
     "Old Standard TT", "C059",      "Goudy Bookletter 1911", "Linden Hill", "Baskervald ADF Std",
     "Romande ADF Std", "GFS Didot", "URW Bookman",           "Prociono",    "EB Garamond",
 };
+// CMU Serif, which is held out below, prints the same: it can't judge what learns from these.
+constexpr std::string_view kThin[] = {
+    "Latin Modern Roman", "Latin Modern Roman Slanted", "Latin Modern Sans",
+    "Latin Modern Mono",  "Latin Modern Mono Slanted",
+};
 // Templates don't know these, so they show how sure the engine may be of letters.
 constexpr std::string_view kUnknown[] = {
     "Gentium Plus", "Cardo", "Prociono",   "Quattrocento", "Yrsa",
@@ -236,6 +241,14 @@ std::vector<FontFile> FlatThreeFonts() {
 std::vector<FontFile> BookFonts() {
   std::vector<FontFile> fonts = FacesOf(kBooks);
   std::erase_if(fonts, [](const FontFile& font) { return font.bold; });
+  return fonts;
+}
+std::vector<FontFile> ThinFonts() {
+  std::vector<FontFile> fonts = testkit::FindFonts("/usr/share/texmf/fonts/opentype/public/lm");
+  std::erase_if(fonts, [](const FontFile& font) {
+    return std::ranges::find(kThin, font.family) == std::end(kThin);
+  });
+  if (fonts.empty()) throw std::runtime_error("font not installed: Latin Modern");
   return fonts;
 }
 std::vector<FontFile> UnknownFonts() {

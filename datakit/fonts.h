@@ -34,6 +34,9 @@ std::vector<testkit::FontFile> FigureFonts();
 std::vector<testkit::FontFile> TypedFigureFonts();
 std::vector<testkit::FontFile> FlatThreeFonts();
 
+// TeX's, for print with hairlines: no other common print has any as thin.
+std::vector<testkit::FontFile> ThinFonts();
+
 // Neither: fonts that show what the engine makes of letters that it doesn't know.
 std::vector<testkit::FontFile> UnknownFonts();
 std::vector<testkit::FontFile> BookFonts();  // faces as books of about 1900 have them

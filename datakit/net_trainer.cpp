@@ -193,6 +193,12 @@ class Layer {
     return stored;
   }
 
+  // What is given learns like the rest.
+  void FreeGiven() {
+    bias_.fixed = 0;
+    given_.weights.clear();
+  }
+
   size_t outputs() const { return outputs_; }
 
  private:
@@ -224,15 +230,20 @@ class Trainer {
         hidden_errors_(hidden_.size()),
         errors_(kBatch * second_.outputs()),
         target_(plan.target),
-        learns_votes_(plan.learns_votes) {
+        learns_votes_(plan.learns_votes),
+        learns_on_(plan.learns_on) {
     std::iota(order_.begin(), order_.end(), size_t{0});
+    if (!learns_on_) return;
+    first_.FreeGiven();
+    second_.FreeGiven();
   }
 
   void Train(int epochs, bool both_layers) {
-    constexpr float kFirstRate = 0.003f, kLastRate = 0.0001f;
+    constexpr float kNewRate = 0.003f, kRateOfLearnt = 0.001f, kLastRate = 0.0001f;
+    const float first_rate = learns_on_ ? kRateOfLearnt : kNewRate;
     for (int epoch = 0; epoch < epochs; ++epoch) {
       const float done = static_cast<float>(epoch) / static_cast<float>(epochs);
-      RunEpoch(kFirstRate * std::pow(kLastRate / kFirstRate, done), both_layers);
+      RunEpoch(first_rate * std::pow(kLastRate / first_rate, done), both_layers);
     }
   }
 
@@ -301,7 +312,7 @@ class Trainer {
   std::vector<size_t> order_;
   std::vector<float> inputs_, hidden_, hidden_errors_, errors_;  // of the examples of a batch
   float target_;
-  bool learns_votes_;
+  bool learns_votes_, learns_on_;
 };
 
 }  // namespace

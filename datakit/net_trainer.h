@@ -45,6 +45,8 @@ struct TrainingPlan {
   bool learns_votes = false;
   // Parts of the layers that are given and stay: a scale, biases, the first of the weights.
   testkit::NetworkLayer given[2] = {};
+  // Whether those are all there is, and learn on instead.
+  bool learns_on = false;
 };
 
 testkit::Network TrainNetwork(const Examples& examples, const TrainingPlan& plan);

@@ -1,11 +1,9 @@
 #include "datakit/restorer_training.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <stdexcept>
 #include <string>
-#include <string_view>
 #include <vector>
 
 #include "datakit/fonts.h"
@@ -17,21 +15,11 @@
 namespace dorvane::datakit {
 namespace {
 
-// No other common print has hairlines as thin as that of TeX, so there is most to learn from it.
+// There is most to learn from thin print.
 std::vector<testkit::FontFile> FontsToRestore() {
   constexpr size_t kTimes = 4;
-  constexpr std::string_view kThinFamilies[] = {"Latin Modern Roman", "Latin Modern Roman Slanted",
-                                                "Latin Modern Sans", "Latin Modern Mono",
-                                                "Latin Modern Mono Slanted"};
   std::vector<testkit::FontFile> fonts = TrainingFonts();
-  const size_t others = fonts.size();
-  for (const testkit::FontFile& font :
-       testkit::FindFonts("/usr/share/texmf/fonts/opentype/public/lm")) {
-    if (std::ranges::find(kThinFamilies, font.family) != std::end(kThinFamilies)) {
-      fonts.insert(fonts.end(), kTimes, font);
-    }
-  }
-  if (fonts.size() == others) throw std::runtime_error("font not installed: Latin Modern");
+  for (const testkit::FontFile& font : ThinFonts()) fonts.insert(fonts.end(), kTimes, font);
   return fonts;
 }
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <iterator>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -11,6 +14,7 @@
 #include "datakit/random.h"
 #include "datakit/source_numbers.h"
 #include "engine/classify/worn_glyph.h"
+#include "engine/runtime/stream.h"
 #include "testkit/font.h"
 #include "testkit/glyph_image.h"
 #include "testkit/wear.h"
@@ -21,6 +25,10 @@ namespace {
 using testkit::DrawnText;
 using testkit::Font;
 using testkit::PageImage;
+
+constexpr uint8_t kStoredDigitNet[] = {
+#include "engine/classify/worn_digit_net.inc"
+};
 
 // What a network shall learn.
 struct Task {
@@ -42,9 +50,11 @@ struct Task {
   int old_style = 0;
   int typed = 0;  // with ribbons of any age
   int slanted = 0;
+  int hairlines = 0;    // in italics
   int flat_threes = 0;  // and all others of their faces, filled in
   int typewriters = 0;  // as tills print
   int other_faces = 0;
+  std::span<const uint8_t> stored = {};  // the network that learns on
 };
 
 Task LetterTask() {
@@ -81,7 +91,7 @@ Task DigitTask() {
           .least_spread = -0.1,
           .most_spread = 1.5,
           .hidden = 120,
-          .epochs = 12,
+          .epochs = 5,
           .examples = 300'000,
           .fonts = FigureFonts,
           .narrowest = 0.7,
@@ -92,7 +102,9 @@ Task DigitTask() {
           .old_style = 60'000,
           .typed = 120'000,
           .slanted = 120'000,
-          .flat_threes = 90'000};
+          .hairlines = 120'000,
+          .flat_threes = 90'000,
+          .stored = kStoredDigitNet};
 }
 
 Task MoneySignTask() {
@@ -205,6 +217,13 @@ std::vector<testkit::FontFile> Upright(std::vector<testkit::FontFile> fonts) {
   return fonts;
 }
 
+std::vector<testkit::FontFile> HairlineItalics() {
+  std::vector<testkit::FontFile> fonts = BookFonts();
+  std::ranges::copy(ThinFonts(), std::back_inserter(fonts));
+  std::erase_if(fonts, [](const testkit::FontFile& font) { return !font.italic; });
+  return fonts;
+}
+
 void Report(const NeuralNet& net, const Task& task, const std::vector<testkit::FontFile>& fonts,
             const char* name, std::ostream& report) {
   int samples = 0, right = 0;
@@ -238,6 +257,8 @@ std::vector<Kind> KindsOf(const Task& task) {
       // A new ribbon fills the small types of a typewriter in, and a worn one leaves hairlines out.
       {Spread(task, -0.5, 1.8), Upright(TypedFigureFonts()), task.typed, kWorn},
       {task, task.fonts(), task.slanted, {.tracking = 0.1, .most_slant = 0.25}},
+      // The balls at the ends of a 3 nearly close it, and the lines between them are thin.
+      {Spread(task, -0.4, 1.4), HairlineItalics(), task.hairlines, {.tracking = 0.1}},
       {Spread(task, 0.5, 2), Upright(FlatThreeFonts()), task.flat_threes, kWorn},
       {task, Upright(TypewriterFonts()), task.typewriters, kWorn},
       {task, Upright(UnknownFonts()), task.other_faces, {}},
@@ -253,15 +274,33 @@ Examples DrawAll(const Task& task) {
   return examples;
 }
 
+// Has a network that the program has learn on.
+void LearnOn(std::span<const uint8_t> stored, TrainingPlan& plan) {
+  EngineVector<uint8_t> bytes(stored.begin(), stored.end());
+  MemStream stream(bytes, bytes.size());
+  NeuralNet net;
+  NnNetLoad(stream, net);
+  for (size_t i = 0; i < net.layers.size(); ++i) {
+    const NnLayer& layer = net.layers[i];
+    testkit::NetworkLayer& given = plan.given[i];
+    given = {layer.inputs, {layer.bias.begin(), layer.bias.end()}, {}, layer.scale};
+    for (auto row = layer.weights.begin(); row != layer.weights.end(); row += layer.Columns()) {
+      given.weights.insert(given.weights.end(), row, row + layer.inputs);
+    }
+  }
+  plan.learns_on = true;
+}
+
 void WriteNet(const Task& task, testkit::DataWriter& writer, std::ostream& report) {
   const Examples examples = DrawAll(task);
   report << examples.size() << " examples" << std::endl;
 
-  const testkit::Network network =
-      TrainNetwork(examples, {.hidden = task.hidden,
-                              .codes = {task.outputs.begin(), task.outputs.end()},
-                              .epochs = task.epochs,
-                              .learns_votes = task.learns_votes});
+  TrainingPlan plan{.hidden = task.hidden,
+                    .codes = {task.outputs.begin(), task.outputs.end()},
+                    .epochs = task.epochs,
+                    .learns_votes = task.learns_votes};
+  if (!task.stored.empty()) LearnOn(task.stored, plan);
+  const testkit::Network network = TrainNetwork(examples, plan);
   const NeuralNet net = LoadedNetwork(network);
   Report(net, task, Upright(task.fonts()), "fonts learnt from", report);
   Report(net, task, Upright(HeldOutFonts()), "other fonts", report);

@@ -55,13 +55,15 @@ bool ReadsDigit(const Guess& guess) {
   return guess.IsSingleChar() && guess.FirstCode() >= '0' && guess.FirstCode() <= '9';
 }
 
-// A figure with another one, or with a capital: "8B", "0D".
+// A figure with another one, or with a capital: "8B", "0D". Only figures have been learnt in
+// italics.
 bool MayBeMixedUp(const Guess& a, const Guess& b) {
   const auto is_capital = [](const Guess& guess) {
     return guess.IsSingleChar() && CharClassTest(guess.FirstCode(), kCapital) &&
            WornLetterOf(guess.FirstCode()) != kWornLetters.npos;
   };
   if (ReadsDigit(a) && ReadsDigit(b)) return a.text[0] != b.text[0];
+  if (a.style.italic == kMarkYes) return false;
   return (ReadsDigit(a) && is_capital(b)) || (ReadsDigit(b) && is_capital(a));
 }
 
@@ -276,8 +278,7 @@ bool InkRefutes(const Guess& reading, const Letter& letter, int x_height) {
 Guess* FigureOrCapitalShownInstead(const Letter& letter) {
   constexpr int kFarBehind = 250;  // some types have a 7 like the 1 of others
   Guess* const first = letter.guesses;
-  // The number of a note may be upright among italics.
-  if (first == nullptr || !letter.HasInk() || first->style.italic == kMarkYes) return nullptr;
+  if (first == nullptr || !letter.HasInk()) return nullptr;
   for (Guess* guess = first->next; guess != nullptr; guess = guess->next) {
     if (guess->confidence + kFarBehind <= first->confidence) break;
     if (!MayBeMixedUp(*first, *guess)) continue;

@@ -156,13 +156,15 @@ TEST_F(WornGlyphs, DigitsReplaceWeakReadingsAlone) {
   }
 }
 
-// Slanted, the foot of a 1 makes it a 2.
-TEST_F(WornGlyphs, AnItalicOneWithAFootIsNoTwo) {
-  for (const char* family : {"Caladea", "Liberation Serif"}) {
-    for (const char32_t printed : {U'1', U'2'}) {
-      testkit::Font font({.font = testkit::InstalledFont(family, "Italic"), .points = 11}, 300);
-      const ByteMap glyph =
-          testkit::GlyphFromImage(Worn(font.Draw(std::u32string(1, printed), 3).ink, {}, 1));
+// Slanted, the foot of a 1 makes it a 2, and balls and hairlines make a 3 an 8.
+TEST_F(WornGlyphs, ItalicFiguresAreToldApart) {
+  constexpr std::pair<const char*, std::u32string_view> kCases[] = {
+      {"Caladea", U"12"}, {"Liberation Serif", U"12"}, {"CMU Serif", U"38"}};
+  for (const auto& [family, figures] : kCases) {
+    for (const char32_t printed : figures) {
+      testkit::Font font({.font = testkit::InstalledFont(family, "Italic"), .points = 14}, 300);
+      const ByteMap glyph = testkit::GlyphFromImage(
+          Worn(font.Draw(std::u32string(1, printed), 3).ink, {.spread = 0.2}, 1));
       EXPECT_EQ(BestDigit(VoteForDigits(glyph)), printed - U'0') << family;
     }
   }
@@ -177,8 +179,9 @@ TEST_F(WornGlyphs, ADigitThatTheTemplatesOfferedAsWellIsTold) {
     uint8_t italic = kMarkNo;
   } cases[] = {{U'7', '1', '7', 684, true},  {U'7', '7', '1', 684, false},
                {U'7', '1', '7', 400, false}, {U'7', '1', '4', 684, false},
-               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, false, kMarkYes},
-               {U'D', '0', 'D', 684, true},  {U'O', '0', 'O', 684, false}};
+               {U'5', '6', '5', 684, true},  {U'7', '1', '7', 684, true, kMarkYes},
+               {U'D', '0', 'D', 684, true},  {U'D', '0', 'D', 684, false, kMarkYes},
+               {U'O', '0', 'O', 684, false}};
   for (const auto& [printed, read, other, other_confidence, is_told, italic] : cases) {
     LetterFreeGuesses(letter_);
     letter_.glyph = Typed(printed, "DejaVu Sans Mono", 1);
