@@ -219,7 +219,7 @@ class ScanMaker {
     CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
-    const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
+    PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
     // On a page that lies on its side, leaders stand upright.
@@ -229,7 +229,11 @@ class ScanMaker {
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     CheckScanWatch();
-    if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
+    if (is_grey_) {
+      RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
+    } else if (!has_small_print_) {
+      ThickenIfFaint(&print);
+    }
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
@@ -379,11 +383,15 @@ class ScanMaker {
     const bool has_small_part = print.smallest > 0 && print.smallest <= kSmallPrint;
     const int32_t largest_text = has_small_part ? kLargestBesideIt : kSmallPrint;
     has_small_print_ = has_words && print.text > 0 && print.text <= largest_text;
-    if (has_small_print_) return print;
-    if (JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
-    if (!IsFaint(shapes_, print.text, ink)) return print;
+    if (!has_small_print_ && JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
+    return print;
+  }
+
+  void ThickenIfFaint(PrintSizes* print) {
+    Pix* const ink = ink_.get();
+    if (!IsFaint(ShapeBoxes(ink), print->text, ink)) return;
     Thicken(ink);
-    return MeasurePrint(ShapeBoxes(ink), ink);
+    *print = MeasurePrint(ShapeBoxes(ink), ink);
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it. Its ink is
