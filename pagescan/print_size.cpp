@@ -282,14 +282,16 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
   return outside;
 }
 
+std::vector<ShapeBox> OutsideLeaders(std::vector<ShapeBox> shapes, Pix* ink) {
+  if (shapes.size() > kMostLetters) return shapes;
+  shapes = WithoutLeaders(std::move(shapes), Leaders::kAcross, ink);
+  return WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
+}
+
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
-  shapes = OutsidePictures(shapes);
-  if (shapes.size() <= kMostLetters) {
-    shapes = WithoutLeaders(std::move(shapes), Leaders::kAcross, ink);
-    shapes = WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
-  }
+  shapes = OutsideLeaders(OutsidePictures(shapes), ink);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};

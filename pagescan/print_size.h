@@ -20,6 +20,9 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 // letters. They stand closer together than the smallest print does.
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 
+// Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
+std::vector<ShapeBox> OutsideLeaders(std::vector<ShapeBox> shapes, Pix* ink);
+
 // Those that may be letters.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 
@@ -50,7 +53,6 @@ struct PrintSizes {
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
-// Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 // The same for small letters that have fallen into so many pieces that they look like dust.

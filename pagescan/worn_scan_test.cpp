@@ -233,6 +233,16 @@ TEST(WornScan, OnlyFaintPrintIsThickened) {
   EXPECT_EQ(pieces_after({.points = 7}, {}), 1);
 }
 
+TEST(WornScan, DotsOfLeadersMakeNoPrintFaint) {
+  PageImage page = DrawLetter({.points = 10, .weight = -0.1}).image;
+  for (int y = 780; y < 980; y += 20) {
+    for (int x = 150; x < 1100; x += 8) page.Fill({x, y, x + 1, y + 2});
+  }
+  const PixPointer ink = ToPix(page);
+  const std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+  EXPECT_FALSE(IsFaint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
+}
+
 // Their dots are pieces as small as those of worn letters.
 TEST(WornScan, DottedFramesMakeNoPrintFaint) {
   const PageImage page = DrawLetter({.points = 10, .weight = -0.1}).image;
@@ -242,7 +252,7 @@ TEST(WornScan, DottedFramesMakeNoPrintFaint) {
     for (const int y : {60, bottom}) framed.Fill({x, y, x + 3, y + 1});
   }
   for (int y = 60; y < bottom; y += 7) {
-    for (const int x : {60, right}) framed.Fill({x, y, x + 1, y + 3});
+    for (const int x : {60, right}) framed.Fill({x, y, x + 1, y + 2});
   }
   const auto bits = [](const PageImage& image) {
     PixPointer ink = ToPix(image);
