@@ -22,7 +22,7 @@ from torch.nn import functional
 
 # As in PrintRestorer.
 NEAR, SQUARE, INK_SIDE, NOTES = 3, 2, 6, 48
-STEPS = (1, 1, 2, 2, 3, 2, 1, 1, 1, 1)
+STEPS = (1, 1, 2, 2, 2, 1, 3, 2, 1, 1, 1, 1)
 AT_ONCE = 4
 ONE_OF_INK, ONE_OF_NOTE, ONE_OF_WEIGHT = 256, 16, 64
 ONE_OF_SUM = ONE_OF_NOTE * ONE_OF_WEIGHT

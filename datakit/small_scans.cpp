@@ -200,15 +200,25 @@ std::u32string SmallScans::Word(Random& random) const {
   return word;
 }
 
+// An amount, a date, a time ...
+std::u32string SmallScans::Number(Random& random) {
+  constexpr std::u32string_view kDigits = U"0123456789";
+  std::u32string number = Any(kDigits, 4, random);
+  for (size_t parts = random.Below(3); parts > 0; --parts) {
+    number += U"/.,-:"[random.Below(5)] + Any(kDigits, 4, random);
+  }
+  return number;
+}
+
 std::u32string SmallScans::WordWithMarks(Random& random) const {
-  switch (random.Below(20)) {
+  switch (random.Below(10)) {
     case 0:
     case 1:
-      return Any(U"0123456789", 5, random);
     case 2:
-      return Any(U"ABCDEFGHIJKLMNOPQRSTUVWXYZ", 6, random);
+      return Number(random);
     case 3:
-      return Any(U"()[]{}/\\\"'#$%&*+-=<>@_|~^:;!?.,", 4, random);
+      return random.Below(2) == 0 ? Any(U"ABCDEFGHIJKLMNOPQRSTUVWXYZ", 6, random)
+                                  : Any(U"()[]{}/\\\"'#$%&*+-=<>@_|~^:;!?.,", 4, random);
     default:
       break;
   }

@@ -40,6 +40,7 @@ class SmallScans {
   };
 
   static std::u32string Any(std::u32string_view characters, size_t most, Random& random);
+  static std::u32string Number(Random& random);
   std::u32string Word(Random& random) const;
   std::u32string WordWithMarks(Random& random) const;
 

@@ -21,8 +21,9 @@ namespace dorvane {
 namespace {
 
 // A cell of the picture is a ground of dots when it and all cells around it are busy, and nothing
-// is left of that once it is smoothed a little. Strokes of letters stay, however small they are,
-// and between them lies clean paper. Cells under letters are known by the ground around them.
+// is left of that once it is smoothed a little, or no stroke crosses them. Letters have strokes,
+// however small they are, and between them lies clean paper. Cells under letters are known by the
+// ground around them.
 constexpr int32_t kCell = 8;
 constexpr int32_t kBusy = 24;       // greys between the darkest and the brightest pixel of a cell
 constexpr int32_t kDark = 80;       // such dots become ink, paler ones don't
@@ -56,7 +57,8 @@ class DotFinder {
       for (int32_t x = 1; x < across_ - 1; ++x) {
         const int32_t contrast = Contrast(x, y);
         if (!IsAmongBusy(x, y)) continue;
-        if (kLittleLeft * SmoothContrast(x, y) >= contrast && !Repeats(x, y)) continue;
+        const bool is_fine = kLittleLeft * SmoothContrast(x, y) < contrast || Repeats(x, y);
+        if (!is_fine && IsAmongStrokes(x, y)) continue;
         if (IsAmongLeaders(x, y)) continue;
         pixSetPixel(dots.get(), x, y, 1);
         if (contrast >= kDark) pixSetPixel(dark_dots.get(), x, y, 1);
@@ -236,6 +238,40 @@ class DotFinder {
     return true;
   }
 
+  // Dots may be coarse, or darker here than there, but each stands alone. Only pale ones run
+  // together.
+  bool IsAmongStrokes(int32_t cell_x, int32_t cell_y) const {
+    constexpr int32_t kDarkShare = 2;     // of the contrast
+    constexpr int32_t kFewPixels = 1600;  // a side; strokes of letters may be as short as dots then
+    if (std::max(across_, down_) * kCell < kFewPixels) return true;
+    const int32_t least = std::max(Contrast(cell_x, cell_y) / kDarkShare, kBusy);
+    for (int32_t y = std::max(cell_y - 1, 1); y <= std::min(cell_y + 1, down_ - 2); ++y) {
+      for (int32_t x = std::max(cell_x - 1, 1); x <= std::min(cell_x + 1, across_ - 2); ++x) {
+        if (StrokeContrast(x, y) >= least) return true;
+      }
+    }
+    return false;
+  }
+
+  // How dark the darkest row or column of pixels is that crosses an inner cell.
+  int32_t StrokeContrast(int32_t cell_x, int32_t cell_y) const {
+    constexpr int32_t kLength = 5;  // of small letters; dots are smaller
+    const int32_t left = cell_x * kCell, top = cell_y * kCell;
+    int32_t darkest = 255, lightest = 0;
+    for (int32_t at = 0; at < kCell; ++at) {
+      for (int32_t first = 1 - kLength; first < kCell; ++first) {
+        int32_t in_row = 0, in_column = 0;
+        for (int32_t i = first; i < first + kLength; ++i) {
+          in_row = std::max(in_row, GreyAt(left + i, top + at));
+          in_column = std::max(in_column, GreyAt(left + at, top + i));
+        }
+        darkest = std::min({darkest, in_row, in_column});
+        lightest = std::max(lightest, in_row);
+      }
+    }
+    return lightest - darkest;
+  }
+
   // What Smoothed() would leave of the contrast of an inner cell.
   int32_t SmoothContrast(int32_t cell_x, int32_t cell_y) const {
     constexpr std::array kShares = {1, 2, 3, 2, 1};
@@ -268,20 +304,46 @@ class DotFinder {
   std::vector<uint8_t> contrast_;
 };
 
-// The part without its dots, smoothed until its ground is even, and white where its grey is pale,
-// as the paper around it.
-PixPointer SmoothPart(Pix* part, Pix* plain, int32_t reach) {
-  constexpr float kPale = 128, kWhite = 255, kEven = 32, kFew = 0.1f;
+// What is left of the part without dots that are smaller than this: strokes are longer, at least
+// across or down. Its edges may cut through dots.
+PixPointer StrokesOf(Pix* part, int32_t size) {
+  constexpr l_uint32 kWhite = 255;
+  const PixPointer roomy = Checked(pixAddBorder(part, size, kWhite));
+  PixPointer strokes = ClosedGrey(roomy.get(), size, 1);
+  pixMinOrMax(strokes.get(), strokes.get(), ClosedGrey(roomy.get(), 1, size).get(), L_CHOOSE_MIN);
+  return Checked(pixRemoveBorder(strokes.get(), size));
+}
+
+// The part without its dots, and white where its grey is pale, as the paper around it. It's
+// smoothed until its ground is even, unless that takes too much of the ink: then everything goes
+// that is as small as the dots.
+PixPointer ClearPart(Pix* part, Pix* mask, Pix* plain, int32_t reach) {
+  constexpr float kPale = 128, kWhite = 255, kEven = 32;
+  constexpr float kFew = 0.1f, kHardlyAny = 0.02f;  // shares of the ground
+  constexpr float kInk = 0.003f, kLeast = 0.7f;     // of the part is ink, and must be left of that
+  constexpr int32_t kLargestDot = 9;                // pixels
+  const auto ground = [plain](const PixPointer& greys, float share) {
+    return GreyUnder(greys.get(), plain, 0, 0, share);
+  };
+  const auto ink = [mask](Pix* greys) { return kWhite - GreyUnder(greys, mask, 0, 0, kInk); };
   const int32_t furthest = reach + 2;
-  PixPointer smoothed;
+  PixPointer smooth;
+  bool is_even = false;
   do {
-    smoothed = Checked(pixBlockconvGray(part, nullptr, reach, reach));
-  } while (++reach <= furthest && GreyUnder(smoothed.get(), plain, 0, 0, 1 - kFew) -
-                                          GreyUnder(smoothed.get(), plain, 0, 0, kFew) >
-                                      kEven);
-  const float paper = GreyUnder(smoothed.get(), plain, 0, 0, 0.5f);
-  if (paper > kPale) pixMultConstantGray(smoothed.get(), kWhite / paper);
-  return smoothed;
+    smooth = Checked(pixBlockconvGray(part, nullptr, reach, reach));
+    is_even = ground(smooth, 1 - kFew) - ground(smooth, kFew) <= kEven;
+  } while (!is_even && ++reach <= furthest);
+  const bool has_ink = is_even && ink(smooth.get()) >= kLeast * ink(part);
+  for (int32_t size = 3; !has_ink && size <= kLargestDot; size += 2) {
+    PixPointer strokes = StrokesOf(part, size);
+    const float darkest = ground(strokes, kHardlyAny);
+    if (darkest <= kPale || ground(strokes, 0.5f) - darkest > kEven) continue;
+    pixMultConstantGray(strokes.get(), kWhite / darkest);
+    return strokes;
+  }
+  const float paper = ground(smooth, 0.5f);
+  if (paper > kPale) pixMultConstantGray(smooth.get(), kWhite / paper);
+  return smooth;
 }
 
 void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* grey) {
@@ -294,15 +356,15 @@ void RemoveDots(const DottedGround& ground, int32_t cell, int32_t reach, Pix* gr
     const PixPointer plain = Checked(pixExpandReplicate(dots.get(), cell));
     Pix* const mask = area.mask.get();
     const PixPointer part = Clipped(grey, left, top, pixGetWidth(mask), pixGetHeight(mask));
-    const PixPointer smooth = SmoothPart(part.get(), plain.get(), reach);
-    pixCombineMaskedGeneral(grey, smooth.get(), mask, left, top);
+    const PixPointer clear = ClearPart(part.get(), mask, plain.get(), reach);
+    pixCombineMaskedGeneral(grey, clear.get(), mask, left, top);
   }
 }
 
 }  // namespace
 
 // Fine dots are found as they are, coarse ones on a picture half as large: letters lose least when
-// their ground is smoothed no more than it needs.
+// their ground is smoothed no more than it needs. A page may have both.
 PixPointer WithoutDots(PixPointer grey) {
   constexpr int32_t kFine = 1, kCoarse = 2;
   constexpr int32_t kFewestCells = 3;  // one with its neighbours
@@ -317,7 +379,6 @@ PixPointer WithoutDots(PixPointer grey) {
     if (!ground.cells) continue;
     grey = Checked(pixCopy(nullptr, grey.get()));
     RemoveDots(ground, kCell * reach, reach, grey.get());
-    break;
   }
   return grey;
 }

@@ -119,6 +119,41 @@ TEST(DotScreen, HeadingsStayOnNarrowGroundsThatWereScaled) {
   EXPECT_EQ(dots, 0);
 }
 
+// Dots that fall between the pixels of a scan are paler than others.
+TEST(DotScreen, CoarseDotsMayDiffer) {
+  constexpr int kWidth = 1700, kHeight = 300, kStep = 40, kStroke = 6;
+  constexpr ShapeBox kWord = {400, 130, 400, 40};
+  constexpr double kPitch = 9.4;
+  const PixPointer page(pixCreate(kWidth, kHeight, 8));
+  pixSetAll(page.get());
+  const auto is_stroke = [&](int x, int y) {
+    return x >= kWord.left && x < kWord.Right() && x % kStep < kStroke && y >= kWord.top &&
+           y < kWord.Bottom();
+  };
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      const int paler = static_cast<int>(x / kPitch) % 5 % 3 + static_cast<int>(y / kPitch) % 7 % 3;
+      const bool is_dot = std::fmod(x, kPitch) < 3 && std::fmod(y, kPitch) < 3;
+      if (is_dot) pixSetPixel(page.get(), x, y, static_cast<l_uint32>(90 + 30 * paler));
+      if (is_stroke(x, y)) pixSetPixel(page.get(), x, y, 0);
+    }
+  }
+  const PixPointer cleaned = WithoutDots(PixPointer(pixCopy(nullptr, page.get())));
+  int dots = 0, lost = 0;
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      l_uint32 grey = 0;
+      pixGetPixel(cleaned.get(), x, y, &grey);
+      const bool is_apart = x < kWord.left - 3 || x > kWord.Right() + 3 || y < kWord.top - 3 ||
+                            y > kWord.Bottom() + 3;
+      dots += is_apart && grey <= kPale;
+      lost += is_stroke(x, y) && grey > kPale;
+    }
+  }
+  EXPECT_EQ(dots, 0);
+  EXPECT_EQ(lost, 0);
+}
+
 TEST(DotScreen, SmallPrintOnPaperStaysAsItIs) {
   for (const int dpi : {75, 100, 200}) {
     SCOPED_TRACE(dpi);

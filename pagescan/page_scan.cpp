@@ -372,17 +372,16 @@ class ScanMaker {
 
   // For scans in black and white, whose ink is all there is.
   PrintSizes CleanAndMeasure() {
-    // Pixels high. Where most print is larger than both, the scan is fine enough for footnotes,
-    // too.
-    constexpr int32_t kSmallPrint = 12, kLargestBesideIt = 16;
+    // Pixels high. Notes below larger print are told from pictures by being smaller yet.
+    constexpr int32_t kSmallPrint = 12, kLargestBesideIt = 16, kSmallNotes = 11;
     Pix* const ink = ink_.get();
     PrintSizes print = MeasurePrint(shapes_, ink);
     if (RemoveDust(shapes_, ink)) print = MeasurePrint(shapes_, ink);
     if (print.text == 0) print = MeasureBrokenPrint(ink);
     const bool has_words = scan_.has_lines && print.largest > 0;  // noise and leaders have none
-    const bool has_small_part = print.smallest > 0 && print.smallest <= kSmallPrint;
-    const int32_t largest_text = has_small_part ? kLargestBesideIt : kSmallPrint;
-    has_small_print_ = has_words && print.text > 0 && print.text <= largest_text;
+    const int32_t smallest = print.text <= kLargestBesideIt ? kSmallPrint : kSmallNotes;
+    const bool has_notes = print.smallest > 0 && print.smallest <= smallest;
+    has_small_print_ = has_words && print.text > 0 && (print.text <= kSmallPrint || has_notes);
     if (!has_small_print_ && JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
     return print;
   }

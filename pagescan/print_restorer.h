@@ -18,7 +18,7 @@ struct PrintRestorer {
   static constexpr int32_t kSquare = 2;   // pixels a side
   static constexpr int32_t kInkSide = 6;  // of what the first layer sees, around one
   // Of each layer: from a square to those around it.
-  static constexpr int32_t kSteps[] = {1, 1, 2, 2, 3, 2, 1, 1, 1, 1};
+  static constexpr int32_t kSteps[] = {1, 1, 2, 2, 2, 1, 3, 2, 1, 1, 1, 1};
   static constexpr size_t kInk = size_t{kInkSide} * kInkSide,
                           kLayers = sizeof kSteps / sizeof *kSteps, kAround = 9, kNotes = 48;
   static constexpr size_t kDrawnSide = 2 * kSquare, kDrawn = kDrawnSide * kDrawnSide;

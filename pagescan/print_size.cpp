@@ -62,9 +62,8 @@ bool AreInRow(const ShapeBox& a, const ShapeBox& b) {
 
 enum class Leaders { kAcross, kDown };
 
-// Tables of contents have more dots than letters, and so have dashed frames. Most are solid, but
-// worn ones may not be.
-std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Leaders leaders, Pix* ink) {
+// Most dots of a leader are solid, but worn ones may not be.
+std::vector<ShapeBox> Without(Leaders leaders, std::vector<ShapeBox> shapes, Pix* ink) {
   constexpr int32_t kFewest = 10, kWidestStep = 10;
   constexpr size_t kNone = SIZE_MAX;
   struct Dot {
@@ -282,16 +281,15 @@ std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes) {
   return outside;
 }
 
-std::vector<ShapeBox> OutsideLeaders(std::vector<ShapeBox> shapes, Pix* ink) {
+std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Pix* ink) {
   if (shapes.size() > kMostLetters) return shapes;
-  shapes = WithoutLeaders(std::move(shapes), Leaders::kAcross, ink);
-  return WithoutLeaders(std::move(shapes), Leaders::kDown, ink);
+  return Without(Leaders::kDown, Without(Leaders::kAcross, std::move(shapes), ink), ink);
 }
 
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink) {
   // A word may be all there is of the largest print. Dust makes short rows, too.
   constexpr int32_t kWord = 3, kLongRow = 10;
-  shapes = OutsideLeaders(OutsidePictures(shapes), ink);
+  shapes = WithoutLeaders(OutsidePictures(shapes), ink);
   std::ranges::sort(shapes, {}, &ShapeBox::left);
   const std::vector<ShapeBox> letters = LetterBoxes(shapes);
   PrintSizes sizes = {.text = TextHeight(letters)};

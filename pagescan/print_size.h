@@ -20,9 +20,6 @@ inline constexpr int32_t kSmallestLetter = 5;  // pixels; what is lower is a dot
 // letters. They stand closer together than the smallest print does.
 std::vector<ShapeBox> OutsidePictures(const std::vector<ShapeBox>& shapes);
 
-// Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
-std::vector<ShapeBox> OutsideLeaders(std::vector<ShapeBox> shapes, Pix* ink);
-
 // Those that may be letters.
 std::vector<ShapeBox> LetterBoxes(const std::vector<ShapeBox>& shapes);
 
@@ -47,12 +44,16 @@ bool StandInLinesOfText(const std::vector<ShapeBox>& column, const std::vector<S
 // How many letters stand in rows of so many or more. They may slope a little.
 int64_t CountInRows(std::vector<ShapeBox> letters, int64_t fewest = 6);
 
+// Tables of contents have more dots than letters, and so have dashed frames.
+std::vector<ShapeBox> WithoutLeaders(std::vector<ShapeBox> shapes, Pix* ink);
+
 // Heights in pixels; 0 where there is too little print to tell.
 struct PrintSizes {
   int32_t text = 0;                  // a quarter of all print is lower
   double smallest = 0, largest = 0;  // the mean of its letters
 };
 
+// Dots and dashes of leaders and rules are no print, and neither are those of dashed frames.
 PrintSizes MeasurePrint(std::vector<ShapeBox> shapes, Pix* ink);
 
 // The same for small letters that have fallen into so many pieces that they look like dust.

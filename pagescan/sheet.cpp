@@ -148,7 +148,6 @@ std::optional<PictureCorners> OutlinedSheetAmong(const SheetSquares& small,
 // Where the table is as light as the sheet and has its grain, or is checked, edges still tell.
 // `found` is the place that is lighter or smoother than the table, if there is one.
 std::optional<PictureCorners> SheetInOutline(const SheetSquares& small, bool is_on_cloth,
-                                             bool is_smoother,
                                              std::optional<PictureCorners> found) {
   // Shares of the margin: pictures and panels that end there have edges, too.
   constexpr double kNoEdges = 0.002, kEdgesOfPanels = 0.03;
@@ -158,15 +157,16 @@ std::optional<PictureCorners> SheetInOutline(const SheetSquares& small, bool is_
   // Checks of a cloth make sides, too, but then there are others within these.
   if (!found || PrintInMargin(outline.edges.get(), *found) > kNoEdges) {
     const auto even = OutlinedSheetAmong(small, outline, outline.even.get(), kNoEdges, most);
-    const bool has_panel =
-        even && is_smoother && GoesOnInPanel(small.contrast.get(), *found, *even);
-    if (even && !has_panel) found = even;
+    if (even) found = even;
   }
   // Sparks of stone look like the light print of panels, which the sheet would have all around.
   if (!found || FillsPicture(*found, pixGetWidth(ground), pixGetHeight(ground))) {
     const auto within =
         OutlinedSheetAmong(small, outline, outline.within.get(), kEdgesOfPanels, most);
     if (within) found = within;
+  }
+  if (found && PrintInMargin(outline.edges.get(), *found) <= kEdgesOfPanels) {
+    found = ToEndOfSides(outline.edges.get(), *found);
   }
   return found;
 }
@@ -244,13 +244,12 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
-  const bool is_smoother = corners.has_value();  // than the table
   if (!corners && is_on_dark) {
     corners = SheetAmong(small, small.ground.get(), paper);
     if (corners) corners = SheetWithHeading(small, paper, *corners);
   }
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small, paper);
-  if (is_photographed) corners = SheetInOutline(small, is_on_cloth, is_smoother, corners);
+  if (is_photographed) corners = SheetInOutline(small, is_on_cloth, corners);
   if (!corners) return std::nullopt;
   corners = WithinEdge(*corners);
   for (auto& [x, y] : *corners) {

@@ -3,12 +3,14 @@
 #include <leptonica/allheaders.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 #include <functional>
 #include <vector>
 
+#include "pagescan/sheet_sides.h"
 #include "pagescan/ways.h"
 #include "pictures/bricks.h"
 #include "pictures/pix_parts.h"
@@ -99,7 +101,94 @@ PixPointer LargestEvenPlace(Pix* edges) {
   return Checked(pixConvert1To8(nullptr, whole.get(), 0, kWhite));
 }
 
+// How far an edge runs on from here. A few pixels may be missing.
+double LengthOfEdge(Pix* edges, PicturePoint from, PicturePoint step) {
+  constexpr double kMissing = 0.05, kGap = 3;
+  double length = 0, missing = 0;
+  for (double at = 1; missing <= kGap + kMissing * at; ++at) {
+    bool is_edge = false;
+    for (const int32_t aside : {0, -1, 1}) {
+      const double x = from.x + at * step.x - aside * step.y;
+      const double y = from.y + at * step.y + aside * step.x;
+      l_uint32 grey = 0;  // beyond the picture, too
+      pixGetPixel(edges, static_cast<int32_t>(std::floor(x)), static_cast<int32_t>(std::floor(y)),
+                  &grey);
+      is_edge |= grey > 0;
+    }
+    missing += !is_edge;
+    if (missing <= kMissing * at) length = at;
+  }
+  return length;
+}
+
+PicturePoint StepTo(PicturePoint from, PicturePoint to) {
+  const double distance = Distance(from, to);
+  return {(to.x - from.x) / distance, (to.y - from.y) / distance};
+}
+
+// Where a side of the sheet goes on.
+struct SideBeyond {
+  PicturePoint end, step;
+  double length = 0;
+
+  PicturePoint At(double beyond) const {
+    return {end.x + beyond * step.x, end.y + beyond * step.y};
+  }
+};
+
+// The place and the slope of a short side may be a little wrong.
+SideBeyond SideBeyondEnd(Pix* edges, PicturePoint start, PicturePoint end) {
+  constexpr int32_t kAside = 2, kTurns = 4;
+  constexpr double kTurn = 0.005;
+  const auto [x, y] = StepTo(start, end);
+  SideBeyond longest;
+  for (int32_t aside = -kAside; aside <= kAside; ++aside) {
+    for (int32_t turn = -kTurns; turn <= kTurns; ++turn) {
+      SideBeyond side = {{end.x - aside * y, end.y + aside * x},
+                         {x - turn * kTurn * y, y + turn * kTurn * x}};
+      side.length = LengthOfEdge(edges, side.end, side.step);
+      if (side.length > longest.length) longest = side;
+    }
+  }
+  return longest;
+}
+
+// Moves the end of the sheet between two of its corners to the next edge that joins its sides where
+// one of them ends. The other may run into an edge of the table; checks and boards make edges that
+// join, too, but theirs go on.
+bool GoesOn(Pix* edges, PicturePoint start, PicturePoint other_start, PicturePoint& end,
+            PicturePoint& other_end) {
+  constexpr double kLeast = 8, kAskew = 0.01, kSlope = 0.1, kSeen = 0.95;
+  constexpr double kLate = 3, kLateShare = 0.09;  // a side may seem longer than it is
+  const SideBeyond side = SideBeyondEnd(edges, start, end);
+  const SideBeyond other = SideBeyondEnd(edges, other_start, other_end);
+  const double askew = kAskew * Distance(end, other_end);
+  bool goes_on = false;
+  for (double i = kLeast; i <= side.length; ++i) {
+    const double slope = askew + kSlope * i;
+    bool is_edge = false;
+    for (double j = std::max(kLeast, i - slope); j <= std::min(other.length, i + slope); ++j) {
+      if (std::min(side.length - i, other.length - j) > std::max(kLate, kLateShare * i)) continue;
+      const PicturePoint from = side.At(i), to = other.At(j);
+      if (LengthOfEdge(edges, from, StepTo(from, to)) < kSeen * Distance(from, to)) continue;
+      end = from;
+      other_end = to;
+      is_edge = goes_on = true;
+    }
+    if (goes_on && !is_edge) break;
+  }
+  return goes_on;
+}
+
 }  // namespace
+
+PictureCorners ToEndOfSides(Pix* edges, PictureCorners sheet) {
+  auto& [a, b, c, d] = sheet;
+  while (GoesOn(edges, d, c, a, b) || GoesOn(edges, a, d, b, c) || GoesOn(edges, b, a, c, d) ||
+         GoesOn(edges, c, b, d, a)) {
+  }
+  return sheet;
+}
 
 SheetOutline OutlineOn(Pix* ground) {
   constexpr int32_t kStreak = 11;  // pixels

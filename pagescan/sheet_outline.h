@@ -4,6 +4,7 @@
 #ifndef DORVANE_PAGESCAN_SHEET_OUTLINE_H_
 #define DORVANE_PAGESCAN_SHEET_OUTLINE_H_
 
+#include "pictures/picture_map.h"
 #include "pictures/pix_pointer.h"
 
 #pragma GCC visibility push(default)
@@ -18,6 +19,10 @@ struct SheetOutline {
 
 // `ground` has what print stands on, in 8 bits a pixel.
 SheetOutline OutlineOn(Pix* ground);
+
+// Pictures and panels that reach across a sheet look like its end. It goes on as far as both of its
+// sides do, up to an edge that joins them.
+PictureCorners ToEndOfSides(Pix* edges, PictureCorners sheet);
 
 }  // namespace dorvane
 

@@ -82,6 +82,34 @@ TEST(SheetOutline, HoldsAnEvenPlace) {
   }
 }
 
+// What lies below a picture across the sheet has edges all around, too, and so have the checks of a
+// table, but their sides go on.
+TEST(SheetOutline, GoesOnToTheEndOfItsSides) {
+  constexpr int32_t kPictureTop = kTop + 20, kPictureBottom = kTop + 120, kMargin = 10;
+  for (const bool is_sheet : {true, false}) {
+    SCOPED_TRACE(is_sheet);
+    const PixPointer ground = Ground([](int32_t, int32_t) { return 170; });
+    const auto fill = [&](int32_t left, int32_t top, int32_t right, int32_t bottom, int32_t grey) {
+      for (int32_t y = top; y < bottom; ++y) {
+        for (int32_t x = left; x < right; ++x) SET_DATA_BYTE(PixRow(ground.get(), y), x, grey);
+      }
+    };
+    fill(kLeft, is_sheet ? kTop : 0, kRight, kBottom, kPaper);
+    const int32_t margin = is_sheet ? kMargin : 0;
+    fill(kLeft + margin, kPictureTop, kRight - margin, kPictureBottom, 90);
+    const auto below = [](int32_t top) -> PictureCorners {
+      return {{{kLeft, 1.0 * top}, {kRight, 1.0 * top}, {kRight, kBottom}, {kLeft, kBottom}}};
+    };
+    const PictureCorners whole = below(is_sheet ? kTop : kPictureBottom);
+    const PictureCorners found =
+        ToEndOfSides(OutlineOn(ground.get()).edges.get(), below(kPictureBottom));
+    for (size_t i = 0; i < whole.size(); ++i) {
+      EXPECT_NEAR(found[i].x, whole[i].x, 3);
+      EXPECT_NEAR(found[i].y, whole[i].y, 3);
+    }
+  }
+}
+
 TEST(SheetOutline, IsNoneOfShadows) {
   const PixPointer ground = Ground([](int32_t x, int32_t y) {
     const int32_t inside = std::min({x - kLeft, kRight - x, y - kTop, kBottom - y, 20});

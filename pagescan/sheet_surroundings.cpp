@@ -356,24 +356,6 @@ bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corne
   return squares >= kWord;
 }
 
-bool GoesOnInPanel(Pix* contrast, const PictureCorners& sheet, const PictureCorners& paper) {
-  constexpr int32_t kSmoother = 2;  // times
-  constexpr double kLeast = 0.03;   // of the sheet
-  GreyCounts panel = {}, table = {};
-  int32_t squares = 0;  // of the panel
-  const SheetEdge edge(sheet), edge_of_paper(paper);
-  const PictureMap to_paper = PictureMap::OfCorners(1, 1, paper).Back();
-  const PixRows rows(contrast);
-  ForEachSquare(contrast, sheet, [&](PicturePoint place, int32_t x, int32_t y) {
-    const size_t differs_by = GET_DATA_BYTE(rows[y], x);
-    if (edge.IsOutside(place)) ++table[differs_by];
-    if (!edge.IsInside(place) || !edge_of_paper.IsOutside(to_paper({1.0 * x, 1.0 * y}))) return;
-    ++panel[differs_by];
-    ++squares;
-  });
-  return squares > kLeast * AreaOf(sheet) && kSmoother * QuietGrain(panel) < QuietGrain(table);
-}
-
 double PrintInMargin(Pix* contrast, const PictureCorners& corners) {
   constexpr double kEdge = 7, kMargin = 11;  // squares
   const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);

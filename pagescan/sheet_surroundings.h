@@ -24,9 +24,6 @@ std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
 // through it then.
 bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners);
 
-// Whether the sheet has more than its `paper`, and that is smoother than the table, as panels are.
-bool GoesOnInPanel(Pix* contrast, const PictureCorners& sheet, const PictureCorners& paper);
-
 // How much of the sheet's margin has print, or whatever else `contrast` tells.
 double PrintInMargin(Pix* contrast, const PictureCorners& corners);
 

@@ -136,20 +136,21 @@ bool StandsAlone(const ShapeBox& speck, Pix* ink) {
 // Where dots of letters, full stops and colons stand, which may be as small as the largest dust.
 // There is no such place if specks are hardly more frequent there than all over the page.
 PixPointer PlacesOfMarks(const std::vector<ShapeBox>& shapes, int32_t largest, Pix* ink) {
-  constexpr int64_t kMoreFrequent = 2;  // times
+  constexpr double kMoreFrequent = 1.3;  // times
   const int32_t text_height = MeasurePrint(shapes, ink).text;
   PixPointer places = Checked(pixCreateTemplate(ink));
   AddPlacesOfDots(shapes, places.get());
   AddPlacesOfStops(shapes, text_height, largest, places.get());
   AddPlacesOfColons(shapes, text_height, largest, places.get());
-  int64_t specks = 0, in_places = 0;
+  int32_t specks = 0, in_places = 0;
   for (const ShapeBox& shape : shapes) {
     if (LongestSide(shape) > largest) continue;
     ++specks;
     in_places += IsIn(shape, places.get());
   }
-  const int64_t page = int64_t{pixGetWidth(ink)} * pixGetHeight(ink);
-  if (in_places * page <= kMoreFrequent * specks * CountPixels(places.get())) {
+  const double share_of_page =
+      1.0 * CountPixels(places.get()) / pixGetWidth(ink) / pixGetHeight(ink);
+  if (in_places <= kMoreFrequent * share_of_page * specks) {
     pixClearAll(places.get());
   }
   return places;
@@ -303,10 +304,11 @@ bool RemoveDust(std::vector<ShapeBox>& shapes, Pix* ink) {
   const int32_t width = pixGetWidth(ink), height = pixGetHeight(ink);
   const size_t largest = DustSize(shapes, width, height);
   if (largest == 0) return false;
-  // The pieces of small worn letters are as many, but each has others close by.
-  std::vector<ShapeBox> lone;
-  std::ranges::copy_if(shapes, std::back_inserter(lone), [ink](const ShapeBox& shape) {
-    return static_cast<size_t>(LongestSide(shape)) > kLargestDust || StandsAlone(shape, ink);
+  // Leaders have as many dots, and the pieces of small worn letters are as many, but each of these
+  // has others close by.
+  std::vector<ShapeBox> lone = WithoutLeaders(shapes, ink);
+  std::erase_if(lone, [ink](const ShapeBox& shape) {
+    return static_cast<size_t>(LongestSide(shape)) <= kLargestDust && !StandsAlone(shape, ink);
   });
   if (DustSize(lone, width, height) == 0) return false;
   const PixPointer marks = PlacesOfMarks(shapes, static_cast<int32_t>(largest), ink);

@@ -205,17 +205,22 @@ TEST(WornScan, CleanPagesStay) {
   }
 }
 
-// The dots of a table of contents are as many, but stand in lines.
+// The dots of a table of contents are as many, and those between all rows of a price list lie all
+// over the page. They stand in lines.
 TEST(WornScan, RowsOfDotsStay) {
-  PageImage page = DrawLetter({.points = 11}).image;
-  for (int y = 300; y < 900; y += 20) {
-    for (int x = 500; x < 1000; x += 10) page.Fill({x, y, x + 3, y + 3});
+  const PageImage letter = DrawLetter({.points = 11}).image;
+  const Rect kDotted[] = {{500, 300, 1000, 900}, {0, 5, letter.width - 5, letter.height - 5}};
+  for (const Rect& dotted : kDotted) {
+    PageImage page = letter;
+    for (int y = dotted.top; y < dotted.bottom; y += 20) {
+      for (int x = dotted.left; x < dotted.right; x += 10) page.Fill({x, y, x + 3, y + 3});
+    }
+    const PixPointer ink = ToPix(page);
+    std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
+    const size_t count = shapes.size();
+    RemoveDust(shapes, ink.get());
+    EXPECT_EQ(shapes.size(), count) << dotted.left;
   }
-  const PixPointer ink = ToPix(page);
-  std::vector<ShapeBox> shapes = ShapeBoxes(ink.get());
-  const size_t count = shapes.size();
-  RemoveDust(shapes, ink.get());
-  EXPECT_EQ(shapes.size(), count);
 }
 
 TEST(WornScan, OnlyFaintPrintIsThickened) {
@@ -262,11 +267,11 @@ TEST(WornScan, DottedFramesMakeNoPrintFaint) {
   EXPECT_EQ(bits(framed), bits(page));
 }
 
-// Thin or not. Black and white may come as two greys.
+// Thin or not, and below large print, too. Black and white may come as two greys.
 TEST(WornScan, SmallPrintIsRestored) {
   constexpr int kDpi = 300;
-  const auto scan = [](const testkit::TextStyle& style, const testkit::Wear& wear) {
-    const PixPointer ink = ToPix(testkit::Worn(DrawLetter(style), wear, 1).image);
+  const auto scan = [](const PageImage& page) {
+    const PixPointer ink = ToPix(page);
     pixSetResolution(ink.get(), kDpi, kDpi);
     const size_t pieces = ShapeBoxes(ink.get()).size();
     const PageScan made = MakePageScan(Checked(pixCopy(nullptr, ink.get())));
@@ -279,11 +284,16 @@ TEST(WornScan, SmallPrintIsRestored) {
     return std::pair(made.x_scale, 1.0 * static_cast<double>(ShapeBoxes(ToPix(read).get()).size()) /
                                        static_cast<double>(pieces));
   };
-  const auto [scale, pieces] = scan({.points = 6, .weight = -0.15}, testkit::kThinned);
+  const testkit::TextPage thin = DrawLetter({.points = 6, .weight = -0.15});
+  const auto [scale, pieces] = scan(testkit::Worn(thin, testkit::kThinned, 1).image);
   EXPECT_EQ(scale, 2);
   EXPECT_LT(pieces, 1);
-  EXPECT_EQ(scan({.points = 5}, {}).first, 2);
-  EXPECT_EQ(scan({.points = 10}, {}), std::pair(1.0, 1.0));
+  EXPECT_EQ(scan(DrawLetter({.points = 5}).image).first, 2);
+  EXPECT_EQ(scan(DrawLetter({.points = 10}).image), std::pair(1.0, 1.0));
+  PageImage menu = DrawLetter({.points = 10}).image;
+  const PageImage note = DrawLetter({.points = 4}).image;
+  std::copy(note.Row(0), note.Row(note.height / 4), menu.Row(3 * menu.height / 4));
+  EXPECT_EQ(scan(menu).first, 2);
 }
 
 // Those of a picture as it's read, for each one of the page that it shows.

@@ -135,8 +135,9 @@ void LeaveWord(LineRecord::Starts& starts, FragmentList::const_iterator fragment
 }
 
 // Counts letters that touch one by one, all as high as most of their ink.
-void CountTouchingLetters(LineRecord& line, int32_t median_height, Histogram& heights) {
-  for (SmartFragmentPointer& fragment : line.main) {
+void CountTouchingLetters(const EngineVector<Fragment*>& letters, int32_t median_height,
+                          Histogram& heights) {
+  for (Fragment* fragment : letters) {
     const int32_t height = fragment->box.Height();
     if (2 * height < median_height) continue;  // a bar
     const Body body = BodyOf(*fragment);
@@ -187,6 +188,27 @@ FragmentRuns MeanRuns(const LineRecord& line) {
   return {.run = strokes.Get(), .gap = gaps.Get()};
 }
 
+// Pence, notes and quotation marks begin as high as the character before them, but end far above
+// its foot. Specks are lower.
+bool IsRaised(const Rect& before, const Rect& box) {
+  const int32_t height = before.Height();
+  return 8 * std::abs(box.top - before.top) <= height && 4 * box.Height() >= height &&
+         5 * (before.bottom - box.bottom) >= 2 * height;
+}
+
+// The fragments that tell where the line runs. In a short one, half of all may be raised, as in a
+// price, and these say nothing of it.
+EngineVector<Fragment*> StandingFragments(LineRecord& line) {
+  EngineVector<Fragment*> all, standing;
+  for (SmartFragmentPointer& fragment : line.main) {
+    all.push_back(&*fragment);
+    if (standing.empty() || !IsRaised(standing.back()->box, fragment->box)) {
+      standing.push_back(&*fragment);
+    }
+  }
+  return 4 * standing.size() <= 3 * all.size() ? standing : all;
+}
+
 }  // namespace
 
 void LineComputeReferences(LineRecord& line) {
@@ -195,7 +217,8 @@ void LineComputeReferences(LineRecord& line) {
   Histogram heights, bottoms;
   HistogramResize(heights, height + 1);
   HistogramResize(bottoms, height);
-  for (const SmartFragmentPointer& fragment : line.main) {
+  const EngineVector<Fragment*> standing = StandingFragments(line);
+  for (const Fragment* fragment : standing) {
     HistogramCount(heights, fragment->box.Height());
   }
 
@@ -207,7 +230,7 @@ void LineComputeReferences(LineRecord& line) {
   references.median_height = HistogramPercentileCount(heights, 50);
 
   const int32_t small = LargestMark(line, references.median_height);
-  CountTouchingLetters(line, references.median_height, heights);
+  CountTouchingLetters(standing, references.median_height, heights);
   const uint32_t small_count = HistogramSumRange(heights, 0, small);
   references.x_height = references.median_height;
   if (const uint32_t count = heights.total; count != 0) {
@@ -221,7 +244,7 @@ void LineComputeReferences(LineRecord& line) {
   StrokeWidths widths;
   HistogramResize(widths.runs, kMostRunLengths);
   HistogramResize(widths.means, kMostRunLengths);
-  for (SmartFragmentPointer& fragment : line.main) {
+  for (Fragment* fragment : standing) {
     const int32_t fragment_height = fragment->box.Height();
     if (fragment_height > 3 * references.x_height / 4) {
       HistogramCount(bottoms, fragment->box.bottom - line.box.top);

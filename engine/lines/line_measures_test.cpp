@@ -58,6 +58,20 @@ TEST(LineReferences, AreThoseOfTheFigureBehindAMinus) {
   EXPECT_EQ(line.references.x_height, 48);
 }
 
+// A row of prices with small, raised pence: half of all that stands there.
+TEST(LineReferences, AreThoseOfThePoundsBeforeRaisedPence) {
+  LineRecord line;
+  for (const int left : {0, 400, 800}) {
+    line.main.push_back(Solid({left, 0, left + 40, 59}));
+    line.main.push_back(Solid({left + 50, 0, left + 90, 59}));
+    line.main.push_back(Solid({left + 100, 0, left + 120, 30}));
+    line.main.push_back(Solid({left + 125, 1, left + 145, 30}));
+  }
+  LineComputeReferences(line);
+  EXPECT_EQ(line.references.baseline, 59);
+  EXPECT_EQ(line.references.x_height, 60);
+}
+
 TEST(LineReferences, AreThoseOfTheLettersBesideALeader) {
   const std::vector<int> letters = {0, 30, 60, 2900, 2930}, few_letters = {0, 30};
   for (const int dot : {6, 9, 12}) {

@@ -226,12 +226,10 @@ void ZoneLinePass(int zone, FragmentVector& fragments, const RegionQuery& query,
 
 void FindText(int zone, ZoneText& found) {
   const RegionQuery& query = ZoneRegionQuery(zone);
-  const bool is_speckled = ZoneTestFlags(zone, ZoneFlag::kSpeckled);
   const bool is_solid = ZoneGetType(zone) == ZoneType::kSolidBlock;
   FragmentVector fragments =
-      is_speckled || is_solid
-          ? RegionQueryExtract(query, FragmentShapes::kAtOnce, SmallComponentFilter)
-          : RegionQueryExtract(query, FragmentShapes::kAtOnce);
+      is_solid ? RegionQueryExtract(query, FragmentShapes::kAtOnce, SmallComponentFilter)
+               : RegionQueryExtract(query, FragmentShapes::kAtOnce);
   if (fragments.empty()) return;
 
   FragmentVector text;

@@ -321,6 +321,24 @@ TEST(ZoneLines, AreKeptUntilTheirZoneChanges) {
   EXPECT_EQ(BuildZoneLines(zone).size(), 2u);
 }
 
+// Once texture was found in a zone, which may be a picture below a list of prices.
+TEST(ZoneLines, OfASpeckledZoneKeepTheirStops) {
+  const TextPage page = DrawPage({}, {{.runs = {{"12.60 3.45 7.80", {.points = 5}}}}});
+  const ZonedPage zoned(page.image);
+  const int zone = zoned.AddPageZone();
+  const auto count_parts = [zone] {
+    size_t parts = 0;
+    for (const LineRecord& line : BuildZoneLines(zone)) {
+      parts += line.main.size() + line.secondary.size() + line.marks.size();
+    }
+    return parts;
+  };
+  const size_t parts = count_parts();
+  ZoneSetFlags(zone, ZoneFlag::kSpeckled);
+  ZoneLinesReset(zone);
+  EXPECT_EQ(count_parts(), parts);
+}
+
 TEST(ZoneLines, OddPagesEndQuickly) {
   const struct {
     int width, height;

@@ -66,17 +66,18 @@ class ColumnFinder {
   }
 
  private:
+  int32_t WhiteAbove(size_t row) const { return boxes_[row].top - boxes_[row - 1].bottom; }
+
   // Whether a row at the end of columns is read across, as it stands so far from them: the menu of
   // a web page, the foot of a magazine.
-  bool IsAcross(const Gutter& gutter, const TextCells& row, const TextCells& next,
-                int32_t distance) const {
+  bool IsAcross(const Gutter& upright, size_t row, size_t next, int32_t distance) const {
+    const Gutter gutter = Leaning(upright, rows_[row]);
     const auto right = std::ranges::find_if(
-        row, [&gutter](const TextCell& cell) { return cell.box.left >= gutter.right; });
-    if (right == row.begin() || right == row.end()) return false;
-    const Rect own = BoundsOf(row), others = BoundsOf(next);
-    const auto [top, bottom] = own.top < others.top ? std::pair(own.bottom, others.top)
-                                                    : std::pair(others.bottom, own.top);
-    return bottom - top > distance * LetterSize(row) && !HasHoleBetween(top, bottom);
+        rows_[row], [&gutter](const TextCell& cell) { return cell.box.left >= gutter.right; });
+    if (right == rows_[row].begin() || right == rows_[row].end()) return false;
+    const size_t lower = std::max(row, next);
+    return WhiteAbove(lower) > distance * LetterSize(rows_[row]) &&
+           !HasHoleBetween(boxes_[lower - 1].bottom, boxes_[lower].top);
   }
 
   // Whether the parts of a row follow each other at one distance, as those of a menu do. The last
@@ -283,12 +284,13 @@ class ColumnFinder {
     return std::ranges::max(lines, {}, width).size;
   }
 
-  // A few lines in smaller print, below all columns.
+  // A few lines in smaller print, from the first one on, below all columns.
   bool IsFoot(size_t first) const {
     constexpr size_t kMostRows = 3;
+    const int32_t size =
+        std::max(SizeOf(rows_[first]), SizeOf(CellsOf(std::span(rows_).subspan(first))));
     return rows_.size() - first <= kMostRows &&
-           6 * SizeOf(CellsOf(std::span(rows_).subspan(first))) <=
-               5 * std::min(size_, SizeOf(rows_[first - 1]));
+           6 * size <= 5 * std::min(size_, SizeOf(rows_[first - 1]));
   }
 
   // Pictures that touch may be one that was found in pieces.
@@ -342,11 +344,11 @@ class ColumnFinder {
 
   // Whether a blank band is no wider than white within one column, beside which the other one goes
   // on: both may have some at one height by chance, as the parts of a side column and the text of a
-  // CV do.
+  // CV do. That above small print at the foot of a page is no such white.
   bool IsWithinColumns(size_t upper, const Gutter& gutter) const {
     constexpr int32_t kWidest = 5;  // in letter sizes
-    const int32_t band = boxes_[upper + 1].top - boxes_[upper].bottom;
-    if (band > kWidest * size_) return false;
+    const int32_t band = WhiteAbove(upper + 1);
+    if (band > kWidest * size_ || IsFoot(upper + 1)) return false;
     const auto is_across = [&gutter](const TextCells& row) {
       return std::ranges::any_of(row, [&gutter](const TextCell& cell) {
         return cell.box.left < gutter.left && cell.box.right > gutter.right;
@@ -378,7 +380,8 @@ class ColumnFinder {
 
   // Whether neither column goes on below some white, as below an address and the data beside it.
   // Nothing more stands in the right one, and beside the left one another begins, or a line reaches
-  // over both: what a letter begins with may be too short for that.
+  // over both: what a letter begins with may be too short for that. What follows far more white
+  // further down tells nothing: that ends the columns there.
   bool HasOthersBelow(size_t next, const Gutter& gutter) const {
     if (rows_[next - 1].back().box.left < gutter.right) return false;
     const EngineVector<TextCells> sides =
@@ -388,7 +391,7 @@ class ColumnFinder {
     };
     const int32_t end = BoundsOf(sides[0]).right;
     bool has_other = false;
-    for (size_t row = next; row < rows_.size(); ++row) {
+    for (size_t row = next; row < rows_.size() && WhiteAbove(row) <= 2 * WhiteAbove(next); ++row) {
       const Rect& last = rows_[row].back().box;
       if (last.left >= gutter.right) return false;
       has_other |= last.left > end;
@@ -405,24 +408,24 @@ class ColumnFinder {
     if (rows_[row].size() > 1 || !IsHeading(rows_[row][0], size_) || row + 1 == rows_.size()) {
       return false;
     }
-    const Rect &heading = boxes_[row], &text = boxes_[row + 1];
+    const Rect& text = boxes_[row + 1];
     return text.left < gutter.left && text.right > gutter.right &&
-           text.top - heading.bottom < heading.top - boxes_[row - 1].bottom;
+           WhiteAbove(row) > std::max(WhiteAbove(row + 1), size_);
   }
 
   // How much white above a row ends the columns. Headings within these have more space above them,
-  // a line by itself needs less to be apart, and small print below all columns or a heading of what
-  // follows them least. But below text the right column may go on a little above the left one.
+  // a line by itself needs less, small print below all columns less still, and a heading of what
+  // follows none. But below text the right column may go on a little above the left one.
   int32_t LeastWhiteAbove(size_t row, const Gutter& gutter) const {
     if (IsFoot(row)) return SizeOf(rows_[row]);
-    if (LeadsTextAcross(row, gutter)) return size_;
+    if (LeadsTextAcross(row, gutter)) return 0;
     const TextCells& own = rows_[row];
     const bool is_last = row + 1 == rows_.size();
     const bool goes_on_first = !is_last && AreOfOneSize(rows_[row - 1][0], own[0]) &&
                                own[0].box.left >= gutter.right &&
                                rows_[row + 1][0].box.left < gutter.right;
     if (own.size() == 1 && !goes_on_first) return 2 * size_;
-    const bool is_heading = !is_last && boxes_[row + 1].top - boxes_[row].bottom > size_;
+    const bool is_heading = !is_last && WhiteAbove(row + 1) > size_;
     return (is_heading ? 4 : 3) * size_;
   }
 
@@ -453,7 +456,6 @@ class ColumnFinder {
   // may be within one of three columns, and further from these than lines of a column do. A
   // headline that's wider than a column needn't.
   size_t CountTitles(size_t first, size_t last) const {
-    const auto gap_below = [this](size_t row) { return boxes_[row + 1].top - boxes_[row].bottom; };
     const auto is_headline = [&](size_t row) {
       const Rect box = boxes_[row];
       return std::ranges::all_of(rows_[row],
@@ -465,7 +467,7 @@ class ColumnFinder {
                  });
     };
     size_t next = first + 1;
-    while (next < last && 2 * (gap_below(next - 1) - gap_below(next)) <= size_ &&
+    while (next < last && 2 * (WhiteAbove(next) - WhiteAbove(next + 1)) <= size_ &&
            !is_headline(next - 1)) {
       ++next;
     }
@@ -520,13 +522,11 @@ class ColumnFinder {
         is_name = is_name && std::ranges::all_of(rows_[row], is_large);
       }
     }
-    while (first < last &&
-           IsAcross(Leaning(gutter, rows_[first]), rows_[first], rows_[first + 1], 2)) {
+    while (first < last && IsAcross(gutter, first, first + 1, 2)) {
       ++first;
       found.gutter.above = "a row of its own";
     }
-    while (first < last && IsAcross(Leaning(gutter, rows_[last]), rows_[last], rows_[last - 1],
-                                    last + 1 == rows_.size() ? 1 : 2)) {
+    while (first < last && IsAcross(gutter, last, last - 1, last + 1 == rows_.size() ? 1 : 2)) {
       --last;
       found.gutter.below = "a row of its own";
     }

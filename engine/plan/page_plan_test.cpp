@@ -843,6 +843,31 @@ TEST(PagePlan, ColumnsGoOnBelowLargeHeadingsSideBySide) {
   }
 }
 
+// The picture in one of them reaches down to the heading, which is closer to its text even so.
+TEST(PagePlan, AHeadingOfTextAcrossEndsTheColumnsBelowAPicture) {
+  constexpr char kProse[] =
+      "The river had been low all summer, and by the end of August the ferry lay on the mud like a "
+      "thing forgotten. People walked across, and nobody paid the old man any more.";
+  const testkit::TextPage text = testkit::DrawPage(
+      {.width = 400, .height = 150, .margin = 10, .dpi = 300},
+      {{.runs = {{kProse}}, .width = 180},
+       {.runs = {{"The landing is sold, and the old man, who\ncounts the people all the same, sits "
+                  "there\nin the rain. Nobody pays him any more."}},
+        .left = 200},
+       {.runs = {{"A boat", {.points = 16}}}, .top = 74},
+       {.runs = {{kProse}}, .top = 94, .width = 380}});
+  const std::vector<Rect> blocks = text.Boxes(&testkit::TrueChar::block);
+  const testkit::ZonedPage page(text.image);
+  page.AddPageZone();
+  ZoneUpdate(kNewZone, {{ZoneProperty::kClass, ZoneClass::kPicture}},
+             RectList{{blocks[1].left, blocks[1].bottom + 20, 1600, blocks[2].top - 10}});
+  const PagePlan& plan = PlanPage();
+  ASSERT_EQ(plan.gutters.size(), 1u);
+  EXPECT_TRUE(plan.gutters[0].parts_columns);
+  EXPECT_LT(plan.gutters[0].box.bottom, blocks[2].top);
+  PagePlanFree();
+}
+
 // Their letters are all of one height, like figures, but amounts end below one another.
 TEST(PagePlan, NamesInCapitalsRepeatInNoAmounts) {
   const testkit::TextStyle style = {.font = testkit::InstalledFont("Liberation Mono"), .points = 9};

@@ -88,7 +88,7 @@ enum class ZoneShapeForm : int32_t { kPolygon = 1, kBoxes = 2 };
 enum class ZoneFlag : int32_t {
   kWholeImage = 0x100,
   kMadeByHost = 0x200,  // zoning leaves it alone
-  kSpeckled = 0x1000,   // its small components are dropped
+  kSpeckled = 0x1000,   // most of its ink is texture
   kWordsPrepared = 0x4000,
   kFinished = 0x8000,  // all its lines have been written
 };

@@ -34,6 +34,10 @@ class LookAlikeJudge : public testing::Test {
     word.line().references.x_height = x_height_;
     word.line().spacing.is_typed = is_typed_;
     testkit::PrintLetters(word, printed, font, seed_, testkit::kCleanScan);
+    for (Letter* letter = word->letters; letter != nullptr; letter = letter->next) {
+      letter->box.top -= rise_;
+      letter->box.bottom -= rise_;
+    }
     NotePageWord(*word);
   }
 
@@ -49,6 +53,7 @@ class LookAlikeJudge : public testing::Test {
   bool is_typed_ = false;
   int seed_ = 0;
   int x_height_ = 27;
+  int rise_ = 0;
   double points_ = 14;
 };
 
@@ -140,6 +145,20 @@ TEST_F(LookAlikeJudge, ShillingsAndPenceAreNumbers) {
     EXPECT_EQ(Settled(), settled) << before;
     ReadingState::ForgetAll();
   }
+}
+
+// Small, raised pence say nothing of how high the 1 before them is.
+TEST_F(LookAlikeJudge, TheOneOfAPriceIsNoBar) {
+  family_ = "Roboto";
+  for (const char* pence : {"72", "63", "85"}) {
+    Read("$1", "$1");
+    points_ = 7;
+    rise_ = 18;
+    Read(pence, pence);
+    points_ = 14;
+    rise_ = 0;
+  }
+  EXPECT_EQ(Settled(), "");
 }
 
 TEST_F(LookAlikeJudge, LitresDontProveFigures) {

@@ -8,6 +8,7 @@
 #include "engine/classify/known_word.h"
 #include "engine/classify/text_characters.h"
 #include "engine/runtime/median.h"
+#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
@@ -43,7 +44,7 @@ Reach ReachOf(const EngineVector<PageWord>& words, size_t word, const Rect& box)
       const Rect& other = words[i].characters[place].box;
       const char character = words[i].text[place];
       const bool is_tall = kTall.find(character) != kTall.npos;
-      if (!ShareRows(other, box)) continue;
+      if (!ShareRows(other, box) || (IsFigure(character) && IsRaisedBeside(other, box))) continue;
       if (words[i].characters[place].profile && (!stroke || other.bottom < stroke->bottom)) {
         stroke = other;
       }

@@ -149,14 +149,16 @@ bool IsRaisedZero(const Letter& letter) {
   return letter.Text() == CodeText(kDegreeSign) || letter.Text() == CodeText(kMasculineOrdinal);
 }
 
-// What the letter is if it's a figure; 0 when it looks like none.
+// What the letter is if it's a figure; 0 when it looks like none. A bold 8 is as dark as a stroke,
+// and a 6 may look like a ring, but neither reads as a 1 or a 0.
 char FigureOf(const Letter& letter) {
   const std::string_view text = letter.Text();
-  if (text == "'" || text == CodeText(kClosingSingleQuote)) return '1';
-  if (IsRaisedZero(letter)) return '0';
-  if (!letter.HasFlags(kHasRaisedReading) || text == "[" || text == "]") return 0;
+  const bool is_stroke = text == "'" || text == CodeText(kClosingSingleQuote);
+  const char like = is_stroke ? '1' : IsRaisedZero(letter) ? '0' : char{0};
+  if (like == 0 && (!letter.HasFlags(kHasRaisedReading) || text == "[" || text == "]")) return 0;
+  if (like != 0 && LetterFindGuess(letter, {&like, 1}) != nullptr) return like;
   const Guess* figure = FindOfClass(letter, kDigit);
-  return figure != nullptr ? figure->text[0] : char{0};
+  return figure != nullptr ? figure->text[0] : like;
 }
 
 // --- Letters without their hairlines ---

@@ -11,8 +11,10 @@
 #include "engine/runtime/status.h"
 #include "engine/words/building/zone_text_lines.h"
 #include "engine/words/measure/band_check.h"
+#include "engine/words/settle/marks_by_place.h"
 #include "testkit/character_set_writer.h"
 #include "testkit/drawn_line.h"
+#include "testkit/made_word.h"
 #include "testkit/wear.h"
 #include "testkit/word_reader.h"
 
@@ -377,6 +379,20 @@ TEST_F(Punctuation, FootnoteSignsAreFigures) {
   const TextPage page = DrawText("Robert Allen,¹² the result¹³ of it.²¹\n",
                                  {.font = testkit::InstalledFont("Lato"), .points = 12});
   EXPECT_EQ(reader_.ReadTrueLines(page), "Robert Allen,12 the result13 of it.21\n");
+}
+
+// The small figures of a price: a 6 may look like a ring, and a bold 8 is as dark as a stroke.
+TEST_F(Punctuation, RaisedFiguresAreThoseThatTheirInkShows) {
+  const std::string ring(1, static_cast<char>(kDegreeSign));
+  const std::pair<std::string, const char*> kCases[] = {
+      {ring + " 737 o 368 6 368", "56"}, {ring + " 737 o 368 0 368", "50"},
+      {ring + " 737 o 368", "50"},       {"' 714 8 357 s 357 3 357", "58"},
+      {"' 796 7 398 1 398", "51"},       {"' 796", "51"}};
+  for (const auto& [readings, text] : kCases) {
+    testkit::MadeWord word({"5 900", readings});
+    MakeRaisedFigures(*word);
+    EXPECT_EQ(word.Text(), text) << readings;
+  }
 }
 
 // Behind a number, behind a full stop, and in front of their notes.
