@@ -17,8 +17,9 @@ using Marks = std::vector<ShapeBox>;
 // How long the marks of a column may be, and how far apart. What covers some of them may be wider,
 // and so are the corners where rows cross it.
 struct Dashes {
-  int32_t widest, widest_corner, longest, widest_gap, widest_cover, uneven;
+  int32_t widest, longest, widest_gap, widest_cover, uneven;
   size_t fewest;
+  bool have_corners;
 };
 
 // Columns of dots or dashes that stand closely below each other and are equally thin. They may
@@ -27,7 +28,8 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
   constexpr size_t kKnown = 4;
   constexpr int32_t kCorner = 4;  // dashes high at most
   std::erase_if(marks, [&](const ShapeBox& mark) {
-    return mark.width > dashes.widest_corner || mark.height > dashes.longest;
+    const int32_t widest = dashes.have_corners ? dashes.longest : dashes.widest;
+    return mark.width > widest || mark.height > dashes.longest;
   });
   std::ranges::sort(marks, {}, &ShapeBox::top);
   const auto middle = [](const ShapeBox& mark) {
@@ -45,28 +47,31 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
     return mark.top > above.Bottom() && reaches(column, mark) &&
            std::abs(mark.width - above.width) <= dashes.uneven;
   };
-  for (const ShapeBox& mark : marks) {
-    if (mark.width > dashes.widest) {  // columns may go on below it
-      const auto end = std::min(lowest.size(), static_cast<size_t>(mark.Right()) + 1);
-      for (auto at = static_cast<size_t>(mark.left) + 1; at < end; ++at) {
-        if (lowest[at] == 0) continue;
-        const size_t column = lowest[at] - 1;
-        const bool is_corner = mark.top > ends[column] &&
-                               mark.top - ends[column] <= dashes.widest_gap &&
-                               mark.height <= kCorner * columns[column].back().height;
-        if (is_corner) ends[column] = mark.Bottom();
-      }
-      continue;
+  const auto is_corner = [&](const ShapeBox& mark) {
+    bool is_below_column = false;
+    const auto end = std::min(lowest.size(), static_cast<size_t>(mark.Right()) + 1);
+    for (auto at = static_cast<size_t>(mark.left) + 1; at < end; ++at) {
+      if (lowest[at] == 0) continue;
+      const size_t column = lowest[at] - 1;
+      const int32_t gap = mark.top - ends[column], dash = columns[column].back().height;
+      if (gap <= 0 || gap > dashes.widest_gap || mark.height > kCorner * dash) continue;
+      ends[column] = mark.Bottom();
+      is_below_column = true;
     }
+    return is_below_column;
+  };
+  for (const ShapeBox& mark : marks) {
     const size_t at = middle(mark);
     if (lowest.size() < at + 2) lowest.resize(at + 2);
+    const bool is_thin = mark.width <= dashes.widest;
     size_t column = 0;
     for (const size_t near : {at, at - 1, at + 1}) {
-      if (column == 0 && lowest[near] != 0 && goes_on(lowest[near] - 1, mark)) {
+      if (is_thin && column == 0 && lowest[near] != 0 && goes_on(lowest[near] - 1, mark)) {
         column = lowest[near];
       }
     }
     if (column == 0) {
+      if ((dashes.have_corners && is_corner(mark)) || !is_thin) continue;
       const bool is_cover = lowest[at] != 0 && columns[lowest[at] - 1].size() >= kKnown &&
                             reaches(lowest[at] - 1, mark);
       if (is_cover) continue;
@@ -158,12 +163,12 @@ bool IsOfTable(const Marks& row, const std::vector<Marks>& rows,
 void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
                         Pix* even) {
   Dashes dashes = {.widest = text_height / 2,
-                   .widest_corner = 3 * text_height / 2,
                    .longest = 3 * text_height / 2,
                    .widest_gap = text_height / 2 + 1,
                    .widest_cover = 2 * text_height,
                    .uneven = 1,
-                   .fewest = 8};
+                   .fewest = 8,
+                   .have_corners = true};
   const std::vector<Marks> uprights = UprightsOf(shapes, dashes, text_height);
   const auto is_at_upright = [&](int32_t x, int32_t y) {
     return std::ranges::any_of(uprights, [=](const Marks& upright) {
@@ -175,7 +180,7 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  dashes.widest_corner = dashes.widest;  // in rows it would be a letter
+  dashes.have_corners = false;  // in rows these would be letters
   Marks flipped;
   std::ranges::transform(shapes, std::back_inserter(flipped), Flipped);
   const std::vector<Marks> rows =
