@@ -47,6 +47,7 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
     return mark.top > above.Bottom() && reaches(column, mark) &&
            std::abs(mark.width - above.width) <= dashes.uneven;
   };
+  // The columns that end close above one go on below it.
   const auto is_corner = [&](const ShapeBox& mark) {
     bool is_below_column = false;
     const auto end = std::min(lowest.size(), static_cast<size_t>(mark.Right()) + 1);

@@ -181,7 +181,8 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //  - Bars of charts join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
-//  - Dust and dashed frames are told by their size beside that of the print.
+//  - Dust and dashed frames are told by their size beside that of the print. They go before faint
+//    print is thickened, which is told by its pieces.
 //  - Enlarging comes last, as it takes the size of the print, and makes large specks of small ones.
 class ScanMaker {
  public:
