@@ -91,14 +91,12 @@ bool StandsBeside(const ProfileBand& line, const ProfileBand& other) {
   return least_part * RangeOverlapLength(line.rows, other.rows) > std::min(height, other_height);
 }
 
-// Whether it reaches into both, but far into neither, as a cell beside one of two lines does. Tails
-// may hang down to its middle.
+// Whether it reaches into both, but has its middle in the white between them, as a cell beside one
+// of two lines does.
 bool StandsBetween(const ProfileBand& line, const ProfileBand& above, const ProfileBand& below) {
-  const auto reaches_into = [&line](const ProfileBand& other) {
-    const int32_t shared = RangeOverlapLength(line.rows, other.rows);
-    return shared > 0 && 9 * shared < 5 * line.rows.Height();
-  };
-  return line.rows.top > above.rows.top && reaches_into(above) && reaches_into(below);
+  const int32_t middle = (line.rows.top + line.rows.bottom) / 2;
+  return line.rows.top < above.rows.bottom && middle > above.rows.bottom &&
+         middle < below.rows.top && line.rows.bottom > below.rows.top;
 }
 
 // Whether a line of one side stands beside two of the other.

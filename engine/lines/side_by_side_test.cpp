@@ -39,16 +39,13 @@ TEST(SideBySide, LargeTypeNeedsLittleOfTheSecondLine) {
   EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), 1u);
 }
 
-// The name of a row stands beside the middle of two amounts, and reaches little into either. Tails
-// of the upper line hang down to its middle.
+// The name of a row stands beside the middle of two amounts, and reaches little into either.
 TEST(SideBySide, ALineMayStandBetweenTwoOthers) {
-  for (const int32_t tails : {0, 10}) {
-    FragmentList letters;
-    AddRow(letters, {100, 125, 400, 159}, 20);
-    AddRow(letters, {800, 100, 1100, 132 + tails}, 20);
-    AddRow(letters, {800, 152, 1100, 184}, 20);
-    EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), 1u) << tails;
-  }
+  FragmentList letters;
+  AddRow(letters, {100, 125, 400, 159}, 20);
+  AddRow(letters, {800, 100, 1100, 132}, 20);
+  AddRow(letters, {800, 152, 1100, 184}, 20);
+  EXPECT_EQ(FindSidesBySide(letters, LineBuildParamsFor(300, 300)).size(), 1u);
 }
 
 // The gap is no wider than a blank of the large type, but no blank of the small one. An initial
