@@ -125,6 +125,32 @@ TEST(DashedFrames, PrintMayTouchTheRowsOfATable) {
   EXPECT_NEAR(CountPixels(ink.get()), kWidth * kTextHeight, 12 * kThickness);  // cut a little
 }
 
+// Low rows leave room for two dashes between the corners of a cell.
+TEST(DashedFrames, CornersBelongToTheUprightsThatRowsCross) {
+  constexpr int32_t kWidth = 72, kHeight = 30;  // of a cell
+  constexpr ShapeBox kTable = {25, 20, 3 * kWidth + 2, 4 * kHeight + 2};
+  const PixPointer ink(pixCreate(300, 200, 1)), text(pixCreate(300, 200, 1));
+  for (int32_t top = kTable.top; top < kTable.Bottom(); top += kHeight) {
+    for (int32_t left = kTable.left; left < kTable.Right(); left += kWidth) {
+      Fill(left - 5, top, 12, 2, ink.get());
+      Fill(left, top - 5, 2, 12, ink.get());
+      DrawDashes(false, left, top + 10, 12, 2, 5, 7, 0, ink.get());
+      DrawDashes(true, left + 11, top, 56, 2, 4, 8, 0, ink.get());
+      Fill(left + 50, top + 13, 8, kTextHeight, text.get());
+    }
+  }
+  for (Pix* const page : {ink.get(), text.get()}) {
+    const PixPointer table = Clipped(page, kTable.left, kTable.top, kTable.width, kTable.height);
+    pixClearAll(page);
+    pixRasterop(page, kTable.left, kTable.top, kTable.width, kTable.height, PIX_SRC, table.get(), 0,
+                0);
+  }
+  pixOr(ink.get(), ink.get(), text.get());
+  RemoveDashedFrames(ShapeBoxes(ink.get()), kTextHeight, ink.get(), nullptr);
+  const PixPointer wrong = Checked(pixXor(nullptr, ink.get(), text.get()));
+  EXPECT_LE(CountPixels(wrong.get()), 20 * 12);  // a dot of each corner
+}
+
 TEST(DashedFrames, DecimalPointsAboveADashedLineAreNoSide) {
   const PixPointer ink(pixCreate(300, 200, 1));
   DrawDashes(false, 230, 30, 100, 3, 3, 20, 0, ink.get());

@@ -104,7 +104,8 @@ PixPointer PixelsBetween(Pix* lone) {
 
 bool IsFaint(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink) {
   constexpr double kManyPieces = 0.2, kManyThin = 0.06;
-  return text_height > 0 && PiecesPerLetter(shapes, text_height) > kManyPieces &&
+  return text_height > 0 &&
+         PiecesPerLetter(WithoutLeaders(shapes, ink), text_height) > kManyPieces &&
          ShareOfThinStrokes(ink) > kManyThin;
 }
 

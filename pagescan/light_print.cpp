@@ -163,9 +163,11 @@ void TurnLightPrint(Pix* ink, double letter_height) {
   const auto thicker_than_rule =
       static_cast<l_int32>(std::max(letter_height / 3, kThickerThanRule));
   for (const PixPart& solid : SolidAreas(ink, thicker_than_rule)) {
-    const auto& [dark, x, y] = Grown(solid, kRim);
-    const l_int32 width = pixGetWidth(dark.get()), height = pixGetHeight(dark.get());
-    pixRasterop(dark.get(), 0, 0, width, height, PIX_SRC & PIX_DST, ink, x, y);
+    const PixPart rim = Grown(solid, kRim);
+    const auto& [x, y, width, height] = BoxOf(rim);
+    const PixPointer around = Checked(pixCreate(width, height, 1));
+    pixRasterop(around.get(), 0, 0, width, height, PIX_SRC, ink, x, y);
+    const PixPointer dark = InkAround(Within(rim, ink).get(), around.get());
     const PixPointer light = Checked(pixHolesByFilling(dark.get(), 4));
     const PixPointer box = Checked(pixOr(nullptr, dark.get(), light.get()));
     pixRasterop(light.get(), 0, 0, width, height, PIX_NOT(PIX_SRC) & PIX_DST, ink, x, y);

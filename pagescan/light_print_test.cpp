@@ -48,6 +48,16 @@ TEST(LightPrint, WordsOfSmallDarkBoxesBecomeInk) {
   EXPECT_EQ(WrongPixels(page, words.image), 0);
 }
 
+// A descender may come so close to the edge that a rule is as thick as what is left below it.
+TEST(LightPrint, WordsMayStandCloseToTheEdgeOfTheirBox) {
+  const testkit::TextPage words = testkit::DrawText("Locks and hinges");
+  PageImage page = words.image;
+  Rect box = Grown(words.Boxes(&testkit::TrueChar::line).front(), 12);
+  box.bottom -= 8;
+  Invert(&page, box);
+  EXPECT_EQ(WrongPixels(page, words.image), 0);
+}
+
 // The rules of the table may be thick.
 TEST(LightPrint, WordsOfATablesDarkHeadBecomeInk) {
   constexpr int kRule = 5, kColumns = 4, kMostAtEdge = 10 * kColumns * kRule;

@@ -44,14 +44,27 @@ bool ArePrint(std::vector<ShapeBox> letters, int64_t fewest_in_row = 6) {
   return false;
 }
 
+// The cells of a table, whose rules hang together with its dark head, may outnumber the light
+// letters there. They fill the rectangles around them.
+std::vector<ShapeBox> LettersBesideCells(const std::vector<PixPart>& gaps) {
+  std::vector<ShapeBox> letters;
+  for (const PixPart& gap : gaps) {
+    const ShapeBox box = BoxOf(gap);
+    if (4 * CountPixels(gap.mask.get()) < 3 * box.width * box.height) letters.push_back(box);
+  }
+  return LetterBoxes(letters);
+}
+
 // The dark shape with those of its gaps that show more of the picture. Null if none holds print.
 PixPointer PictureAround(const PixPart& dark, Pix* ink) {
   constexpr int64_t kShortWord = 4;  // letters, as the head of a table has them far apart
   const PixPointer light = Checked(pixInvert(nullptr, dark.mask.get()));
   if (ArePrint(LetterBoxes(ShapeBoxes(light.get())), kShortWord)) return nullptr;
+  const std::vector<PixPart> gaps = ConnectedShapes(light.get(), 4);
+  if (ArePrint(LettersBesideCells(gaps), kShortWord)) return nullptr;
   PixPointer picture = Checked(pixCopy(nullptr, dark.mask.get()));
   bool has_print = false;
-  for (const auto& [gap, left, top] : ConnectedShapes(light.get(), 4)) {
+  for (const auto& [gap, left, top] : gaps) {
     const PixPart on_page = {Checked(pixClone(gap.get())), dark.left + left, dark.top + top};
     const std::vector<ShapeBox> shapes = ShapeBoxes(Within(on_page, ink).get());
     const std::vector<ShapeBox> letters = LetterBoxes(shapes);

@@ -69,5 +69,21 @@ TEST(PictureBoxes, OthersStay) {
   }
 }
 
+// Its rules hang together with it, and there are more narrow cells than light letters.
+TEST(PictureBoxes, TheDarkHeadOfATableStays) {
+  const PixPointer table = Checked(pixCreate(600, 500, 1));
+  Fill(table.get(), {50, 50, 400, 40}, PIX_SET);
+  for (int32_t i = 0; i < 6; ++i) {
+    Fill(table.get(), {70 + 12 * i, 64, 8, 12}, PIX_CLR);
+    Fill(table.get(), {73 + 12 * i, 64, 5, 9}, PIX_SET);
+  }
+  for (int32_t top = 90; top < 450; top += 30) {
+    Fill(table.get(), {50, top + 28, 400, 2}, PIX_SET);
+    for (int32_t i = 0; i < 10; ++i) Fill(table.get(), {120 + 12 * i, top + 8, 8, 12}, PIX_SET);
+  }
+  for (const int32_t left : {50, 100, 448}) Fill(table.get(), {left, 50, 2, 400}, PIX_SET);
+  EXPECT_TRUE(AreEqual(Left(table.get()).get(), table.get()));
+}
+
 }  // namespace
 }  // namespace dorvane
