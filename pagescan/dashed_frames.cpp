@@ -54,11 +54,8 @@ std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
     for (auto at = static_cast<size_t>(mark.left) + 1; at < end; ++at) {
       if (lowest[at] == 0) continue;
       const size_t column = lowest[at] - 1;
-      const ShapeBox& above = columns[column].back();
-      const int32_t gap = mark.top - ends[column];
-      const bool is_dash = above.height > above.width;  // dots have no corners
-      if (!is_dash || gap <= 0 || gap > dashes.widest_gap) continue;
-      if (mark.height > kCorner * above.height) continue;
+      const int32_t gap = mark.top - ends[column], dash = columns[column].back().height;
+      if (gap <= 0 || gap > dashes.widest_gap || mark.height > kCorner * dash) continue;
       ends[column] = mark.Bottom();
       is_below_column = true;
     }
