@@ -181,8 +181,7 @@ PixPointer DarkPrintOnPaper(PixPointer picture, bool is_cut_out, PageScan* scan)
 //  - Bars of charts join what they cross, so they go before anything is told by its shapes.
 //  - Lines are made level and straight before print is measured: the shapes of steep letters have
 //    other heights.
-//  - Dust and dashed frames are told by their size beside that of the print. They go before faint
-//    print is thickened, which is told by its pieces.
+//  - Dust and dashed frames are told by their size beside that of the print.
 //  - Enlarging comes last, as it takes the size of the print, and makes large specks of small ones.
 class ScanMaker {
  public:
@@ -220,7 +219,7 @@ class ScanMaker {
     CheckScanWatch();
     const SheetSize sheet = LayLevel();
     if (came_in_greys_) Flatten();
-    PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
+    const PrintSizes print = is_grey_ ? MeasureGreyPrint() : CleanAndMeasure();
     // Words may lie on a ground of dots.
     if (!scan_.has_lines) scan_.has_lines = DirectionOfLines(shapes_).has_value();
     // On a page that lies on its side, leaders stand upright.
@@ -230,11 +229,7 @@ class ScanMaker {
       scan_.had_upright_lines = RemoveUprightLines(shapes_, ink_.get(), even);
     }
     CheckScanWatch();
-    if (is_grey_) {
-      RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
-    } else if (!has_small_print_) {
-      ThickenIfFaint(&print);
-    }
+    if (is_grey_) RemoveSpecks(shapes_, print.text, ink_.get(), picture_.get());
     ScaleToRead(print, sheet);
     if (!is_grey_) TurnLightPrint(ink_.get(), print.text * scan_.y_scale);
     CopyBits(ink_.get(), &scan_);
@@ -383,15 +378,11 @@ class ScanMaker {
     const int32_t smallest = print.text <= kLargestBesideIt ? kSmallPrint : kSmallNotes;
     const bool has_notes = print.smallest > 0 && print.smallest <= smallest;
     has_small_print_ = has_words && print.text > 0 && (print.text <= kSmallPrint || has_notes);
-    if (!has_small_print_ && JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
-    return print;
-  }
-
-  void ThickenIfFaint(PrintSizes* print) {
-    Pix* const ink = ink_.get();
-    if (!IsFaint(ShapeBoxes(ink), print->text, ink)) return;
+    if (has_small_print_) return print;
+    if (JoinDottedStrokes(ink)) shapes_ = ShapeBoxes(ink);
+    if (!IsFaint(shapes_, print.text, ink)) return print;
     Thicken(ink);
-    *print = MeasurePrint(ShapeBoxes(ink), ink);
+    return MeasurePrint(ShapeBoxes(ink), ink);
   }
 
   // Gives the page a resolution at which its print is as large as the engine likes it. Its ink is

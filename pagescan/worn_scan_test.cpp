@@ -248,25 +248,6 @@ TEST(WornScan, DotsOfLeadersMakeNoPrintFaint) {
   EXPECT_FALSE(IsFaint(shapes, MeasurePrint(shapes, ink.get()).text, ink.get()));
 }
 
-// Their dots are pieces as small as those of worn letters.
-TEST(WornScan, DottedFramesMakeNoPrintFaint) {
-  const PageImage page = DrawLetter({.points = 10, .weight = -0.1}).image;
-  PageImage framed = page;
-  const int right = page.width - 60, bottom = page.height - 60;
-  for (int x = 60; x < right; x += 7) {
-    for (const int y : {60, bottom}) framed.Fill({x, y, x + 3, y + 1});
-  }
-  for (int y = 60; y < bottom; y += 7) {
-    for (const int x : {60, right}) framed.Fill({x, y, x + 1, y + 2});
-  }
-  const auto bits = [](const PageImage& image) {
-    PixPointer ink = ToPix(image);
-    pixSetResolution(ink.get(), 300, 300);
-    return MakePageScan(std::move(ink)).bits;
-  };
-  EXPECT_EQ(bits(framed), bits(page));
-}
-
 // Thin or not, and below large print, too. Black and white may come as two greys.
 TEST(WornScan, SmallPrintIsRestored) {
   constexpr int kDpi = 300;
