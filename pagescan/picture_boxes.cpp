@@ -44,9 +44,9 @@ bool ArePrint(std::vector<ShapeBox> letters, int64_t fewest_in_row = 6) {
   return false;
 }
 
-// The cells of a table, whose rules hang together with its dark head, may outnumber the light
-// letters there. They fill the rectangles around them.
-std::vector<ShapeBox> LettersBesideCells(const std::vector<PixPart>& gaps) {
+// Those of gaps in a dark shape. The cells of a table, whose rules hang together with its dark
+// head, may outnumber them, but fill the rectangles around them.
+std::vector<ShapeBox> LightLetters(const std::vector<PixPart>& gaps) {
   std::vector<ShapeBox> letters;
   for (const PixPart& gap : gaps) {
     const ShapeBox box = BoxOf(gap);
@@ -58,10 +58,9 @@ std::vector<ShapeBox> LettersBesideCells(const std::vector<PixPart>& gaps) {
 // The dark shape with those of its gaps that show more of the picture. Null if none holds print.
 PixPointer PictureAround(const PixPart& dark, Pix* ink) {
   constexpr int64_t kShortWord = 4;  // letters, as the head of a table has them far apart
-  const PixPointer light = Checked(pixInvert(nullptr, dark.mask.get()));
-  if (ArePrint(LetterBoxes(ShapeBoxes(light.get())), kShortWord)) return nullptr;
-  const std::vector<PixPart> gaps = ConnectedShapes(light.get(), 4);
-  if (ArePrint(LettersBesideCells(gaps), kShortWord)) return nullptr;
+  const std::vector<PixPart> gaps =
+      ConnectedShapes(Checked(pixInvert(nullptr, dark.mask.get())).get(), 4);
+  if (ArePrint(LightLetters(gaps), kShortWord)) return nullptr;
   PixPointer picture = Checked(pixCopy(nullptr, dark.mask.get()));
   bool has_print = false;
   for (const auto& [gap, left, top] : gaps) {

@@ -18,7 +18,10 @@ void Fill(Pix* ink, const ShapeBox& box, int operation) {
 // Two lines of as many letters.
 void Write(Pix* ink, int32_t left, int32_t top, int32_t letters, int operation) {
   for (int32_t i = 0; i < letters; ++i) {
-    for (const int32_t line : {0, 30}) Fill(ink, {left + 12 * i, top + line, 8, 12}, operation);
+    for (const int32_t line : {0, 30}) {
+      Fill(ink, {left + 12 * i, top + line, 3, 12}, operation);
+      Fill(ink, {left + 12 * i, top + line + 9, 8, 3}, operation);
+    }
   }
 }
 
