@@ -14,74 +14,51 @@ namespace {
 
 using Marks = std::vector<ShapeBox>;
 
-// How long the marks of a column may be, and how far apart. What covers some of them may be wider,
-// and so are the corners where rows cross it.
+// How long the marks of a column may be, and how far apart. What covers some of them may be wider.
 struct Dashes {
   int32_t widest, longest, widest_gap, widest_cover, uneven;
   size_t fewest;
-  bool have_corners;
 };
 
 // Columns of dots or dashes that stand closely below each other and are equally thin. They may
 // slope a little, and go on below print that covers some.
 std::vector<Marks> ColumnsOf(Marks marks, const Dashes& dashes) {
-  constexpr size_t kKnown = 4;
-  constexpr int32_t kCorner = 4;  // dashes high at most
+  constexpr size_t kKnown = 3;
   std::erase_if(marks, [&](const ShapeBox& mark) {
-    const int32_t widest = dashes.have_corners ? dashes.longest : dashes.widest;
-    return mark.width > widest || mark.height > dashes.longest;
+    return mark.width > dashes.widest || mark.height > dashes.longest;
   });
   std::ranges::sort(marks, {}, &ShapeBox::top);
   const auto middle = [](const ShapeBox& mark) {
     return static_cast<size_t>(mark.left + mark.width / 2) + 1;
   };
-  std::vector<Marks> columns;
-  std::vector<int32_t> ends;   // of the columns, or of their last corner
-  std::vector<size_t> lowest;  // of the columns at each place, one more than its index
-  const auto reaches = [&](size_t column, const ShapeBox& mark) {
-    const bool is_known = columns[column].size() >= kKnown;
-    return mark.top - ends[column] <= (is_known ? dashes.widest_cover : dashes.widest_gap);
+  const auto reaches = [&](const Marks& column, const ShapeBox& mark) {
+    const int32_t gap = mark.top - column.back().Bottom();
+    return gap <= (column.size() < kKnown ? dashes.widest_gap : dashes.widest_cover);
   };
-  const auto goes_on = [&](size_t column, const ShapeBox& mark) {
-    const ShapeBox& above = columns[column].back();
+  const auto goes_on = [&](const Marks& column, const ShapeBox& mark) {
+    const ShapeBox& above = column.back();
     return mark.top > above.Bottom() && reaches(column, mark) &&
            std::abs(mark.width - above.width) <= dashes.uneven;
   };
-  // The columns that end close above one go on below it.
-  const auto is_corner = [&](const ShapeBox& mark) {
-    bool is_below_column = false;
-    const auto end = std::min(lowest.size(), static_cast<size_t>(mark.Right()) + 1);
-    for (auto at = static_cast<size_t>(mark.left) + 1; at < end; ++at) {
-      if (lowest[at] == 0) continue;
-      const size_t column = lowest[at] - 1;
-      const int32_t gap = mark.top - ends[column], dash = columns[column].back().height;
-      if (gap <= 0 || gap > dashes.widest_gap || mark.height > kCorner * dash) continue;
-      ends[column] = mark.Bottom();
-      is_below_column = true;
-    }
-    return is_below_column;
-  };
+  std::vector<Marks> columns;
+  std::vector<size_t> lowest;  // of the columns at each place, one more than its index
   for (const ShapeBox& mark : marks) {
     const size_t at = middle(mark);
     if (lowest.size() < at + 2) lowest.resize(at + 2);
-    const bool is_thin = mark.width <= dashes.widest;
     size_t column = 0;
     for (const size_t near : {at, at - 1, at + 1}) {
-      if (is_thin && column == 0 && lowest[near] != 0 && goes_on(lowest[near] - 1, mark)) {
+      if (column == 0 && lowest[near] != 0 && goes_on(columns[lowest[near] - 1], mark)) {
         column = lowest[near];
       }
     }
     if (column == 0) {
-      if ((dashes.have_corners && is_corner(mark)) || !is_thin) continue;
       const bool is_cover = lowest[at] != 0 && columns[lowest[at] - 1].size() >= kKnown &&
-                            reaches(lowest[at] - 1, mark);
+                            reaches(columns[lowest[at] - 1], mark);
       if (is_cover) continue;
       columns.emplace_back();
-      ends.push_back(0);
       column = columns.size();
     }
     columns[column - 1].push_back(mark);
-    ends[column - 1] = mark.Bottom();
     lowest[at] = column;
   }
   std::erase_if(columns, [&](const Marks& column) { return column.size() < dashes.fewest; });
@@ -163,13 +140,12 @@ bool IsOfTable(const Marks& row, const std::vector<Marks>& rows,
 
 void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height, Pix* ink,
                         Pix* even) {
-  Dashes dashes = {.widest = text_height / 2,
-                   .longest = 3 * text_height / 2,
-                   .widest_gap = text_height / 2 + 1,
-                   .widest_cover = 2 * text_height,
-                   .uneven = 1,
-                   .fewest = 8,
-                   .have_corners = true};
+  const Dashes dashes = {.widest = text_height / 2,
+                         .longest = 3 * text_height / 2,
+                         .widest_gap = text_height / 2 + 1,
+                         .widest_cover = 2 * text_height,
+                         .uneven = 1,
+                         .fewest = 8};
   const std::vector<Marks> uprights = UprightsOf(shapes, dashes, text_height);
   const auto is_at_upright = [&](int32_t x, int32_t y) {
     return std::ranges::any_of(uprights, [=](const Marks& upright) {
@@ -181,7 +157,6 @@ void RemoveDashedFrames(const std::vector<ShapeBox>& shapes, int32_t text_height
              first.top - corner <= y && y <= last.Bottom() + corner;
     });
   };
-  dashes.have_corners = false;  // in rows these would be letters
   Marks flipped;
   std::ranges::transform(shapes, std::back_inserter(flipped), Flipped);
   const std::vector<Marks> rows =

@@ -125,16 +125,16 @@ TEST(DashedFrames, PrintMayTouchTheRowsOfATable) {
   EXPECT_NEAR(CountPixels(ink.get()), kWidth * kTextHeight, 12 * kThickness);  // cut a little
 }
 
-// Low rows leave room for two dashes between the corners of a cell.
+// Low rows leave room for three dashes between the corners of a cell.
 TEST(DashedFrames, CornersBelongToTheUprightsThatRowsCross) {
-  constexpr int32_t kWidth = 72, kHeight = 30;  // of a cell
+  constexpr int32_t kWidth = 72, kHeight = 37;  // of a cell
   constexpr ShapeBox kTable = {25, 20, 3 * kWidth + 2, 4 * kHeight + 2};
   const PixPointer ink(pixCreate(300, 200, 1)), text(pixCreate(300, 200, 1));
   for (int32_t top = kTable.top; top < kTable.Bottom(); top += kHeight) {
     for (int32_t left = kTable.left; left < kTable.Right(); left += kWidth) {
       Fill(left - 5, top, 12, 2, ink.get());
       Fill(left, top - 5, 2, 12, ink.get());
-      DrawDashes(false, left, top + 10, 12, 2, 5, 7, 0, ink.get());
+      DrawDashes(false, left, top + 10, 19, 2, 5, 7, 0, ink.get());
       DrawDashes(true, left + 11, top, 56, 2, 4, 8, 0, ink.get());
       Fill(left + 50, top + 13, 8, kTextHeight, text.get());
     }
