@@ -114,17 +114,6 @@ std::optional<PictureCorners> SheetOnItsCorner(const SheetSquares& small, uint32
   return corners;
 }
 
-// Large light letters of a heading look like the sheet's paper, which would end in them, or below.
-// Only where they are no ground they count as light print, too.
-std::optional<PictureCorners> SheetWithHeading(const SheetSquares& small, uint32_t paper,
-                                               const PictureCorners& without) {
-  constexpr double kLarger = 1.01;  // times; what differs by less is as good
-  const SheetSquares squares = WithoutHeadings(small);
-  if (!HasLightPrintAtSides(squares, without)) return without;
-  const std::optional<PictureCorners> corners = SheetAmong(squares, squares.ground.get(), paper);
-  return corners && AreaOf(*corners) > kLarger * AreaOf(without) ? corners : without;
-}
-
 // Where even its grain is that of the table, a sheet still has edges all around, and `most_edges`
 // in its margin. What has much print there goes on beyond it. Checks and flowers around it look
 // like the light print of dark panels, and a scan shows little more than the sheet, so these are
@@ -244,10 +233,7 @@ std::optional<PictureCorners> FindSheet(Pix* grey) {
     const uint32_t smooth = PaperGreyOf(smoothness.get());
     if (HasDarkRim(smoothness.get(), smooth)) corners = SheetAmong(small, smoothness.get(), smooth);
   }
-  if (!corners && is_on_dark) {
-    corners = SheetAmong(small, small.ground.get(), paper);
-    if (corners) corners = SheetWithHeading(small, paper, *corners);
-  }
+  if (!corners && is_on_dark) corners = SheetAmong(small, small.ground.get(), paper);
   if (!corners && is_on_dark) corners = SheetOnItsCorner(small, paper);
   if (is_photographed) corners = SheetInOutline(small, is_on_cloth, corners);
   if (!corners) return std::nullopt;

@@ -19,10 +19,10 @@ constexpr int32_t kLine = 7;  // squares
 
 // What lines of letters stand on, whether they run across or down. The light between dark letters
 // spreads along their line; lines of light letters are thinner than any ground.
-PixPointer GroundOf(Pix* lightest, int32_t line = kLine) {
+PixPointer GroundOf(Pix* lightest) {
   constexpr int32_t kWord = 15;  // squares
-  PixPointer ground = OpenedGrey(WithoutGaps(lightest, kWord, 1).get(), 1, line);
-  const PixPointer down = OpenedGrey(WithoutGaps(lightest, 1, kWord).get(), line, 1);
+  PixPointer ground = OpenedGrey(WithoutGaps(lightest, kWord, 1).get(), 1, kLine);
+  const PixPointer down = OpenedGrey(WithoutGaps(lightest, 1, kWord).get(), kLine, 1);
   uint8_t* const greys = PlainRow(ground.get(), 0);  // the darker of both, in any order
   const uint8_t* const others = PlainRow(down.get(), 0);
   const ptrdiff_t pixels = ptrdiff_t{4} * pixGetWpl(ground.get()) * pixGetHeight(ground.get());
@@ -67,17 +67,6 @@ SheetSquares SquaresOf(Pix* grey, int32_t side) {
   }
   squares.ground = GroundOf(squares.lightest.get());
   return squares;
-}
-
-SheetSquares WithoutHeadings(const SheetSquares& squares) {
-  constexpr int32_t kHeading = 23;  // squares; its strokes are thinner than a line
-  Pix* const lightest = squares.lightest.get();
-  const PixPointer lines = GroundOf(lightest, kHeading);
-  const PixPointer thick = OpenedGrey(lightest, kLine, kLine);
-  const PixPointer ground = Checked(pixMinOrMax(nullptr, lines.get(), thick.get(), L_CHOOSE_MAX));
-  return {.lightest = Checked(pixClone(lightest)),
-          .ground = Checked(pixMinOrMax(nullptr, squares.ground.get(), ground.get(), L_CHOOSE_MIN)),
-          .contrast = Checked(pixClone(squares.contrast.get()))};
 }
 
 TurnedSquares OnTheirCorner(const SheetSquares& squares) {

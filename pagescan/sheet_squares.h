@@ -20,10 +20,6 @@ struct SheetSquares {
 // `grey` has 8 bits a pixel, and the squares so many a side.
 SheetSquares SquaresOf(Pix* grey, int32_t side);
 
-// The light letters of a heading may be so large that they pass for a ground. The same with what
-// they stand on.
-SheetSquares WithoutHeadings(const SheetSquares& squares);
-
 // The same of the photograph turned by half a right angle. The table goes on around it.
 struct TurnedSquares {
   SheetSquares squares;

@@ -345,17 +345,6 @@ std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
   return all;
 }
 
-bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners) {
-  constexpr double kMargin = 0.05;
-  constexpr int32_t kWord = 50;  // squares
-  const PixPointer print = LightPrint(small, GrainOutside(small, corners));
-  int32_t squares = 0;
-  ForEachPrintOutside(print.get(), 0, PartOf(corners, kMargin, 1 - kMargin, kMargin, 1 - kMargin),
-                      [&](PicturePoint) { ++squares; });
-  ForEachPrintOutside(print.get(), 0, corners, [&](PicturePoint) { --squares; });
-  return squares >= kWord;
-}
-
 double PrintInMargin(Pix* contrast, const PictureCorners& corners) {
   constexpr double kEdge = 7, kMargin = 11;  // squares
   const double width = Distance(corners[0], corners[1]), height = Distance(corners[0], corners[3]);

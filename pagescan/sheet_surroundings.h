@@ -20,10 +20,6 @@ bool HasPrintBeside(const SheetSquares& small, const PictureCorners& corners);
 std::optional<PictureCorners> WithDarkPanels(const SheetSquares& small,
                                              const PictureCorners& corners);
 
-// Whether light print on a dark ground stands within the sheet at one of its sides, which may cut
-// through it then.
-bool HasLightPrintAtSides(const SheetSquares& small, const PictureCorners& corners);
-
 // How much of the sheet's margin has print, or whatever else `contrast` tells.
 double PrintInMargin(Pix* contrast, const PictureCorners& corners);
 

@@ -302,25 +302,6 @@ TEST(Sheet, HasADarkPanelWithLightLetters) {
   EXPECT_GE((first_ink - scan.bits.begin()) / scan.row_bytes, kClear * scan.y_scale);
 }
 
-// Where these pass for paper, a sheet would end in them.
-TEST(Sheet, LargeLightLettersAreNoGround) {
-  constexpr int32_t kSide = 60, kStroke = 3, kApart = 8, kTop = 20, kLetter = 14;
-  const PixPointer panel = Checked(pixCreate(2 * kSide, kSide, 8));
-  pixSetAllArbitrary(panel.get(), 70);
-  for (int32_t x = kApart; x + kApart < 2 * kSide; x += kApart) {
-    pixRasterop(panel.get(), x, kTop, kStroke, kLetter, PIX_SET, nullptr, 0, 0);
-    for (const int32_t y : {kTop, kTop + kLetter - kStroke}) {
-      pixRasterop(panel.get(), x, y, kApart, kStroke, PIX_SET, nullptr, 0, 0);
-    }
-  }
-  const SheetSquares squares = SquaresOf(panel.get(), 1);
-  const auto ground_between = [](const SheetSquares& of) {
-    return GET_DATA_BYTE(PixRow(of.ground.get(), kTop + kLetter / 2), kSide);
-  };
-  EXPECT_EQ(ground_between(squares), 255);
-  EXPECT_EQ(ground_between(WithoutHeadings(squares)), 70);
-}
-
 // Only its outline tells it there, which has the edge of the panel within.
 TEST(Sheet, HasAPanelOnATableAsLightAsItself) {
   constexpr uint32_t kPanelGrey = 150;
