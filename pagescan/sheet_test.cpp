@@ -63,6 +63,7 @@ PixPointer OnStone(Pix* sheet, const PictureCorners& corners) {
   PixPointer photograph = OnTable(sheet, corners);
   PixPointer stone = Checked(pixCreateTemplate(photograph.get()));
   pixSetAllArbitrary(stone.get(), kStoneGrey);
+  std::srand(5);  // the same stone whatever other tests have run
   stone = Checked(pixAddGaussianNoise(stone.get(), kGrain));
   const PixRows rows(photograph.get()), of_stone(stone.get());
   for (int32_t y = 0; y < kTableHeight; ++y) {
