@@ -188,28 +188,27 @@ FragmentRuns MeanRuns(const LineRecord& line) {
   return {.run = strokes.Get(), .gap = gaps.Get()};
 }
 
-// Pence, notes and quotation marks begin as high as the character before them, but end far above
-// its foot. Specks are lower.
-bool IsRaised(const Rect& before, const Rect& box) {
-  const int32_t height = before.Height();
-  return 8 * std::abs(box.top - before.top) <= height && 4 * box.Height() >= height &&
-         5 * (before.bottom - box.bottom) >= 2 * height;
-}
-
 // The fragments that tell where the line runs. In a short one, half of all may be raised, as in a
-// price, and these say nothing of it.
+// price, and these say nothing of it. Specks are lower.
 EngineVector<Fragment*> StandingFragments(LineRecord& line) {
   EngineVector<Fragment*> all, standing;
   for (SmartFragmentPointer& fragment : line.main) {
     all.push_back(&*fragment);
-    if (standing.empty() || !IsRaised(standing.back()->box, fragment->box)) {
-      standing.push_back(&*fragment);
-    }
+    const Rect& box = fragment->box;
+    const bool is_raised = !standing.empty() && IsRaisedBeside(box, standing.back()->box) &&
+                           4 * box.Height() >= standing.back()->box.Height();
+    if (!is_raised) standing.push_back(&*fragment);
   }
   return 4 * standing.size() <= 3 * all.size() ? standing : all;
 }
 
 }  // namespace
+
+bool IsRaisedBeside(const Rect& raised, const Rect& character) {
+  const int32_t height = character.Height();
+  return 8 * std::abs(raised.top - character.top) <= height &&
+         3 * (character.bottom - raised.bottom) >= height;
+}
 
 void LineComputeReferences(LineRecord& line) {
   line.box = BoundingBox(line.main);

@@ -6,6 +6,10 @@
 
 namespace dorvane {
 
+// Whether a character is so much higher than one beside it, and begins as high, that this one is
+// raised, as the pence of a price. A bar or a rule would begin above it.
+bool IsRaisedBeside(const Rect& raised, const Rect& character);
+
 // Measures line.box and line.references on the main fragments.
 void LineComputeReferences(LineRecord& line);
 

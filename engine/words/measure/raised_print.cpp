@@ -115,12 +115,6 @@ bool IsPointOfRaised(const Rect& point, const Rect& pence) {
   return 3 * std::abs(pence.bottom - point.bottom) <= point.Height() + 3;
 }
 
-bool IsRaisedBeside(const Rect& raised, const Rect& character) {
-  const int32_t height = character.Height();
-  return 8 * std::abs(raised.top - character.top) <= height &&
-         3 * (character.bottom - raised.bottom) >= height;
-}
-
 bool IsRaisedBehind(const Letter& before, const Letter& letter) {
   const int height = before.box.Height();
   const bool is_small =

@@ -14,10 +14,6 @@ bool IsInRaisedPrint(const WordChunk& word, const Rect& box);
 // Whether a point is level with the foot of the raised pence behind it, as in "£4.99".
 bool IsPointOfRaised(const Rect& point, const Rect& pence);
 
-// Whether a character is so much higher than one beside it, and begins as high, that this one is
-// raised, as the pence of a price. A bar or a rule would begin above it.
-bool IsRaisedBeside(const Rect& raised, const Rect& character);
-
 // Whether a figure is raised behind a character, as pence, the number of a note or a power. It may
 // begin higher, too.
 bool IsRaisedBehind(const Letter& before, const Letter& letter);

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "engine/classify/character_codes.h"
+#include "engine/lines/line_measures.h"
 #include "engine/lines/recognition_resolution.h"
 #include "engine/runtime/settings.h"
 #include "engine/words/measure/estimate.h"

@@ -7,8 +7,8 @@
 
 #include "engine/classify/known_word.h"
 #include "engine/classify/text_characters.h"
+#include "engine/lines/line_measures.h"
 #include "engine/runtime/median.h"
-#include "engine/words/measure/raised_print.h"
 
 namespace dorvane {
 namespace {
